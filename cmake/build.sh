@@ -1,0 +1,37 @@
+# Shared by `run` and `test`: installs what a bare Debian 12 lacks, and builds.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+packages=(g++ clang clang-format lld cmake ninja-build ccache libclang-rt-14-dev
+          libicu-dev libsqlite3-dev sqlite3 libgtest-dev libbenchmark-dev)
+
+install_missing() {
+    local missing=()
+    for package in "${packages[@]}"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    local root=()
+    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    echo "installing: ${missing[*]}"
+    "${root[@]}" apt-get update -qq
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq "${missing[@]}" >/dev/null
+}
+
+# The folder above all work trees is the base, so that a second tree compiles nothing again.
+export CCACHE_BASEDIR="${CCACHE_BASEDIR:-$(dirname "$PWD")}"
+export CCACHE_NOHASHDIR=1
+export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+
+# build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
+build() {
+    local kind=$1 compiler=g++
+    shift
+    [ "$kind" = fuzz ] && compiler=clang++
+    if [ ! -f "build/$kind/build.ninja" ]; then
+        cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DCMAKE_CXX_COMPILER="$compiler" >"build.$kind.log" 2>&1 ||
+            { cat "build.$kind.log"; exit 1; }
+        rm -f "build.$kind.log"
+    fi
+    ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet "$@"
+}

@@ -1,0 +1,34 @@
+# Flags that every target shares.
+add_compile_options(-Wall -Wextra -Wshadow=local -Werror -Wno-missing-field-initializers)
+# Records are read from bytes of files and messages and from typed cells of the value layer.
+add_compile_options(-fno-strict-aliasing -fno-semantic-interposition)
+
+if(OV_KIND STREQUAL release)
+  add_compile_options(-O2 -g1)
+elseif(OV_KIND STREQUAL asan)
+  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined
+                      -fno-sanitize=alignment)
+  add_link_options(-fsanitize=address,undefined)
+elseif(OV_KIND STREQUAL tsan)
+  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread)
+  add_link_options(-fsanitize=thread)
+elseif(OV_KIND STREQUAL fuzz)
+  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,address,undefined
+                      -fno-sanitize-recover=undefined -fno-sanitize=alignment,function)
+  add_link_options(-fsanitize=address,undefined)
+else()
+  message(FATAL_ERROR "OV_KIND is release, asan, tsan or fuzz, not '${OV_KIND}'")
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    add_compile_options(-fpch-preprocess)
+  endif()
+endif()
+
+find_program(LLD ld.lld)
+if(LLD)
+  add_link_options(-fuse-ld=lld)
+endif()

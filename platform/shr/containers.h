@@ -1,0 +1,81 @@
+// Containers of the shared library. They hold pointers or copies of plain records and never own what a pointer
+// names. Code of the runtime that needs no such container uses the standard library.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "shr/heap.h"
+
+// Doubly linked list with one cursor. First, next and prev move the cursor and give its element, null past the end;
+// appending makes the new node current. Nested walks save and restore the cursor, or use each().
+struct shr_list;
+struct shr_list_cursor {
+    void* node;
+};
+shr_list* shr_list_create(shr_heap* heap, shr_subpool subpool);
+// Frees the nodes, not the elements.
+void shr_list_destroy(shr_list* list);
+bool shr_list_append(shr_list* list, void* element);
+void* shr_list_first(shr_list* list);
+void* shr_list_next(shr_list* list);
+void* shr_list_prev(shr_list* list);
+void* shr_list_current(const shr_list* list);
+// Unlinks the node at the cursor and gives its element. The next one in order becomes what shr_list_next gives.
+void* shr_list_remove_current(shr_list* list);
+void* shr_list_replace_current(shr_list* list, void* element);
+shr_list_cursor shr_list_save_cursor(const shr_list* list);
+void shr_list_restore_cursor(shr_list* list, shr_list_cursor cursor);
+std::uint32_t shr_list_count(const shr_list* list);
+void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b));
+// Calls for each element without touching the cursor, until the callback gives false.
+void shr_list_for_each(const shr_list* list, bool (*call)(void* element, void* context), void* context);
+
+// Growable array of plain records, copied in.
+struct shr_array {
+    shr_heap* heap;
+    shr_subpool subpool;
+    std::byte* items;
+    std::uint32_t count;
+    std::uint32_t capacity;
+    std::uint32_t element_size;
+    std::uint32_t grow_by;
+};
+shr_array* shr_array_create(shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size, shr_subpool subpool);
+void shr_array_init(shr_array* array, shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size,
+                    shr_subpool subpool);
+// Gives the copy's address, null when memory runs out. Appending may move the items.
+void* shr_array_append(shr_array* array, const void* element);
+// Hands the items to the caller, who frees them in the heap, and leaves the array empty.
+void* shr_array_detach(shr_array* array, std::uint32_t* count);
+// Frees the items and, when it was created and not initialised in place, the array.
+void shr_array_free(shr_array* array);
+
+// Hash table of pointers by text key. The key function gives an entry's key from its element and the table's owner;
+// exact tables compare code units, others fold case. Walks and finds set the cursor; shr_keytable_find changes
+// nothing, so threads may share a table that no one changes.
+struct shr_hash;
+using shr_key_function = const char16_t* (*)(const void* element, const void* owner);
+shr_hash* shr_hash_create(std::uint32_t buckets, shr_key_function key, shr_heap* heap, shr_subpool subpool);
+shr_hash* shr_keytable_create(std::uint32_t buckets, shr_key_function key, const void* owner, bool exact,
+                              shr_heap* heap, shr_subpool subpool);
+void shr_hash_destroy(shr_hash* table);
+// 0 inserted, 1 out of memory, 2 the key is present.
+int shr_hash_insert(shr_hash* table, void* element);
+void* shr_hash_find(shr_hash* table, const char16_t* key);
+// The next entry with the key of the current one; only tables filled with shr_hash_add have such.
+void* shr_hash_find_next(shr_hash* table);
+// Inserts even when the key is present; finds give the first one inserted.
+int shr_hash_add(shr_hash* table, void* element);
+void* shr_hash_remove_current(shr_hash* table);
+void* shr_hash_first(shr_hash* table);
+void* shr_hash_next(shr_hash* table);
+std::uint32_t shr_hash_count(const shr_hash* table);
+void shr_hash_for_each(const shr_hash* table, bool (*call)(void* element, void* context), void* context);
+void* shr_keytable_find(const shr_hash* table, const char16_t* key);
+
+// Index of an entry of a sorted table, or -1. The table's records start with a pointer to their name.
+int shr_bsearch_name(const char16_t* name, const void* table, std::size_t element_size, std::uint32_t count);
+// Index of the last entry not above the key, or -1.
+int shr_bsearch_floor(const void* key, const void* table, std::size_t element_size, std::uint32_t count,
+                      int (*compare)(const void* key, const void* element));

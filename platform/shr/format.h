@@ -1,0 +1,4 @@
+// Typed formatting of text.
+#pragma once
+
+#include <cstdint>

@@ -1,0 +1,4 @@
+// Profile settings of the product.
+#pragma once
+
+#include <cstdint>
