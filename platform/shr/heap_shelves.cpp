@@ -242,8 +242,10 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
     if (bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
 
     pool& home = *chunk->home->home;
-    if (large && chunk->mapped && bytes > capacity)
-        return fails_now() ? nullptr : grow_large(home, chunk, bytes);
+    if (large && chunk->mapped && bytes > capacity) {
+        if (fails_now()) return nullptr;
+        if (void* grown = grow_large(home, chunk, bytes)) return grown;
+    }
     void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
     if (!moved) return bytes <= capacity ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));
