@@ -1,1 +1,259 @@
+// The session context: one record for each session, first argument of nearly every function of the runtime.
+//
+// A session belongs to one thread at a time. Other threads touch it only inside its critical section (a child
+// uses its root session's) or through its request queue. Every session owns its heap, library list and group
+// table; loaders and loaded groups are shared by all sessions of the process.
 #pragma once
+
+#include <cstdint>
+
+#include "export.h"
+#include "interop.h"
+#include "shr/heap.h"
+#include "shr/trace.h"
+#include "status.h"
+#include "value.h"
+
+struct ob_group;
+struct ob_group_slot;
+struct ob_looksym;
+struct ob_conpool;
+struct ob_pcode_blk;
+struct ob_routine_instance;
+struct ob_instance_frame;
+struct ob_array;
+struct FN_RTDATA;
+struct shr_list;
+struct shr_lib;
+struct compiler_context;
+struct win_critical_section;
+class OB_OBJECT;
+class OB_REQUEST_QUEUE;
+class OB_DISPATCH_HANDLER;
+class OB_ILOCAL_SESSION;
+class OB_CONTEXT;
+class OB_ICONTEXT;
+class OB_GroupLoader;
+class OB_SharedObjectDirectory;
+class COV_Session;
+class COV_SessionA;
+
+enum run_mode : std::uint32_t {
+    mode_started_from_design = 0,
+    mode_build = 1,
+    mode_run = 2,
+    mode_minimal = 3,
+    mode_debug = 4,
+    mode_design = 5,
+    mode_report = 6,
+    mode_import = 7,
+    mode_symbols = 8
+};
+
+inline constexpr std::uint32_t no_thread = 0xFFFFFFFF;
+
+using ob_looksym_key_function = const char16_t* (*)(const void* node, const void* pool);
+using ob_host_error_hook = std::int32_t (*)(COB_THIS* session, struct rt_error_record* error);
+
+struct ob_event_nesting {
+    std::int32_t depth;
+    std::uint32_t spare;
+};
+
+struct OV_INTERFACE ob_this : OVIUnknown {
+    ob_this* frame;
+    COB_THIS* runtime;
+    shr_trace_context* trace;
+    shr_heap* heap;
+    const std::uint16_t* pcode_pc;
+    std::uint32_t stop_requested;
+    ob_class_hndl appl_class;
+    OB_OBJECT* appl_object;
+    FN_RTDATA* rtdata;
+    std::uint32_t run_mode;
+    std::uint32_t development_env;
+    struct ob_loaded_library* loaded_dlls;
+    ob_pcode_blk* current_routine;
+    std::uint32_t close_event_ran;
+    std::uint32_t current_event;
+    std::uint32_t no_halt;
+    compiler_context* local_class;
+    shr_list* liblist;
+    ob_group_slot* group_table;
+    ob_looksym_key_function looksym_keyfunc;
+    std::uint32_t group_table_step;
+    std::uint32_t group_table_size;
+    shr_subpool aux_subpool;
+    shr_subpool list_subpool;
+    shr_subpool record_subpool;
+    shr_list* groups_in_use;
+    ob_group* current_group;
+    ob_group* system_typedef_group;
+    ob_routine_instance* current_routine_instance;
+    OB_OBJECT* current_object;
+    shr_list* call_stack_list;
+    ob_instance_frame* rtinst_stack;
+    char16_t* default_appl_file;
+    char16_t* default_appl_name;
+    std::uint32_t runtime_flag;
+    expr_stack_slot* expr_stack_base;
+    std::uint32_t expr_stack_capacity;
+    expr_stack_slot* expr_stack_top;
+    shr_list* link_errors;
+    shr_subpool value_subpool;
+    ob_class_hndl running_class_handle;
+    ob_array* last_array;
+    std::uint32_t last_status;
+    std::uint32_t return_value_set;
+    std::uint16_t system_typedef_group_id;
+    std::uint32_t run_flags;
+    std::uint32_t native_code_app;
+    char16_t* exe_path;
+    expr_stack_slot* arg_values;
+    std::uint16_t* arg_groups;
+    std::uint32_t arg_next;
+    value_record* return_record;
+    value_record* last_return_record;
+    std::int32_t nesting_depth;
+    std::uint32_t error_flags;
+    ob_group* working_group;
+    ob_conpool* current_conpool;
+    ob_looksym* looksym_tables;
+    COB_THIS* parent;
+    std::uint32_t locked_menu_check;
+    win_critical_section* cs;
+    OB_SharedObjectDirectory* shared_object_dir;
+    struct trace_file* trace_file;
+    std::uint32_t trace_flags;
+    std::uint32_t service_flags;
+    std::uint32_t gc_interval_ms;
+    std::uint32_t gc_last_tick;
+    std::uint32_t gc_running;
+    OB_REQUEST_QUEUE* request_queue;
+    ob_host_error_hook host_error_hook;
+    OB_DISPATCH_HANDLER* dispatch_handler;
+    std::uint32_t owner_thread;
+    std::uint32_t thread_active;
+    OB_ILOCAL_SESSION* local_session;
+    std::uint32_t call_arg_entries;
+    std::uint32_t delete_after_deactivate;
+    OB_ICONTEXT* context_info;
+    OB_CONTEXT* context;
+    struct ob_reflection_session* reflection_sessions;
+    const char16_t* vm_library_name;
+    std::uint32_t debug_pending;
+    OB_GroupLoader* group_loader;
+    struct rt_exception_stack* exception_stack;
+    OB_OBJECT* pending_exception;
+    struct rt_gosub_stack* gosub_stack;
+    ob_event_nesting* event_nesting_stack;
+    std::uint32_t event_nesting_capacity;
+    std::uint32_t event_nesting_count;
+    COV_Session* extension_session;
+    OB_OBJECT* released_instance;
+    COV_SessionA* extension_session_a;
+
+    // The library and the entry that are open for reading or writing.
+    shr_lib* open_library;
+    std::byte* entry_buffer;
+    std::byte* second_entry_buffer;
+    std::uint32_t entry_cursor;
+    std::uint32_t entry_size;
+    shr_list* current_entry_list;
+    std::uint32_t refuse_duplicate_symbols;
+
+    // The runtime error that was raised last, until it is handled.
+    struct rt_error_record* current_error;
+};
+
+struct COB_THIS : ob_this {
+    OVRESULT QueryInterface(const OVIID& id, void** object) override;
+    // The record lives until ob_mgr_terminate; nothing is counted.
+    std::uint32_t AddRef() override { return 1; }
+    std::uint32_t Release() override { return 1; }
+};
+
+inline bool trace_active(const COB_THIS* session) { return shr_trace_active(session->trace); }
+
+OV_EXPORT COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap);
+OV_EXPORT COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name);
+COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap);
+// A child session for another thread. Always gives 0.
+OV_EXPORT ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session);
+// Frees everything the session owns and the record. End a run before.
+OV_EXPORT void ob_mgr_terminate(COB_THIS* session);
+OV_EXPORT void ob_mgr_restart(COB_THIS* session);
+
+OV_EXPORT std::uint32_t ob_get_mode(COB_THIS* session);
+OV_EXPORT std::uint32_t ob_set_mode(COB_THIS* session, std::uint32_t mode);
+OV_EXPORT void ob_set_runtime(COB_THIS* session, std::uint32_t flag);
+OV_EXPORT std::uint32_t ob_run_start_prepare(COB_THIS* session);
+OV_EXPORT void ob_run_stop_cleanup(COB_THIS* session);
+
+OV_EXPORT void ob_enter_critical_section(COB_THIS* session);
+OV_EXPORT void ob_leave_critical_section(COB_THIS* session);
+
+// Blocks of the session's heap. Cells of values lie in the value sub-pool; any block is freed with
+// ob_free_memory.
+OV_EXPORT char16_t* ob_alloc_string(COB_THIS* session, std::uint32_t units);
+OV_EXPORT ob_blob* ob_alloc_blob(COB_THIS* session, std::uint32_t bytes);
+OV_EXPORT struct shr_dec* ob_alloc_dec(COB_THIS* session);
+OV_EXPORT double* ob_alloc_double(COB_THIS* session);
+OV_EXPORT std::int64_t* ob_alloc_longlong(COB_THIS* session);
+OV_EXPORT struct shr_datetime* ob_alloc_time(COB_THIS* session);
+OV_EXPORT char16_t* ob_realloc_string(COB_THIS* session, char16_t* text, std::uint32_t units);
+OV_EXPORT ob_blob* ob_realloc_blob(COB_THIS* session, ob_blob* blob, std::uint32_t bytes);
+OV_EXPORT char16_t* ob_dup_string(COB_THIS* session, const char16_t* text);
+OV_EXPORT ob_blob* ob_dup_blob(COB_THIS* session, const ob_blob* blob);
+OV_EXPORT struct shr_dec* ob_dup_dec(COB_THIS* session, const struct shr_dec* number);
+OV_EXPORT double* ob_dup_double(COB_THIS* session, const double* number);
+OV_EXPORT std::int64_t* ob_dup_longlong(COB_THIS* session, const std::int64_t* number);
+OV_EXPORT struct shr_datetime* ob_dup_time(COB_THIS* session, const struct shr_datetime* time);
+OV_EXPORT void ob_free_value(COB_THIS* session, void* block);
+OV_EXPORT void ob_free_memory(COB_THIS* session, void* block);
+OV_EXPORT ob_blob* ob_alloc_blob_in_subpool(COB_THIS* session, std::uint32_t bytes, shr_subpool subpool);
+OV_EXPORT void* ob_realloc_in_subpool(COB_THIS* session, void* block, std::uint32_t bytes,
+                                      shr_subpool subpool);
+OV_EXPORT ob_blob* ob_realloc_blob_in_subpool(COB_THIS* session, ob_blob* blob, std::uint32_t bytes,
+                                              shr_subpool subpool);
+OV_EXPORT char16_t* ob_dup_string_in_subpool(COB_THIS* session, const char16_t* text, shr_subpool subpool);
+OV_EXPORT char16_t* ob_dup_string_traced(COB_THIS* session, const char16_t* text, shr_subpool subpool);
+OV_EXPORT ob_blob* ob_dup_blob_in_subpool(COB_THIS* session, const ob_blob* blob, shr_subpool subpool);
+// A copy from the process allocator, freed with shr_delete.
+OV_EXPORT char16_t* ob_dup_string_new(const char16_t* text);
+OV_EXPORT shr_subpool ob_get_subpool(COB_THIS* session);
+OV_EXPORT void ob_free_subpool(COB_THIS* session, shr_subpool subpool);
+OV_EXPORT void* obAllocDebug(COB_THIS* session, void* block, std::uint32_t bytes, shr_subpool subpool);
+OV_EXPORT void obFreeDebug(COB_THIS* session, void* block);
+
+OV_EXPORT shr_list* ob_get_link_error_list(COB_THIS* session);
+OV_EXPORT void ob_free_link_error_list(COB_THIS* session);
+OV_EXPORT void ob_check_for_locked_menu(COB_THIS* session);
+
+// The calling thread's session, and four words that the engine keeps for each thread.
+OV_EXPORT COB_THIS* rt_get_current_this();
+OV_EXPORT std::uint32_t rt_set_current_this(COB_THIS* session);
+OV_EXPORT std::uint32_t rt_is_running_exe();
+OV_EXPORT void* rt_get_current_task_info(std::uint32_t slot);
+OV_EXPORT std::uint32_t rt_set_current_task_info(std::uint32_t slot, void* word);
+OV_EXPORT std::uint32_t rt_add_task(COB_THIS* session);
+OV_EXPORT std::uint32_t rt_move_thread(COB_THIS* session);
+OV_EXPORT void rt_clear_thread();
+OV_EXPORT std::uint32_t rt_free_task();
+OV_EXPORT std::uint32_t rt_get_free_task_slot();
+
+namespace objmgr {
+
+// Holds a session's critical section for a scope.
+class session_lock {
+  public:
+    explicit session_lock(COB_THIS* session) : session_(session) { ob_enter_critical_section(session_); }
+    ~session_lock() { ob_leave_critical_section(session_); }
+    session_lock(const session_lock&) = delete;
+    session_lock& operator=(const session_lock&) = delete;
+
+  private:
+    COB_THIS* session_;
+};
+
+}  // namespace objmgr

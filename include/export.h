@@ -1,0 +1,6 @@
+// Marks what other libraries and the system classes call by name.
+#pragma once
+
+#define OV_EXPORT extern "C" __attribute__((visibility("default")))
+// For classes whose virtual operations other libraries call by position.
+#define OV_INTERFACE __attribute__((visibility("default")))
