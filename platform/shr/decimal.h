@@ -1,11 +1,75 @@
-// Decimals of 16 bytes: a magnitude of 112 bits, the sign and the scale. Rounding goes half away from zero; numbers
-// that differ in scale alone are equal.
+// Decimals of 16 bytes: a magnitude of 112 bits, the sign and the scale. The value is magnitude / 10^scale,
+// so every decimal text of up to 33 digits is held exactly.
+//
+// Scale. At most shr_dec_max_scale. Numbers that differ in scale alone are equal; the scale says how many
+// places the text of a number shows.
+// - add, sub, mod: the larger scale of the two. mul: the sum of the scales. round and truncate: the places
+// asked for.
+// - div and power: as many digits as fit, without the zeros at their end.
+// - A result that does not fit loses digits at its end, as few as make it fit, and is rounded once.
+// Rounding goes half away from zero.
+//
+// Failure. What is larger than a magnitude without scale can hold, a division by zero and a power that does
+// not exist give null (or false) and leave the zero in the result; a wrong value is never given. A result may
+// be the record of an operand. Any 16 bytes can be read: a scale above the largest counts as the largest.
 #pragma once
 
 #include <cstdint>
 
 struct shr_dec {
     std::uint8_t magnitude[14];  // little-endian
-    std::uint16_t flags;         // 0x200 always set; 0x8000 negative; low byte the scale
+    std::uint16_t flags;         // 0x200 always set; 0x8000 negative, never with zero; low byte the scale
 };
 static_assert(sizeof(shr_dec) == 16);
+
+constexpr int shr_dec_max_scale = 33;
+// Units that hold the longest text of a decimal, the ending 0 included.
+constexpr std::uint32_t shr_dec_text_size = 40;
+constexpr shr_dec shr_dec_zero{{}, 0x200};
+
+shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b);
+shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b);
+shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b);
+shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b);
+// What a division to a whole number leaves over; it has the sign of a.
+shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b);
+// Whole exponents are computed in decimal digits, others as floating-point numbers with 18 digits.
+shr_dec* shr_dec_power(shr_dec* result, const shr_dec* base, const shr_dec* exponent);
+shr_dec* shr_dec_min(shr_dec* result, const shr_dec* a, const shr_dec* b);
+shr_dec* shr_dec_max(shr_dec* result, const shr_dec* a, const shr_dec* b);
+shr_dec* shr_dec_abs(shr_dec* result, const shr_dec* value);
+shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value);
+// Negative places count to the left of the point. A number too large for so many places keeps as many as fit.
+shr_dec* shr_dec_round(shr_dec* result, const shr_dec* value, int places);
+shr_dec* shr_dec_truncate(shr_dec* result, const shr_dec* value, int places);
+// -1, 0 or 1.
+std::int16_t shr_dec_compare(const shr_dec* a, const shr_dec* b);
+
+void shr_dec_from_int(shr_dec* result, std::int16_t value);
+void shr_dec_from_uint(shr_dec* result, std::uint16_t value);
+void shr_dec_from_byte(shr_dec* result, std::uint8_t value);
+void shr_dec_from_long(shr_dec* result, std::int32_t value);
+void shr_dec_from_ulong(shr_dec* result, std::uint32_t value);
+void shr_dec_from_longlong(shr_dec* result, std::int64_t value);
+// Takes the shortest digits that stand for the number: 0.1 gives 0.1. False when it is too large or no
+// number.
+bool shr_dec_from_real(shr_dec* result, float value);
+bool shr_dec_from_double(shr_dec* result, double value);
+// Takes number text as number.h describes it. False when the text is none, or the number too large.
+bool shr_dec_from_string(shr_dec* result, const char16_t* text);
+bool shr_dec_from_ansi(shr_dec* result, const char* text);
+
+// To whole numbers the fraction is dropped. Out of range they answer as a floating-point number would: int
+// and long go through 32 bits and the others through 64, where the smallest number stands for all that do not
+// fit.
+std::int16_t shr_dec_to_int(const shr_dec* value);
+std::uint16_t shr_dec_to_uint(const shr_dec* value);
+std::uint8_t shr_dec_to_byte(const shr_dec* value);
+std::int32_t shr_dec_to_long(const shr_dec* value);
+std::uint32_t shr_dec_to_ulong(const shr_dec* value);
+std::int64_t shr_dec_to_longlong(const shr_dec* value);
+float shr_dec_to_real(const shr_dec* value);
+double shr_dec_to_double(const shr_dec* value);
+// Writes all places of the scale, without exponent. The text has room for shr_dec_text_size units; gives its
+// length.
+std::uint32_t shr_dec_to_string(char16_t* text, const shr_dec* value);

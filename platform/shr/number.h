@@ -1,4 +1,47 @@
-// Number text: one written grammar for reading and writing.
+// Number text: one grammar for reading and writing.
+//
+//     number   = { blank } [ "+" | "-" ] digits [ exponent ] { blank }
+//     digits   = whole [ "." { digit } ] | "." digit { digit }
+//     whole    = digit { digit } | digit [ digit [ digit ] ] "," three digits { "," three digits }
+//     exponent = ( "e" | "E" ) [ "+" | "-" ] digit { digit }
+//     blank    = space | tab | line end | no-break space
+//
+// Written are a "-" for negative numbers, digits without groups, and a "." with places when there are any. A
+// double is written with the shortest digits that read back to the same number, in plain form from 0.000001
+// to below 1e21, else with an exponent: 0.1, 1234.5, 1e+21, 1.5e-7. Infinities and what is no number are
+// written as the words "Infinity", "-Infinity" and "NaN", which are not read.
 #pragma once
 
 #include <cstdint>
+
+#include "shr/decimal.h"
+
+// True when the whole text is one number. A null text is none.
+bool shr_is_number(const char16_t* text);
+// Writes the number without blanks, groups and "+", as the functions below and a decimal read it too. The
+// result is never longer than the text and may take its place; what is no number gives the empty text and
+// false.
+bool shr_number_text_normalize(char16_t* result, const char16_t* text);
+
+// These read the number that a text begins with, and give 0 when there is none. Whole numbers lose the
+// fraction; out of range they become the nearest number of their type.
+double shr_text_to_double(const char16_t* text);
+std::int64_t shr_text_to_longlong(const char16_t* text);
+std::int32_t shr_text_to_long(const char16_t* text);
+std::uint32_t shr_text_to_ulong(const char16_t* text);
+std::uint16_t shr_text_to_uint(const char16_t* text);
+
+// Units that hold any number text written here, the ending 0 included.
+constexpr std::uint32_t shr_number_text_size = 40;
+
+// The formats of numbers. The size counts units with the ending 0; longer text is cut. Without a mask the
+// number is written as above. A mode of 5 stands for a null value, which gives the empty text. The result is
+// the text's length.
+constexpr int shr_format_value = 4;
+constexpr int shr_format_null = 5;
+std::uint32_t shr_format_double(char16_t* text, std::uint32_t size, const char16_t* mask, double value,
+                                int mode);
+std::uint32_t shr_format_longlong(char16_t* text, std::uint32_t size, const char16_t* mask,
+                                  std::int64_t value, int mode);
+std::uint32_t shr_format_decimal(char16_t* text, std::uint32_t size, const char16_t* mask,
+                                 const shr_dec* value, int mode);

@@ -1,4 +1,79 @@
-// UTF-16 text: length, case, order, search, buffers and code pages.
+// UTF-16 text: length, case, order, search, buffers and encodings.
+//
+// Case mapping goes character by character and keeps the length; it knows no language. Order is that of
+// people, not of code units: a, B, c; "résumé" between "resume" and "resumes". Equal and plain ASCII texts
+// are compared here, all others by ICU, with the same outcome. A null text counts as the empty one, unless a
+// function says otherwise.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+
+#include "shr/heap.h"
+
+std::uint32_t shr_text_length(const char16_t* text);
+
+char16_t shr_fold_case_unicode(char16_t unit);
+// The unit that stands for all its cases, in comparisons without regard to case.
+inline char16_t shr_fold_case(char16_t unit) {
+    if (unit < 0x80) return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit + 32) : unit;
+    return shr_fold_case_unicode(unit);
+}
+// In place; they give the text.
+char16_t* shr_text_upper(char16_t* text);
+char16_t* shr_text_lower(char16_t* text);
+
+// Linguistic order: -1, 0 or 1. Case decides last, small letters first; without case it does not count.
+int shr_text_compare(const char16_t* a, const char16_t* b);
+int shr_text_compare_no_case(const char16_t* a, const char16_t* b);
+// The same order for two characters.
+int shr_string_compare(char16_t a, char16_t b);
+// Equality of names: unit by unit, without regard to case.
+bool shr_text_same_name(const char16_t* a, const char16_t* b);
+
+// The first place, or null. The empty text is found at the start.
+const char16_t* shr_find_text(const char16_t* text, const char16_t* sought);
+const char16_t* shr_find_char(const char16_t* text, char16_t sought);
+
+// Trim in place and give the text. The flag 0 removes spaces alone, any other all white space.
+char16_t* shr_trim(char16_t* text, int flag);
+char16_t* shr_left_trim(char16_t* text, int flag);
+char16_t* shr_right_trim(char16_t* text, int flag);
+
+// A text that grows, in a heap. Starts as {heap, subpool}. The text ends with 0 and is null until something
+// is appended. When memory runs out, appending gives false and changes nothing.
+struct shr_textbuf {
+    shr_heap* heap;
+    shr_subpool subpool;
+    char16_t* text;
+    std::uint32_t length;
+    std::uint32_t capacity;  // units, the ending 0 included
+};
+bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text);
+bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length);
+bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit);
+// Hands the text to the caller, who frees it in the heap; null when nothing was appended.
+[[nodiscard]] char16_t* shr_textbuf_detach(shr_textbuf* buffer);
+void shr_textbuf_free(shr_textbuf* buffer);
+
+// Encodings. The converters take a length, so 0 is a character like others, and write no ending 0. They give
+// the length of the whole result, and write as much of it as there is room for, never half a character;
+// without a destination they only count. What is malformed, or does not exist in the target, becomes U+FFFD
+// or "?".
+std::size_t shr_wide_to_utf8(char* result, std::size_t room, const char16_t* text, std::size_t length);
+std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
+// The ANSI code page is Windows-1252, one byte for each character.
+std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length);
+std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
+// Any code page by its Windows number, 0 for ANSI. False when the page is unknown or memory runs out; the
+// length goes to `written`.
+bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, const char16_t* text,
+                           std::size_t length, std::size_t* written);
+bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room, const char* bytes,
+                           std::size_t length, std::size_t* written);
+
+// New texts with an ending 0 in the heap; the caller frees them. Null when memory runs out, and for bytes
+// that are no UTF-8.
+[[nodiscard]] char16_t* shr_utf8_to_wide_dup(shr_heap* heap, shr_subpool subpool, const char* bytes,
+                                             std::size_t length);
+[[nodiscard]] char16_t* shr_ansi_to_wide(shr_heap* heap, shr_subpool subpool, const char* text);

@@ -1,0 +1,19 @@
+// Unique ids, and each thread's count of component initialisations.
+#pragma once
+
+#include "win/types.h"
+
+struct GUID {
+    std::uint32_t Data1;
+    std::uint16_t Data2;
+    std::uint16_t Data3;
+    std::uint8_t Data4[8];
+    bool operator==(const GUID&) const = default;
+};
+static_assert(sizeof(GUID) == 16);
+
+// 0, or 0x80004005 when the system gives no random bytes.
+std::int32_t CoCreateGuid(GUID* guid);
+// 0 the first time on a thread, 1 after that. Each call needs its OleUninitialize.
+std::int32_t OleInitialize(void* reserved);
+void OleUninitialize();

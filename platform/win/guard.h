@@ -1,0 +1,52 @@
+// Turns a crash in foreign code into a result.
+//
+// guard() runs a call. When the call crashes (bad access, stack overflow, arithmetic fault, abort) or lets a
+// C++ exception out, the guard ends it there and answers a record of what happened. Guards nest; the
+// innermost takes it.
+//
+// A crash skips the destructors of the frames it ends: memory they own is lost. Critical sections that this
+// thread took inside the call are released, and senders whose messages it was handling get the answer 0.
+// Other locks are not known here: never call foreign code while holding one.
+//
+// Crashes outside a guard go to the handlers that were there before.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <type_traits>
+
+#include "win/types.h"
+
+struct win_exception {
+    std::uint32_t code;
+    void* address;      // the instruction, when known
+    void* accessed;     // the memory it wanted, for access violations
+    char message[112];  // the text of a C++ exception, else empty
+};
+
+inline constexpr std::uint32_t EXCEPTION_ACCESS_VIOLATION = 0xC0000005;
+inline constexpr std::uint32_t EXCEPTION_IN_PAGE_ERROR = 0xC0000006;
+inline constexpr std::uint32_t EXCEPTION_ILLEGAL_INSTRUCTION = 0xC000001D;
+inline constexpr std::uint32_t EXCEPTION_FLT_DIVIDE_BY_ZERO = 0xC000008E;
+inline constexpr std::uint32_t EXCEPTION_FLT_INVALID_OPERATION = 0xC0000090;
+inline constexpr std::uint32_t EXCEPTION_INT_DIVIDE_BY_ZERO = 0xC0000094;
+inline constexpr std::uint32_t EXCEPTION_STACK_OVERFLOW = 0xC00000FD;
+inline constexpr std::uint32_t EXCEPTION_ABORTED = 0x40000015;
+inline constexpr std::uint32_t EXCEPTION_CPP = 0xE06D7363;
+
+namespace win {
+
+// True when the call ended by itself; otherwise the record is filled.
+bool run_guarded(void (*call)(void* context), void* context, win_exception* exception);
+
+template <class Call>
+std::optional<win_exception> guard(Call&& call) {
+    using callable = std::remove_reference_t<Call>;
+    win_exception exception;
+    if (run_guarded([](void* context) { (*static_cast<callable*>(context))(); },
+                    const_cast<void*>(static_cast<const void*>(std::addressof(call))), &exception))
+        return std::nullopt;
+    return exception;
+}
+
+}  // namespace win

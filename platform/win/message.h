@@ -1,0 +1,81 @@
+// The message queue that every thread has, and its timers.
+//
+// A thread takes messages in this order: sent messages of other threads (handled inside the call, never
+// handed out), posted messages, quit, paint messages of windows marked as needing an update, timers. Quit and
+// timers are marks, not entries: a timer that comes round several times before it is taken gives one message.
+//
+// Looking at a queue makes what is in it old, also when the message stays there. MsgWaitForMultipleObjects
+// waits for something new, so a program must take all messages before it waits again, or pass
+// MWMO_INPUTAVAILABLE.
+#pragma once
+
+#include "win/types.h"
+
+struct MSG {
+    HWND hwnd;  // null: a message to the thread
+    std::uint32_t message;
+    WPARAM wParam;
+    LPARAM lParam;
+    std::uint32_t time;
+    POINT pt;
+};
+
+inline constexpr std::uint32_t WM_NULL = 0x0000;
+inline constexpr std::uint32_t WM_CREATE = 0x0001;
+inline constexpr std::uint32_t WM_DESTROY = 0x0002;
+inline constexpr std::uint32_t WM_SETTEXT = 0x000C;
+inline constexpr std::uint32_t WM_GETTEXT = 0x000D;
+inline constexpr std::uint32_t WM_GETTEXTLENGTH = 0x000E;
+inline constexpr std::uint32_t WM_PAINT = 0x000F;
+inline constexpr std::uint32_t WM_CLOSE = 0x0010;
+inline constexpr std::uint32_t WM_QUIT = 0x0012;
+inline constexpr std::uint32_t WM_NCCREATE = 0x0081;
+inline constexpr std::uint32_t WM_NCDESTROY = 0x0082;
+inline constexpr std::uint32_t WM_TIMER = 0x0113;
+inline constexpr std::uint32_t WM_USER = 0x0400;
+inline constexpr std::uint32_t WM_APP = 0x8000;
+
+inline constexpr std::uint32_t PM_NOREMOVE = 0;
+inline constexpr std::uint32_t PM_REMOVE = 1;
+
+// Kinds of messages, for the wake mask of a wait.
+inline constexpr std::uint32_t QS_POSTMESSAGE = 0x0008;  // old after any look at the queue
+inline constexpr std::uint32_t QS_TIMER = 0x0010;
+inline constexpr std::uint32_t QS_PAINT = 0x0020;
+inline constexpr std::uint32_t QS_SENDMESSAGE = 0x0040;
+inline constexpr std::uint32_t QS_ALLPOSTMESSAGE = 0x0100;  // old after a look without filter
+inline constexpr std::uint32_t QS_ALLINPUT = 0x04FF;
+inline constexpr std::uint32_t MWMO_WAITALL = 1;
+inline constexpr std::uint32_t MWMO_INPUTAVAILABLE = 4;
+
+// Filters: a window means it and the windows inside it, (HWND)-1 messages to the thread; first and last both
+// 0 mean every number. Quit passes every filter.
+bool PeekMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last, std::uint32_t remove);
+// Waits for a message. 0 for quit, 1 for any other, -1 for a window that does not exist.
+int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last);
+bool TranslateMessage(const MSG* message);
+LRESULT DispatchMessageW(const MSG* message);
+
+// A null window posts to the calling thread.
+bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// Runs the window procedure on the window's thread and returns its answer, 0 when that thread ends or fails
+// first. While it waits, the caller handles messages sent to its own windows.
+LRESULT SendMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+void PostQuitMessage(int exit_code);
+// The same number for the same name, without regard to case; 0 when none is left.
+std::uint32_t RegisterWindowMessageW(const char16_t* name);
+
+// As WaitForMultipleObjects; answers WAIT_OBJECT_0 + count for a new message of the mask.
+std::uint32_t MsgWaitForMultipleObjects(std::uint32_t count, const HANDLE* handles, bool all,
+                                        std::uint32_t milliseconds, std::uint32_t wake_mask);
+std::uint32_t MsgWaitForMultipleObjectsEx(std::uint32_t count, const HANDLE* handles,
+                                          std::uint32_t milliseconds, std::uint32_t wake_mask,
+                                          std::uint32_t flags);
+
+// A timer belongs to the calling thread and ends with its window. Without a window the given number is used
+// only when such a timer exists; otherwise a new number is made. Dispatching the message of a timer with a
+// procedure calls it.
+using TIMERPROC = void (*)(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
+std::uintptr_t SetTimer(HWND window, std::uintptr_t timer, std::uint32_t milliseconds, TIMERPROC procedure);
+bool KillTimer(HWND window, std::uintptr_t timer);

@@ -1,0 +1,39 @@
+// Shared objects, and the program's table of texts.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "win/types.h"
+
+// The full path, cut at the capacity; answers the number of characters without the closing 0, or the capacity
+// when cut.
+std::uint32_t GetModuleFileNameW(HMODULE module, char16_t* buffer, std::uint32_t capacity);
+// "X.dll" means X.so in the folder of the runtime, then X.so and libX.so where the system looks. Other names
+// go to the system as they are.
+HMODULE LoadLibraryW(const char16_t* name);
+bool FreeLibrary(HMODULE module);
+void* GetProcAddress(HMODULE module, const char* name);
+
+// Copies a text of the registered tables, cut at the capacity; answers its length, 0 when there is none.
+int LoadStringW(std::uint32_t number, char16_t* buffer, int capacity);
+
+namespace win {
+
+std::u16string module_path(HMODULE module);
+// The module that holds this code or datum.
+HMODULE module_of(const void* address);
+// The folder of the runtime, without closing slash.
+std::u16string runtime_folder();
+
+struct string_entry {
+    std::uint32_t number;
+    const char16_t* text;
+};
+// The entries are sorted by number and stay where they are for the life of the process. A later table goes
+// first.
+void register_strings(std::span<const string_entry> table);
+std::u16string_view find_string(std::uint32_t number);  // empty when there is none
+
+}  // namespace win
