@@ -109,11 +109,11 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t run_flags;
     std::uint32_t native_code_app;
     char16_t* exe_path;
-    expr_stack_slot* arg_values;
+    value_record* arg_values;
     std::uint16_t* arg_groups;
     std::uint32_t arg_next;
-    value_record* return_record;
-    value_record* last_return_record;
+    expr_stack_slot* return_record;
+    expr_stack_slot* last_return_record;
     std::int32_t nesting_depth;
     std::uint32_t error_flags;
     ob_group* working_group;
@@ -161,6 +161,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t entry_size;
     shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
+    std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
 
     // The runtime error that was raised last, until it is handled.
     struct rt_error_record* current_error;
@@ -174,6 +175,18 @@ struct COB_THIS : ob_this {
 };
 
 inline bool trace_active(const COB_THIS* session) { return shr_trace_active(session->trace); }
+// Writes a line of the category when tracing is on.
+template <typename... Arguments>
+void trace_line(const COB_THIS* session, std::uint32_t category, const char* format, Arguments... arguments) {
+    if (trace_active(session)) [[unlikely]] {
+        shr_trace_select(session->trace);
+        shr_trace_printf(category, format, arguments...);
+    }
+}
+// Traces write the low 32 bits of an address.
+inline std::uint32_t trace_address(const void* address) {
+    return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(address));
+}
 
 OV_EXPORT COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap);
 OV_EXPORT COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name);
