@@ -49,6 +49,8 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     virtual void drainOnOwnerThread();
     virtual void setExternalMessageLoop(std::uint32_t flag);
 
+    // Takes no more requests and drops those that are there.
+    void close();
     // Gives up the wait for the innermost reply; one that still comes has no frame.
     void dropReplyFrame();
     // The session's thread ends: the session has no owner any more and shutdown stops waiting. True when the

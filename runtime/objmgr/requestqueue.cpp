@@ -36,12 +36,16 @@ OB_REQUEST_QUEUE::OB_REQUEST_QUEUE(COB_THIS* session)
     current_call_id_ = queue_id_;
 }
 
-OB_REQUEST_QUEUE::~OB_REQUEST_QUEUE() {
+void OB_REQUEST_QUEUE::close() {
     {
         win::section_lock lock(section_);
         shut_down_ = true;
     }
     cancelAllRequests();
+}
+
+OB_REQUEST_QUEUE::~OB_REQUEST_QUEUE() {
+    close();
     if (notify_window_) objmgr::destroy_notify_window(notify_window_);
     CloseHandle(request_event_);
     DeleteCriticalSection(&section_);
