@@ -10,7 +10,11 @@ OV_EXPORT void FN_Uninit(COB_THIS* session);
 // The module that was given to FN_Init.
 OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
-// Ends a runtime and its session. Always gives 1.
+// Mail sessions start only while the state is not 0.
+void FN_MailSetState(std::uint32_t state);
+OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
+// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the creator's.
+// Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
 // Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an exit

@@ -1,6 +1,6 @@
 #include "dispatch.h"
 
-#include "instance.h"
+#include "objects.h"
 #include "session.h"
 #include "win/guard.h"
 
