@@ -1,4 +1,5 @@
 #include "app.h"
+#include "ole.h"
 #include "win/sync.h"
 
 namespace {
