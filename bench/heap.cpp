@@ -25,13 +25,13 @@ struct process_heap {
     void give(void* block) { std::free(block); }
 };
 
-enum order { stack, queue, random };
+enum order { stack, queue, any_order };
 
 std::vector<std::size_t> places(order order) {
     std::vector<std::size_t> places(batch);
     std::iota(places.begin(), places.end(), 0);
     if (order == stack) std::reverse(places.begin(), places.end());
-    if (order == random) std::shuffle(places.begin(), places.end(), std::mt19937(1));
+    if (order == any_order) std::shuffle(places.begin(), places.end(), std::mt19937(1));
     return places;
 }
 
@@ -80,10 +80,10 @@ void short_life(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK_TEMPLATE(batches, session_heap)->ArgsProduct({{8, 16, 32, 64}, {stack, queue, random}});
-BENCHMARK_TEMPLATE(batches, process_heap)->ArgsProduct({{8, 16, 32, 64}, {stack, queue, random}});
-BENCHMARK_TEMPLATE(batches, session_heap)->Args({32, random})->Threads(8)->UseRealTime();
-BENCHMARK_TEMPLATE(batches, process_heap)->Args({32, random})->Threads(8)->UseRealTime();
+BENCHMARK_TEMPLATE(batches, session_heap)->ArgsProduct({{8, 16, 32, 64}, {stack, queue, any_order}});
+BENCHMARK_TEMPLATE(batches, process_heap)->ArgsProduct({{8, 16, 32, 64}, {stack, queue, any_order}});
+BENCHMARK_TEMPLATE(batches, session_heap)->Args({32, any_order})->Threads(8)->UseRealTime();
+BENCHMARK_TEMPLATE(batches, process_heap)->Args({32, any_order})->Threads(8)->UseRealTime();
 BENCHMARK_TEMPLATE(mixed, session_heap);
 BENCHMARK_TEMPLATE(mixed, process_heap);
 BENCHMARK_TEMPLATE(mixed, session_heap)->Threads(8)->UseRealTime();
