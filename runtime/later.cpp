@@ -766,27 +766,6 @@
 [[gnu::weak]] void ob_liblist_free(COB_THIS*, shr_list*, ob_group_slot*) {}
 [[gnu::weak]] shr_list* ob_liblist_create_default(COB_THIS*) { return nullptr; }
 [[gnu::weak]] shr_list* ob_liblist_copy(COB_THIS*, shr_list*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_open_lib_for_read(COB_THIS*, const char16_t*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_open_lib_for_write(COB_THIS*, const char16_t*) { return 0; }
-[[gnu::weak]] void ob_close_lib(COB_THIS*) {}
-[[gnu::weak]] std::uint32_t ob_open_entry_for_read(COB_THIS*, const char16_t*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_open_entry_header_for_read(COB_THIS*, const char16_t*, void*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_open_entry_for_write(COB_THIS*, const char16_t*, const char16_t*) { return 0; }
-[[gnu::weak]] void ob_close_entry(COB_THIS*) {}
-[[gnu::weak]] ob_flag ob_lib_entry_delete(COB_THIS*, const char16_t*) { return 0; }
-[[gnu::weak]] void* ob_read_entry(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_read_entry_into_buff(COB_THIS*, void*, std::uint32_t) { return 0; }
-[[gnu::weak]] std::uint32_t ob_write(COB_THIS*, const void*, std::uint32_t) { return 0; }
-[[gnu::weak]] std::uint32_t ob_read_entry_header(COB_THIS*, const char16_t*, const char16_t*, void*) {
-    return 0;
-}
-[[gnu::weak]] ob_flag ob_delete_lib_entry_with_source(COB_THIS*, const char16_t*, const char16_t*) {
-    return 0;
-}
-[[gnu::weak]] ob_flag ob_move_lib_entry_with_companions(COB_THIS*, const char16_t*, const char16_t*,
-                                                        const char16_t*) {
-    return 0;
-}
 [[gnu::weak]] char16_t* ob_get_source_entry_name(COB_THIS*, const char16_t*) { return nullptr; }
 [[gnu::weak]] char16_t* ob_build_entry_pattern(COB_THIS*, std::uint16_t) { return nullptr; }
 [[gnu::weak]] shr_list* ob_get_object_entries_of_lib(COB_THIS*, const char16_t*, bool, bool) {

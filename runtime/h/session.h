@@ -161,6 +161,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t entry_size;
     shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
+    std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
 
     // The runtime error that was raised last, until it is handled.
     struct rt_error_record* current_error;
