@@ -183,16 +183,12 @@ struct ob_class_entry {
     std::uint32_t script_def_count;
 };
 
-// Records never move: they lie in blocks, one for each growth step.
+// A record, its header and its class extension never move; the table of their addresses does.
 struct ob_type_descript {
-    ob_type_header* headers;
     ob_class_entry** records;
-    ob_class_ext* extensions;
     std::uint32_t capacity;
-    std::uint32_t extension_capacity;
     std::uint32_t grow_by;
     std::uint32_t used;
-    std::uint32_t extensions_used;
 };
 
 struct ob_typedef {
