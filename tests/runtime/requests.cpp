@@ -146,14 +146,14 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
             OVIID call_id;
             ob_get_current_call_id(serving, &call_id);
             // An inner wait may use up the wake-up that the outer reply gave.
-            auto call_back = make_request(request_kind::synchronous, [&](COB_THIS* session) {
+            auto call_back = make_request(request_kind::synchronous, [&, serving](COB_THIS* session) {
                 ++called_back;
                 return call(session, serving, [](COB_THIS*) { return status::ok; });
             });
             call_back->setCallId(&call_id);
             ob_add_request(client, call_back.get());
             // Not of this call: it has to wait.
-            ob_add_request(client, make_request(request_kind::remote_async, [&](COB_THIS*) { return ++waited; }).get());
+            ob_add_request(client, make_request(request_kind::remote_async, [&waited](COB_THIS*) { return ++waited; }).get());
             return status::ok;
         });
         ASSERT_EQ(result, status::ok);
