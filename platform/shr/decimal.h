@@ -6,7 +6,9 @@
 // - add, sub, mod: the larger scale of the two. mul: the sum of the scales. round and truncate: the places
 // asked for.
 // - div and power: as many digits as fit, without the zeros at their end.
-// - A result that does not fit loses digits at its end, as few as make it fit, and is rounded once.
+// - A result that does not fit loses digits at its end, as few as make it fit, and is rounded once. One that
+// vanishes
+//   is the plain zero.
 // Rounding goes half away from zero.
 //
 // Failure. What is larger than a magnitude without scale can hold, a division by zero and a power that does
@@ -33,7 +35,7 @@ shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b);
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b);
 // What a division to a whole number leaves over; it has the sign of a.
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b);
-// Whole exponents are computed in decimal digits, others as floating-point numbers with 18 digits.
+// Whole exponents are computed in decimal digits, others as floating-point numbers, to 18 digits.
 shr_dec* shr_dec_power(shr_dec* result, const shr_dec* base, const shr_dec* exponent);
 shr_dec* shr_dec_min(shr_dec* result, const shr_dec* a, const shr_dec* b);
 shr_dec* shr_dec_max(shr_dec* result, const shr_dec* a, const shr_dec* b);

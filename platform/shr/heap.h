@@ -1,18 +1,31 @@
 // Heaps with sub-pools, and the process allocator.
 //
-// A heap belongs to one session. Its owner thread allocates and frees without a lock; other threads may do both
-// too, at the price of one. Blocks come in size classes with free lists; a sub-pool is freed as a whole. A sub-pool
-// selector knows its heap; 0 selects the heap's default pool.
+// A heap belongs to one session. Its owner thread allocates and frees without a lock; other threads may do
+// both too, at the price of one. Blocks come in size classes with free lists; a sub-pool is freed as a whole.
+// A sub-pool selector knows its heap, which counts when another heap is given beside it; 0 selects the heap's
+// default pool. How it works stands in heap.cpp. Under the address sanitizer each block is a block of malloc.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
+
+#if defined(__SANITIZE_ADDRESS__)
+#define OV_HEAP_CHECKED 1
+#elif defined(__has_feature)
+#if __has_feature(address_sanitizer)
+#define OV_HEAP_CHECKED 1
+#endif
+#endif
+#ifndef OV_HEAP_CHECKED
+#define OV_HEAP_CHECKED 0
+#endif
 
 struct shr_heap;
 using shr_subpool = std::uint64_t;
 
 shr_heap* shr_heap_create(std::size_t initial_size);
-// The parent and the flags of the heap's makers are accepted and mean nothing here.
+// The parent and the flags are accepted and mean nothing here.
 shr_heap* shr_heap_create_ex(shr_heap* parent, std::uint32_t flags);
 void shr_heap_destroy(shr_heap* heap);
 // The name shows in statistics and traces. The heap keeps a copy.
@@ -21,10 +34,11 @@ const char16_t* shr_heap_name(const shr_heap* heap);
 // The calling thread becomes the owner; the former owner must not use the heap at that moment.
 void shr_heap_adopt(shr_heap* heap);
 
-// Null when memory runs out or the size is absurd; a size of 0 gives a block of its own. Blocks are aligned to 16.
+// Null when memory runs out or the size is absurd; a size of 0 gives a block of its own. Blocks are aligned
+// to 16.
 [[nodiscard]] void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool);
-// Keeps the contents; on failure gives null and leaves the block. A null block allocates. The block stays in its
-// sub-pool, the one given counts for a null block alone.
+// Keeps the contents; on failure gives null and leaves the block. A null block allocates. The block stays in
+// its sub-pool, the one given counts for a null block alone.
 [[nodiscard]] void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool);
 void shr_heap_free(shr_heap* heap, void* block);
 [[nodiscard]] char16_t* shr_heap_strdup(shr_heap* heap, const char16_t* text, shr_subpool subpool);
@@ -37,19 +51,104 @@ void shr_subpool_free(shr_heap* heap, shr_subpool subpool);
 void shr_subpool_set_name(shr_subpool subpool, const char16_t* name);
 const char16_t* shr_subpool_name(shr_subpool subpool);
 
+// Exact when the owner asks; another thread sees the owner's free blocks counted as live.
 struct shr_heap_statistics {
     std::size_t live_blocks;
-    std::size_t live_bytes;  // as asked for
-    std::size_t system_bytes;
+    std::size_t live_bytes;    // with the rounding up to size classes
+    std::size_t system_bytes;  // pages taken from the system
 };
 shr_heap_statistics shr_heap_stats(const shr_heap* heap);
 // Of one sub-pool, 0 the default pool.
 shr_heap_statistics shr_subpool_stats(const shr_heap* heap, shr_subpool subpool);
 
+// For tests: the Nth allocation from now fails, counted over all heaps and the process allocator, and only
+// that one; 0 switches this off. Gives how many allocations were left to go: above 0 when none has failed.
+std::uint64_t shr_fail_allocation(std::uint64_t nth);
+
 [[nodiscard]] void* shr_new(std::size_t bytes);
 [[nodiscard]] void* shr_realloc(void* block, std::size_t bytes);
 void shr_delete(void* block);
 [[nodiscard]] char16_t* shr_strdup(const char16_t* text);
+
+#if !OV_HEAP_CHECKED
+// The quick way of allocating and freeing, taken by the owner thread when the free list of the size has a
+// block.
+namespace shr::heap_part {
+
+inline constexpr std::size_t chunk_size = 1 << 20, page_size = 4096, class_count = 52, quick_limit = 1024;
+
+// The first 8 classes go up by 16 bytes, then each doubling has 4.
+constexpr unsigned class_of(std::size_t bytes) {
+    if (bytes <= 128) return bytes == 0 ? 0 : static_cast<unsigned>((bytes - 1) / 16);
+    unsigned top = 63 - static_cast<unsigned>(__builtin_clzll(bytes - 1));
+    return 8 + (top - 7) * 4 + ((bytes - 1) >> (top - 2) & 3);
+}
+
+struct quick_classes {
+    std::uint8_t of[quick_limit / 16 + 1];  // by size in units of 16 bytes, rounded up
+    constexpr quick_classes() : of() {
+        for (unsigned i = 0; i < sizeof of; ++i) of[i] = static_cast<std::uint8_t>(class_of(i * 16));
+    }
+};
+inline constexpr quick_classes classes;
+
+struct pool;
+struct free_block {
+    free_block* next;
+};
+struct shelf {
+    std::atomic<const void*> owner;  // null: whoever holds the heap's lock
+    free_block* free[class_count];
+    pool* home;
+};
+struct chunk {
+    shelf* home;
+    std::uint8_t page_class[chunk_size / page_size];
+};
+
+inline chunk* chunk_of(void* block) {
+    return reinterpret_cast<chunk*>(reinterpret_cast<std::uintptr_t>(block) & ~(chunk_size - 1));
+}
+inline unsigned class_in(const chunk* chunk, void* block) {
+    return chunk->page_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / page_size];
+}
+
+extern std::atomic<bool> failing;
+void* allocate(shelf* shelf, std::size_t bytes);
+void release(void* block);
+
+}  // namespace shr::heap_part
+
+inline void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
+    using namespace shr::heap_part;
+    // A heap and a pool both start with their shelf.
+    auto* from = subpool ? reinterpret_cast<shelf*>(subpool) : reinterpret_cast<shelf*>(heap);
+    if (bytes <= quick_limit && from->owner.load(std::memory_order_relaxed) == __builtin_thread_pointer() &&
+        !failing.load(std::memory_order_relaxed)) [[likely]] {
+        free_block*& list = from->free[classes.of[(bytes + 15) / 16]];
+        if (free_block* block = list) [[likely]] {
+            list = block->next;
+            return block;
+        }
+    }
+    return allocate(from, bytes);
+}
+
+inline void shr_heap_free(shr_heap*, void* block) {
+    using namespace shr::heap_part;
+    if (!block) return;
+    chunk* chunk = chunk_of(block);
+    shelf* home = chunk->home;
+    if (home->owner.load(std::memory_order_relaxed) == __builtin_thread_pointer()) [[likely]] {
+        free_block*& list = home->free[class_in(chunk, block)];
+        auto* freed = static_cast<free_block*>(block);
+        freed->next = list;
+        list = freed;
+        return;
+    }
+    release(block);
+}
+#endif
 
 namespace shr {
 

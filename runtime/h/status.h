@@ -34,6 +34,11 @@ inline constexpr ob_status nothing_done = 0x00040C73;
 
 }  // namespace status
 
+// Results say what they are by their type, and so what they are when there is none.
+using ob_flag = std::uint32_t;      // 1 yes or done, 0 no or failed
+using ob_index = std::uint16_t;     // symbol, field, prototype, slot, token or group id; 65535 none
+using ob_class_id = std::uint16_t;  // 0xC000 none
+
 // No group id, symbol index, field number, prototype index, vtable slot or event token.
 inline constexpr std::uint16_t no_index = 0xFFFF;
 inline constexpr std::uint16_t no_class = 0xC000;

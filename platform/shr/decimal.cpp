@@ -1,0 +1,257 @@
+#include "shr/decimal.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <iterator>
+
+#include "shr/decimalparts.h"
+
+namespace shr {
+
+shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
+    int drop = std::max(0, scale - shr_dec_max_scale);
+    const int bits = bit_length(magnitude);
+    if (drop == 0 && bits <= magnitude_bits) return put_together(result, magnitude.low, scale, negative);
+    if (drop > 76) return put_together(result, 0, 0, false);
+    // A value of n bits is at least 2^(n-1), so fewer digits than this can't be enough.
+    drop = std::max(drop, (bits - 1 - magnitude_bits) * 30102 / 100000);
+    for (;; drop++) {
+        if (drop > scale) return fail(result);
+        const u256 rounded = drop_digits(magnitude, drop);
+        if (rounded.high || rounded.low >= magnitude_end) continue;
+        return put_together(result, rounded.low, rounded.low ? scale - drop : 0, negative);
+    }
+}
+
+shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) {
+    if (digits == 0) return put_together(result, 0, std::clamp(-exponent, 0, shr_dec_max_scale), false);
+    if (exponent <= 0) return fit(result, {0, digits}, -exponent, negative);
+    if (exponent >= 34) return fail(result);
+    return fit(result, multiply(digits, power_of_ten[exponent]), 0, negative);
+}
+
+namespace {
+
+// Removes zeros at the end of the places.
+void strip_zeros(u128& magnitude, int& scale) {
+    for (const int step : {16, 8, 4, 2, 1}) {
+        while (scale >= step && !(static_cast<std::uint64_t>(magnitude) & ((1ull << step) - 1)) &&
+               magnitude % power_of_ten[step] == 0) {
+            magnitude /= power_of_ten[step];
+            scale -= step;
+        }
+    }
+}
+
+shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
+    if (a.scale < b.scale) std::swap(a, b);
+    const int raise = a.scale - b.scale;
+    // Bits of 10^raise, rounded up.
+    if (bit_length(b.magnitude) + raise * 3322 / 1000 + 1 < 127) [[likely]] {
+        const u128 other = b.magnitude * power_of_ten[raise];
+        u128 total = a.magnitude + other;
+        bool negative = a.negative;
+        if (a.negative != b.negative) {
+            const bool swapped = a.magnitude < other;
+            total = swapped ? other - a.magnitude : a.magnitude - other;
+            negative = a.negative != swapped;
+        }
+        if (total < magnitude_end) [[likely]]
+            return put_together(result, total, a.scale, negative);
+        return fit(result, {0, total}, a.scale, negative);
+    }
+    const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[raise]);
+    if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
+    if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
+    return fit(result, subtract(own, other), a.scale, a.negative);
+}
+
+int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
+    if (a.scale > b.scale) return -compare_magnitudes(b, a);
+    const u256 left = multiply(a.magnitude, power_of_ten[b.scale - a.scale]), right{0, b.magnitude};
+    return less(left, right) ? -1 : less(right, left) ? 1 : 0;
+}
+
+// Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
+shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
+    u128 whole = a.magnitude / b.magnitude, rest = a.magnitude % b.magnitude;
+    int scale = a.scale - b.scale;
+    const bool negative = a.negative != b.negative;
+    const int rest_room = std::min(18, (128 - bit_length(b.magnitude)) * 301 / 1000);
+    while ((rest || scale < 0) && scale < shr_dec_max_scale) {
+        int digits = std::min(rest_room, shr_dec_max_scale - scale);
+        while (digits > 0 && whole > largest_before[digits]) digits--;
+        u128 next = 0, more = 0;
+        for (; digits > 0; digits--) {
+            next = rest * power_of_ten[digits];
+            more = next / b.magnitude;
+            if (whole * power_of_ten[digits] + more < magnitude_end) break;
+        }
+        if (digits <= 0) break;
+        whole = whole * power_of_ten[digits] + more;
+        rest = next - more * b.magnitude;
+        scale += digits;
+    }
+    if (scale < 0) return fail(result);
+    if (rest * 2 >= b.magnitude && ++whole == magnitude_end) {
+        if (scale-- == 0) return fail(result);
+        whole = (whole + 4) / 10;
+    }
+    strip_zeros(whole, scale);
+    return put_together(result, whole, whole ? scale : 0, negative);
+}
+
+shr_dec* whole_power(shr_dec* result, shr_dec base, u128 exponent) {
+    shr_dec power;
+    shr_dec_from_int(&power, 1);
+    for (;;) {
+        if ((exponent & 1) && !shr_dec_mul(&power, &power, &base)) return fail(result);
+        exponent >>= 1;
+        if (!exponent) break;
+        if (!shr_dec_mul(&base, &base, &base)) return fail(result);
+    }
+    decimal_parts parts = take_apart(&power);
+    strip_zeros(parts.magnitude, parts.scale);
+    return put_together(result, parts.magnitude, parts.scale, parts.negative);
+}
+
+// Numbers below 1 are turned over first, others last, so that neither way leaves the range too early.
+shr_dec* negative_power(shr_dec* result, const shr_dec* base, u128 exponent) {
+    shr_dec one, turned;
+    shr_dec_from_int(&one, 1);
+    const decimal_parts parts = take_apart(base);
+    if (!parts.magnitude) return fail(result);
+    if (compare_magnitudes(parts, {1, 0, false}) < 0)
+        return shr_dec_div(&turned, &one, base) ? whole_power(result, turned, exponent) : fail(result);
+    if (whole_power(&turned, *base, exponent)) return shr_dec_div(result, &one, &turned);
+    return put_together(result, 0, 0, false);
+}
+
+long double to_long_double(const decimal_parts& parts) {
+    return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);
+}
+
+shr_dec* broken_power(shr_dec* result, const decimal_parts& base, const decimal_parts& exponent) {
+    if (!base.magnitude) return exponent.negative ? fail(result) : put_together(result, 0, 0, false);
+    if (base.negative) return fail(result);
+    const long double size = to_long_double(exponent);
+    const long double power = std::pow(to_long_double(base), exponent.negative ? -size : size);
+    char text[64] = {};
+    std::to_chars(text, std::end(text) - 1, power, std::chars_format::scientific, 17);
+    shr_dec value;
+    if (!shr_dec_from_ansi(&value, text)) return fail(result);
+    decimal_parts parts = take_apart(&value);
+    strip_zeros(parts.magnitude, parts.scale);
+    return put_together(result, parts.magnitude, parts.scale, false);
+}
+
+shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
+    const decimal_parts parts = take_apart(value);
+    places = std::clamp(places, -35, shr_dec_max_scale);
+    if (places >= parts.scale) {
+        int raise = places - parts.scale;
+        while (parts.magnitude > largest_before[raise]) raise--;
+        return put_together(result, parts.magnitude * power_of_ten[raise], parts.scale + raise,
+                            parts.negative);
+    }
+    const int drop = parts.scale - places;
+    u128 left = 0;
+    if (drop <= 34) left = (parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0)) / power_of_ten[drop];
+    if (places >= 0) return put_together(result, left, places, parts.negative);
+    return from_digits(result, left, left ? -places : 0, parts.negative);
+}
+
+}  // namespace
+}  // namespace shr
+
+using namespace shr;
+
+shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    return sum(result, take_apart(a), take_apart(b));
+}
+
+shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    decimal_parts other = take_apart(b);
+    other.negative = !other.negative;
+    return sum(result, take_apart(a), other);
+}
+
+shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    const decimal_parts left = take_apart(a), right = take_apart(b);
+    const int scale = left.scale + right.scale;
+    const bool negative = left.negative != right.negative;
+    if (!((left.magnitude | right.magnitude) >> 64)) [[likely]] {
+        const u128 product = left.magnitude * right.magnitude;
+        if (product < magnitude_end && scale <= shr_dec_max_scale) [[likely]]
+            return put_together(result, product, scale, negative);
+    }
+    return fit(result, multiply(left.magnitude, right.magnitude), scale, negative);
+}
+
+shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    const decimal_parts left = take_apart(a), right = take_apart(b);
+    if (!right.magnitude) return fail(result);
+    return left.magnitude ? quotient(result, left, right) : put_together(result, 0, 0, false);
+}
+
+shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    const decimal_parts left = take_apart(a), right = take_apart(b);
+    if (!right.magnitude) return fail(result);
+    if (left.scale >= right.scale) {
+        const u256 divisor = multiply(right.magnitude, power_of_ten[left.scale - right.scale]);
+        const u128 rest = divisor.high ? left.magnitude : left.magnitude % divisor.low;
+        return put_together(result, rest, left.scale, left.negative);
+    }
+    // The dividend gets its missing places a few at a time, so that the remainder stays in 128 bits.
+    u128 rest = left.magnitude % right.magnitude;
+    for (int missing = right.scale - left.scale; missing > 0; missing -= 4)
+        rest = rest * power_of_ten[std::min(missing, 4)] % right.magnitude;
+    return put_together(result, rest, right.scale, left.negative);
+}
+
+shr_dec* shr_dec_power(shr_dec* result, const shr_dec* base, const shr_dec* exponent) {
+    const decimal_parts parts = take_apart(exponent);
+    if (parts.magnitude % power_of_ten[parts.scale]) return broken_power(result, take_apart(base), parts);
+    const u128 whole = parts.magnitude / power_of_ten[parts.scale];
+    return parts.negative && whole ? negative_power(result, base, whole) : whole_power(result, *base, whole);
+}
+
+shr_dec* shr_dec_min(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    *result = shr_dec_compare(b, a) < 0 ? *b : *a;
+    return result;
+}
+
+shr_dec* shr_dec_max(shr_dec* result, const shr_dec* a, const shr_dec* b) {
+    *result = shr_dec_compare(b, a) > 0 ? *b : *a;
+    return result;
+}
+
+shr_dec* shr_dec_abs(shr_dec* result, const shr_dec* value) {
+    const decimal_parts parts = take_apart(value);
+    return put_together(result, parts.magnitude, parts.scale, false);
+}
+
+shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value) {
+    const decimal_parts parts = take_apart(value);
+    return put_together(result, parts.magnitude, parts.scale, !parts.negative);
+}
+
+shr_dec* shr_dec_round(shr_dec* result, const shr_dec* value, int places) {
+    return cut(result, value, places, true);
+}
+
+shr_dec* shr_dec_truncate(shr_dec* result, const shr_dec* value, int places) {
+    return cut(result, value, places, false);
+}
+
+std::int16_t shr_dec_compare(const shr_dec* a, const shr_dec* b) {
+    const decimal_parts left = take_apart(a), right = take_apart(b);
+    const bool left_negative = left.negative && left.magnitude,
+               right_negative = right.negative && right.magnitude;
+    if (left_negative != right_negative) return left_negative ? -1 : 1;
+    const int order = left.scale == right.scale
+                          ? (left.magnitude > right.magnitude) - (left.magnitude < right.magnitude)
+                          : compare_magnitudes(left, right);
+    return static_cast<std::int16_t>(left_negative ? -order : order);
+}

@@ -1,0 +1,124 @@
+// Conversions between decimals and the other numbers, and their text.
+#include <charconv>
+#include <cmath>
+#include <iterator>
+#include <limits>
+
+#include "shr/decimalparts.h"
+#include "shr/numbertext.h"
+
+using namespace shr;
+
+namespace {
+
+void from_whole(shr_dec* result, std::int64_t value) {
+    const std::uint64_t size =
+        value < 0 ? 0 - static_cast<std::uint64_t>(value) : static_cast<std::uint64_t>(value);
+    put_together(result, size, 0, value < 0);
+}
+
+template <typename Unit>
+bool from_text(shr_dec* result, const Unit* text) {
+    const scanned_number<Unit> number = number_scanner<Unit>::scan(text);
+    if (!number.begin || *skip_blanks(number.end)) return fail(result);
+    return from_digits(result, number.digits, number.exponent, number.negative);
+}
+
+// Whole numbers that the type holds exactly need no search for the shortest digits.
+template <typename Float>
+bool from_float(shr_dec* result, Float value) {
+    constexpr Float exact = static_cast<Float>(1ll << std::numeric_limits<Float>::digits);
+    if (std::fabs(value) < exact && std::trunc(value) == value) {
+        from_whole(result, static_cast<std::int64_t>(value));
+        return true;
+    }
+    char text[40] = {};
+    std::to_chars(text, std::end(text) - 1, value, std::chars_format::scientific);
+    return from_text(result, text);
+}
+
+// Writes the digits and gives their number.
+int write_digits(char* text, u128 value) {
+    const auto part = static_cast<std::uint64_t>(power_of_ten[19]);
+    if (value < part)
+        return static_cast<int>(std::to_chars(text, text + 20, static_cast<std::uint64_t>(value)).ptr - text);
+    const int length = write_digits(text, value / part);
+    auto rest = static_cast<std::uint64_t>(value % part);
+    for (int i = 18; i >= 0; i--, rest /= 10) text[length + i] = static_cast<char>('0' + rest % 10);
+    return length + 19;
+}
+
+// Exact when both numbers of the division are; else the text of the decimal is read, which rounds once.
+template <typename Float>
+Float to_float(const shr_dec* value) {
+    constexpr int exact_bits = std::numeric_limits<Float>::digits;
+    constexpr int exact_power = exact_bits == 53 ? 22 : 10;
+    const decimal_parts parts = take_apart(value);
+    Float size = 0;
+    if (bit_length(parts.magnitude) <= exact_bits && parts.scale <= exact_power) {
+        size = static_cast<Float>(static_cast<std::uint64_t>(parts.magnitude)) /
+               static_cast<Float>(power_of_ten[parts.scale]);
+    } else {
+        char text[48];
+        char* end = text + write_digits(text, parts.magnitude);
+        *end++ = 'e';
+        end = std::to_chars(end, std::end(text), -parts.scale).ptr;
+        std::from_chars(text, end, size);
+    }
+    return parts.negative ? -size : size;
+}
+
+template <typename Whole>
+Whole to_whole(const shr_dec* value) {
+    const decimal_parts parts = take_apart(value);
+    const u128 size = parts.scale ? parts.magnitude / power_of_ten[parts.scale] : parts.magnitude;
+    constexpr Whole smallest = std::numeric_limits<Whole>::min();
+    if (size > static_cast<u128>(std::numeric_limits<Whole>::max())) return smallest;
+    return parts.negative ? static_cast<Whole>(-static_cast<Whole>(size)) : static_cast<Whole>(size);
+}
+
+}  // namespace
+
+void shr_dec_from_int(shr_dec* result, std::int16_t value) { from_whole(result, value); }
+void shr_dec_from_uint(shr_dec* result, std::uint16_t value) { from_whole(result, value); }
+void shr_dec_from_byte(shr_dec* result, std::uint8_t value) { from_whole(result, value); }
+void shr_dec_from_long(shr_dec* result, std::int32_t value) { from_whole(result, value); }
+void shr_dec_from_ulong(shr_dec* result, std::uint32_t value) { from_whole(result, value); }
+void shr_dec_from_longlong(shr_dec* result, std::int64_t value) { from_whole(result, value); }
+bool shr_dec_from_real(shr_dec* result, float value) { return from_float(result, value); }
+bool shr_dec_from_double(shr_dec* result, double value) { return from_float(result, value); }
+bool shr_dec_from_string(shr_dec* result, const char16_t* text) { return from_text(result, text); }
+bool shr_dec_from_ansi(shr_dec* result, const char* text) { return from_text(result, text); }
+
+std::int16_t shr_dec_to_int(const shr_dec* value) {
+    return static_cast<std::int16_t>(to_whole<std::int32_t>(value));
+}
+std::uint16_t shr_dec_to_uint(const shr_dec* value) {
+    return static_cast<std::uint16_t>(to_whole<std::int64_t>(value));
+}
+std::uint8_t shr_dec_to_byte(const shr_dec* value) {
+    return static_cast<std::uint8_t>(to_whole<std::int64_t>(value));
+}
+std::int32_t shr_dec_to_long(const shr_dec* value) { return to_whole<std::int32_t>(value); }
+std::uint32_t shr_dec_to_ulong(const shr_dec* value) {
+    return static_cast<std::uint32_t>(to_whole<std::int64_t>(value));
+}
+std::int64_t shr_dec_to_longlong(const shr_dec* value) { return to_whole<std::int64_t>(value); }
+float shr_dec_to_real(const shr_dec* value) { return to_float<float>(value); }
+double shr_dec_to_double(const shr_dec* value) { return to_float<double>(value); }
+
+std::uint32_t shr_dec_to_string(char16_t* text, const shr_dec* value) {
+    const decimal_parts parts = take_apart(value);
+    char digits[40];
+    const int count = write_digits(digits, parts.magnitude);
+    char16_t* at = text;
+    if (parts.negative && parts.magnitude) *at++ = u'-';
+    // Leading zeros make up for places that the digits don't reach.
+    int digit = count <= parts.scale ? count - parts.scale - 1 : 0;
+    for (; digit < count; digit++) {
+        if (count - digit == parts.scale) *at++ = u'.';
+        *at++ = digit < 0 ? u'0' : static_cast<char16_t>(digits[digit]);
+    }
+    *at = 0;
+    return static_cast<std::uint32_t>(at - text);
+}

@@ -1,0 +1,89 @@
+#include "heap_chunks.h"
+
+#if !OV_HEAP_CHECKED
+
+#include <sys/mman.h>
+
+#include <mutex>
+
+namespace shr::heap_part {
+
+static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192;
+
+struct chunk_store {
+    std::mutex lock;
+    chunk_head* spare;
+    std::size_t warm_pages;  // of the spare chunks
+    char* next;              // the rest of the latest region
+    char* end;
+};
+static constinit chunk_store store{};
+
+static char* map_aligned(std::size_t bytes) {
+    void* start = mmap(nullptr, bytes + chunk_size, PROT_READ | PROT_WRITE,
+                       MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (start == MAP_FAILED) return nullptr;
+    std::size_t before = -reinterpret_cast<std::uintptr_t>(start) % chunk_size;
+    char* aligned = static_cast<char*>(start) + before;
+    if (before) munmap(start, before);
+    munmap(aligned + bytes, chunk_size - before);
+    return aligned;
+}
+
+chunk_head* take_chunk() {
+    std::lock_guard guard(store.lock);
+    if (chunk_head* chunk = store.spare) {
+        store.spare = chunk->next;
+        store.warm_pages -= chunk->pages;
+        return chunk;
+    }
+    if (store.next == store.end) {
+        std::size_t bytes = region_chunks * chunk_size;
+        char* region = map_aligned(bytes);
+        if (!region) region = map_aligned(bytes = chunk_size);
+        if (!region) return nullptr;
+        store.next = region;
+        store.end = region + bytes;
+    }
+    auto* chunk = reinterpret_cast<chunk_head*>(store.next);
+    store.next += chunk_size;
+    return chunk;
+}
+
+void give_chunk(chunk_head* chunk) {
+    std::lock_guard guard(store.lock);
+    if (store.warm_pages + chunk->pages > warm_pages_kept && chunk->pages > 1) {
+        madvise(reinterpret_cast<char*>(chunk) + page_size, (chunk->pages - 1) * page_size, MADV_DONTNEED);
+        chunk->pages = 1;
+    }
+    store.warm_pages += chunk->pages;
+    chunk->next = store.spare;
+    store.spare = chunk;
+}
+
+chunk_head* map_chunk(std::size_t bytes) {
+    bytes = (bytes + page_size - 1) / page_size * page_size;
+    auto* chunk = reinterpret_cast<chunk_head*>(map_aligned(bytes));
+    if (chunk) chunk->mapped = bytes;
+    return chunk;
+}
+
+chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
+    bytes = (bytes + page_size - 1) / page_size * page_size;
+    char* place = map_aligned(bytes);
+    if (!place) return nullptr;
+    std::size_t old = chunk->mapped;
+    if (mremap(chunk, old, old, MREMAP_MAYMOVE | MREMAP_FIXED, place) == MAP_FAILED) {
+        munmap(place, bytes);
+        return nullptr;
+    }
+    chunk = reinterpret_cast<chunk_head*>(place);
+    chunk->mapped = bytes;
+    return chunk;
+}
+
+void unmap_chunk(chunk_head* chunk) { munmap(chunk, chunk->mapped); }
+
+}  // namespace shr::heap_part
+
+#endif

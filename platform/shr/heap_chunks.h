@@ -1,0 +1,33 @@
+// Chunks of memory for all heaps of the process: 1 MB, aligned to their size. Those that heaps give back are
+// kept for the next one that asks; beyond a limit their pages return to the system and only the addresses
+// stay.
+#pragma once
+
+#include "shr/heap.h"
+
+#if !OV_HEAP_CHECKED
+
+namespace shr::heap_part {
+
+inline constexpr unsigned large_class = 255;
+
+struct chunk_head : chunk {
+    chunk_head* next;
+    chunk_head* previous;
+    std::size_t mapped;  // of a large block with a mapping of its own, otherwise 0
+    std::size_t pages;   // in use, from the start
+};
+inline constexpr std::size_t head_size = (sizeof(chunk_head) + 63) / 64 * 64;
+
+chunk_head* take_chunk();
+void give_chunk(chunk_head* chunk);
+
+// A mapping of its own, aligned like a chunk.
+chunk_head* map_chunk(std::size_t bytes);
+// Moves the pages into a larger mapping without copying them; null leaves the chunk as it was.
+chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes);
+void unmap_chunk(chunk_head* chunk);
+
+}  // namespace shr::heap_part
+
+#endif

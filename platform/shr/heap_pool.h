@@ -1,0 +1,62 @@
+// What a heap and its sub-pools consist of. heap.cpp tells how they work together; the blocks themselves are
+// the business of heap_shelves.cpp, or of heap_checked.cpp under the address sanitizer.
+#pragma once
+
+#include <mutex>
+#include <string>
+
+#include "shr/heap.h"
+
+namespace shr::heap_part {
+
+#if OV_HEAP_CHECKED
+
+struct checked_block;
+struct pool {
+    shr_heap* heap;
+    checked_block* blocks;
+    shr_heap_statistics counts;
+    pool* next;
+    pool* previous;
+    std::u16string name;
+};
+
+#else
+
+struct chunk_head;
+
+// A shelf with the chunks that its blocks lie in.
+struct stocked_shelf : shelf {
+    chunk_head* chunks;
+    chunk_head* current;  // where new pages come from
+    std::atomic<std::size_t> blocks, block_bytes, system_bytes;
+};
+
+struct pool {
+    stocked_shelf own;               // the owner thread's, used without a lock
+    std::atomic<free_block*> freed;  // blocks of `own` that other threads freed
+    stocked_shelf shared;            // other threads' blocks and all large ones, under the heap's lock
+    shr_heap* heap;
+    pool* next;
+    pool* previous;
+    std::u16string name;
+};
+
+#endif
+
+void open_pool(pool& pool);
+void free_blocks(pool& pool);
+void set_owner(pool& pool, const void* thread);
+shr_heap_statistics count(const pool& pool);
+
+// True when this allocation is the one that a test wants to fail.
+bool fails_now();
+
+}  // namespace shr::heap_part
+
+// Starts with its default pool, and that with the owner's shelf: the quick way relies on it.
+struct shr_heap {
+    shr::heap_part::pool main;
+    mutable std::mutex lock;
+    const void* owner;
+};

@@ -1,0 +1,244 @@
+// Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of pages, cut into blocks of its
+// class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
+#include "heap_pool.h"
+
+#if !OV_HEAP_CHECKED
+
+#include <algorithm>
+#include <cstring>
+
+#include "heap_chunks.h"
+
+namespace shr::heap_part {
+
+static constexpr std::size_t largest_class_size = 256 << 10, absurd_size = std::size_t{1} << 46;
+
+static constexpr std::size_t size_of(unsigned size_class) {
+    if (size_class < 8) return (size_class + 1) * 16;
+    return std::size_t{5 + (size_class - 8) % 4} << ((size_class - 8) / 4 + 5);
+}
+static_assert(size_of(class_of(128)) == 128 && size_of(class_of(129)) == 160 &&
+              size_of(class_of(1025)) == 1280);
+static_assert(class_of(largest_class_size) == class_count - 1 &&
+              size_of(class_count - 1) == largest_class_size);
+
+static void add(std::atomic<std::size_t>& figure, std::size_t amount) {
+    figure.store(figure.load(std::memory_order_relaxed) + amount, std::memory_order_relaxed);
+}
+
+static void link(stocked_shelf& shelf, chunk_head* chunk) {
+    chunk->home = &shelf;
+    chunk->previous = nullptr;
+    chunk->next = shelf.chunks;
+    if (chunk->next) chunk->next->previous = chunk;
+    shelf.chunks = chunk;
+}
+
+static void unlink(stocked_shelf& shelf, chunk_head* chunk) {
+    (chunk->previous ? chunk->previous->next : shelf.chunks) = chunk->next;
+    if (chunk->next) chunk->next->previous = chunk->previous;
+}
+
+static void give_back(chunk_head* chunk) {
+    if (chunk->mapped)
+        unmap_chunk(chunk);
+    else
+        give_chunk(chunk);
+}
+
+void open_pool(pool& pool) {
+    pool.own.home = pool.shared.home = &pool;
+    set_owner(pool, pool.heap->owner);
+}
+
+void set_owner(pool& pool, const void* thread) { pool.own.owner.store(thread, std::memory_order_relaxed); }
+
+void free_blocks(pool& pool) {
+    for (stocked_shelf* shelf : {&pool.own, &pool.shared}) {
+        while (chunk_head* chunk = shelf->chunks) {
+            shelf->chunks = chunk->next;
+            give_back(chunk);
+        }
+    }
+}
+
+// Where a run of pages of this class can start, in a chunk that has room for one block at least.
+static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
+    if (shelf.current && chunk_size - shelf.current->pages * page_size >= size) return shelf.current;
+    chunk_head* chunk = take_chunk();
+    if (!chunk) return nullptr;
+    chunk->mapped = 0;
+    chunk->pages = 0;
+    link(shelf, chunk);
+    shelf.current = chunk;
+    return chunk;
+}
+
+static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
+    std::size_t size = size_of(size_class);
+    chunk_head* chunk = chunk_with_room(shelf, size);
+    if (!chunk) return false;
+    std::size_t first = chunk->pages * page_size, start = first;
+    if (chunk->pages == 0) {  // the first page has the head; large blocks begin on the next
+        start = head_size;
+        if (size > page_size / 4) first = start = page_size;
+    }
+    std::size_t wanted = size <= 1024 ? page_size : size <= 16384 ? size * 4 : size;
+    std::size_t end = std::min((first + wanted + page_size - 1) / page_size * page_size, chunk_size);
+    std::size_t blocks = (end - start) / size;
+    std::memset(chunk->page_class + first / page_size, static_cast<int>(size_class),
+                (end - first) / page_size);
+    add(shelf.system_bytes, end - chunk->pages * page_size);
+    add(shelf.blocks, blocks);
+    add(shelf.block_bytes, blocks * size);
+    chunk->pages = end / page_size;
+
+    char* base = reinterpret_cast<char*>(chunk) + start;
+    free_block* list = shelf.free[size_class];
+    for (std::size_t i = blocks; i-- > 0;) {
+        auto* block = reinterpret_cast<free_block*>(base + i * size);
+        block->next = list;
+        list = block;
+    }
+    shelf.free[size_class] = list;
+    return true;
+}
+
+// The owner takes over what other threads freed.
+static void collect_freed(pool& pool) {
+    if (!pool.freed.load(std::memory_order_relaxed)) return;
+    free_block* block = pool.freed.exchange(nullptr, std::memory_order_acquire);
+    while (block) {
+        free_block* next = block->next;
+        free_block*& list = pool.own.free[class_in(chunk_of(block), block)];
+        block->next = list;
+        list = block;
+        block = next;
+    }
+}
+
+static void* take(stocked_shelf& shelf, unsigned size_class) {
+    if (!shelf.free[size_class] && !cut_blocks(shelf, size_class)) return nullptr;
+    free_block* block = shelf.free[size_class];
+    shelf.free[size_class] = block->next;
+    return block;
+}
+
+static void* data_of(chunk_head* chunk) { return reinterpret_cast<char*>(chunk) + head_size; }
+static std::size_t large_capacity(const chunk_head* chunk) {
+    return (chunk->mapped ? chunk->mapped : chunk_size) - head_size;
+}
+
+static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t bytes) {
+    add(shelf.blocks, blocks);
+    add(shelf.block_bytes, bytes);
+    add(shelf.system_bytes, bytes);
+}
+
+static void* allocate_large(pool& pool, std::size_t bytes) {
+    bool own_mapping = bytes > chunk_size - head_size;
+    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk();
+    if (!chunk) return nullptr;
+    if (!own_mapping) chunk->mapped = 0;
+    chunk->pages = chunk_size / page_size;
+    chunk->page_class[0] = large_class;
+    std::lock_guard guard(pool.heap->lock);
+    link(pool.shared, chunk);
+    count_large(pool.shared, 1, large_capacity(chunk));
+    return data_of(chunk);
+}
+
+void* allocate(shelf* from, std::size_t bytes) {
+    if (fails_now() || bytes > absurd_size) return nullptr;
+    pool& pool = *from->home;
+    if (bytes > largest_class_size) return allocate_large(pool, bytes);
+    unsigned size_class = class_of(bytes);
+    if (pool.own.owner.load(std::memory_order_relaxed) == __builtin_thread_pointer()) {
+        if (!pool.own.free[size_class]) collect_freed(pool);
+        return take(pool.own, size_class);
+    }
+    std::lock_guard guard(pool.heap->lock);
+    return take(pool.shared, size_class);
+}
+
+void release(void* data) {
+    auto* chunk = static_cast<chunk_head*>(chunk_of(data));
+    pool& pool = *chunk->home->home;
+    auto* block = static_cast<free_block*>(data);
+    if (chunk->home == &pool.own) {
+        block->next = pool.freed.load(std::memory_order_relaxed);
+        while (!pool.freed.compare_exchange_weak(block->next, block, std::memory_order_release,
+                                                 std::memory_order_relaxed)) {
+        }
+        return;
+    }
+    std::unique_lock guard(pool.heap->lock);
+    unsigned size_class = class_in(chunk, data);
+    if (size_class != large_class) {
+        block->next = pool.shared.free[size_class];
+        pool.shared.free[size_class] = block;
+        return;
+    }
+    unlink(pool.shared, chunk);
+    count_large(pool.shared, -std::size_t{1}, -large_capacity(chunk));
+    guard.unlock();
+    give_back(chunk);
+}
+
+shr_heap_statistics count(const pool& pool) {
+    shr_heap_statistics sum{};
+    for (const stocked_shelf* shelf : {&pool.own, &pool.shared}) {
+        sum.live_blocks += shelf->blocks.load(std::memory_order_relaxed);
+        sum.live_bytes += shelf->block_bytes.load(std::memory_order_relaxed);
+        sum.system_bytes += shelf->system_bytes.load(std::memory_order_relaxed);
+        if (shelf == &pool.own) {
+            if (shelf->owner.load(std::memory_order_relaxed) != __builtin_thread_pointer()) continue;
+            collect_freed(const_cast<heap_part::pool&>(pool));
+        }
+        for (unsigned size_class = 0; size_class < class_count; ++size_class) {
+            for (const free_block* block = shelf->free[size_class]; block; block = block->next) {
+                --sum.live_blocks;
+                sum.live_bytes -= size_of(size_class);
+            }
+        }
+    }
+    return sum;
+}
+
+// Twice the size, so that a text that grows bit by bit moves seldom; pages that it never reaches cost
+// nothing.
+static void* grow_large(pool& pool, chunk_head* chunk, std::size_t bytes) {
+    std::size_t old = large_capacity(chunk), doubled = std::max(bytes, old * 2) + head_size;
+    std::lock_guard guard(pool.heap->lock);
+    unlink(pool.shared, chunk);
+    chunk_head* grown = grow_chunk(chunk, doubled);
+    if (!grown) grown = grow_chunk(chunk, bytes + head_size);
+    if (grown) count_large(pool.shared, 0, large_capacity(grown) - old);
+    link(pool.shared, grown ? grown : chunk);
+    return grown ? data_of(grown) : nullptr;
+}
+
+}  // namespace shr::heap_part
+
+using namespace shr::heap_part;
+
+void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
+    if (!block) return shr_heap_alloc(heap, bytes, subpool);
+    if (bytes > absurd_size) return nullptr;
+    auto* chunk = static_cast<chunk_head*>(chunk_of(block));
+    unsigned size_class = class_in(chunk, block);
+    bool large = size_class == large_class;
+    std::size_t capacity = large ? large_capacity(chunk) : size_of(size_class);
+    if (bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
+
+    pool& home = *chunk->home->home;
+    if (large && chunk->mapped && bytes > capacity)
+        return fails_now() ? nullptr : grow_large(home, chunk, bytes);
+    void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
+    if (!moved) return bytes <= capacity ? block : nullptr;
+    std::memcpy(moved, block, std::min(bytes, capacity));
+    shr_heap_free(heap, block);
+    return moved;
+}
+
+#endif

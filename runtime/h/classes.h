@@ -1,0 +1,89 @@
+// Classes by handle, by name and by descent, across groups.
+#pragma once
+
+#include "group.h"
+
+// Turns a group and class id into those under which the class record really lives. 1 resolved; otherwise the
+// class id is 0xC000 and the group null.
+OV_EXPORT std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, ob_class_id* class_id);
+OV_EXPORT ob_class_hndl ob_classhndl_indirect(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_class_hndl ob_class_declare(COB_THIS* session, std::uint16_t group_id, const char16_t* name,
+                                         ob_class_id ancestor, ob_class_id outer);
+OV_EXPORT ob_class_hndl ob_class_declare_inh(COB_THIS* session, std::uint16_t group_id, const char16_t* name,
+                                             ob_class_hndl ancestor, ob_class_id outer);
+OV_EXPORT ob_class_hndl ob_class_reference(COB_THIS* session, std::uint16_t group_id, const char16_t* name);
+OV_EXPORT ob_flag ob_class_rename(COB_THIS* session, ob_class_hndl handle, const char16_t* new_name);
+OV_EXPORT void ob_class_delete(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT void ob_class_delete_and_withinclass(COB_THIS* session, ob_class_hndl handle,
+                                               std::uint16_t ancestor_type);
+OV_EXPORT ob_class_hndl ob_get_parent_class(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_class_hndl ob_get_within_class(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_class_id ob_get_primary_class(COB_THIS* session, ob_group** group, ob_class_id class_id);
+OV_EXPORT ob_class_hndl ob_get_sec_class_ancestor(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_flag ob_is_inh_from_user_class(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_flag ob_is_class_inherited(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT const char16_t* ob_class_name(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT const char16_t* ob_class_name_not_indirect(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT const char16_t* ob_get_type_name(COB_THIS* session, const value_record* value);
+// Lies in a group's pools or in the session's heap; callers don't free it.
+OV_EXPORT const char16_t* ob_get_full_qualified_typename(COB_THIS* session, std::uint16_t group_id,
+                                                         ob_class_id class_id);
+OV_EXPORT OB_RUNTIME_CLASS* ob_get_system_func_class(COB_THIS* session);
+OV_EXPORT OB_RUNTIME_CLASS* ob_get_global_func_class(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                                     std::uint16_t module_index);
+OV_EXPORT std::uint16_t ob_update_glob_class_instflag(COB_THIS* session, ob_group* group,
+                                                      ob_class_id class_id, std::uint32_t flag);
+OV_EXPORT void ob_update_class_ref(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                   std::uint16_t level, std::uint16_t flag);
+ob_flag ob_type_matches_filter(COB_THIS* session, ob_group* group, std::uint16_t type, ob_group* wanted_group,
+                               std::uint16_t wanted_type);
+
+// Classes by name, as seen from a group. Status 0 found, 1 the group can't be had, 2 not found, 3 not
+// recorded.
+OV_EXPORT ob_class_id ob_get_local_class(COB_THIS* session, ob_group* group, const char16_t* name,
+                                         std::uint16_t level, std::uint32_t* status);
+ob_class_id ob_add_external_class_ref(COB_THIS* session, const char16_t* name, ob_group* group,
+                                      std::uint16_t class_group, ob_class_id class_there, std::uint16_t level,
+                                      std::uint32_t* status);
+OV_EXPORT ob_class_hndl ob_get_class_from_name(COB_THIS* session, const char16_t* name,
+                                               std::uint32_t* enumeration);
+OV_EXPORT ob_class_id ob_find_type_by_name(COB_THIS* session, ob_group* group, const char16_t* name);
+char16_t* ob_build_qual_sec_class_name(COB_THIS* session, const char16_t* outer, const char16_t* nested);
+ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,
+                                       const char16_t* nested, std::uint32_t* status);
+ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there, ob_group* target,
+                             shr_list* enclosing, std::uint32_t* status);
+
+// Descent.
+OV_EXPORT ob_flag ob_is_an_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                    ob_group* other_group, ob_class_id other, std::uint32_t* status);
+ob_flag ob_is_an_ancestor_excl(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                               ob_group* other_group, ob_class_id other, std::uint32_t* status);
+ob_class_id ob_find_ancestor_in_chain(COB_THIS* session, ob_group** group, const ob_class_entry* record,
+                                      ob_group* target_group, ob_class_id target);
+OV_EXPORT ob_flag ob_is_class_descendant(COB_THIS* session, ob_class_hndl ancestor, ob_class_hndl descendant);
+// 1 the first is the second or its ancestor, 2 the other way round, 0 unrelated; negative when both
+// autoinstantiate.
+OV_EXPORT std::int32_t ob_find_type_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                             ob_group* other_group, ob_class_id other);
+std::int32_t ob_compare_class_relation(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                       ob_group* other_group, ob_class_id other);
+ob_class_id ob_find_common_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                    ob_group** other_group, ob_class_id other);
+ob_class_id ob_find_sec_class_in_ancestors(COB_THIS* session, ob_group** group, ob_class_id class_id,
+                                           ob_group* other_group, ob_class_id other);
+OV_EXPORT ob_class_id ob_get_ancestor_system_class(COB_THIS* session, ob_group** group, ob_class_id class_id);
+OV_EXPORT ob_flag ob_is_ancestor_newer(COB_THIS* session, ob_group* group, ob_class_id class_id);
+std::uint32_t ob_type_declare_vtab(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                   ob_class_id ancestor, std::uint32_t* error);
+std::uint32_t ob_set_inherited_field_types(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                           ob_class_id ancestor);
+std::uint32_t ob_set_inherited_struct_types(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                            ob_class_id ancestor);
+std::uint32_t ob_set_inherited_type_by_name(COB_THIS* session, const char16_t* name, ob_group* group,
+                                            ob_class_id class_id);
+ob_class_id ob_declare_actual_inherited_class(COB_THIS* session, ob_group* group, const char16_t* ancestor,
+                                              const char16_t* name, ob_class_id outer, std::uint32_t* error);
+
+// Enumerations.
+OV_EXPORT ob_flag ob_is_type_enum(COB_THIS* session, ob_group* group, std::uint16_t type);

@@ -1,0 +1,32 @@
+// What the development tools give the object manager: resolving references between groups, reporting what
+// can't be resolved, and queries on classes.
+#pragma once
+
+#include "group.h"
+
+OV_EXPORT ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);
+OV_EXPORT ob_class_hndl ob_global_reference_of_class(COB_THIS* session, const char16_t* name,
+                                                     std::uint16_t* group_id, ob_class_hndl handle);
+OV_EXPORT const char16_t* ob_get_enum_item_name(COB_THIS* session, ob_group* group, std::uint16_t class_id,
+                                                std::int16_t value);
+OV_EXPORT ob_class_id ob_get_system_class(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_class_id ob_get_obinst_system_class(COB_THIS* session, OB_OBJECT* object);
+ob_group_type* ob_get_classes_within_group(COB_THIS* session, std::uint16_t group_id,
+                                           std::uint16_t wanted_type, std::uint32_t* count);
+OV_EXPORT ob_index ob_get_vtable_id_from_proto_id(COB_THIS* session, ob_class_hndl handle,
+                                                  std::uint16_t prototype);
+std::uint32_t ob_resolve_indirect_reference(COB_THIS* session, ob_group* group, ob_glbsym_entry* reference);
+// Extra arguments are UTF-16 texts.
+std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_group* group, ...);
+ob_flag ob_search_shared_or_global_var(COB_THIS* session, std::uint32_t qualified, ob_group* group,
+                                       const char16_t* name, ob_index* index, std::uint32_t* kind,
+                                       char16_t** qualified_name);
+void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
+                                               std::uint16_t group_id, std::uint32_t flag,
+                                               const char16_t* comment);
+void ob_dump_group(COB_THIS* session, ob_group* group);
+// Disallowed characters become "X%02X".
+void ob_sanitize_ov_name(COB_THIS* session, char16_t* output, std::uint32_t capacity, const char16_t* name);
+void ob_free_class_variable_defs(COB_THIS* session, void* cache, std::uint32_t count);
+void ob_free_class_script_defs(COB_THIS* session, void* cache, std::uint32_t count);

@@ -1,0 +1,156 @@
+#include "shr/decimal.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <limits>
+#include <sstream>
+#include <string>
+
+namespace {
+
+shr_dec decimal(const std::string& text) {
+    shr_dec value;
+    EXPECT_TRUE(shr_dec_from_ansi(&value, text.c_str())) << text;
+    return value;
+}
+
+std::string text_of(const shr_dec& value) {
+    char16_t text[shr_dec_text_size];
+    const std::uint32_t length = shr_dec_to_string(text, &value);
+    EXPECT_EQ(text[length], 0);
+    return {text, text + length};
+}
+
+using binary = shr_dec* (*)(shr_dec*, const shr_dec*, const shr_dec*);
+
+binary binary_of(const std::string& name) {
+    if (name == "add") return shr_dec_add;
+    if (name == "sub") return shr_dec_sub;
+    if (name == "mul") return shr_dec_mul;
+    if (name == "div") return shr_dec_div;
+    if (name == "mod") return shr_dec_mod;
+    return name.starts_with("power") ? shr_dec_power : nullptr;
+}
+
+std::string outcome(const shr_dec* returned, const shr_dec& result) {
+    if (returned) return text_of(result);
+    return text_of(result) == "0" ? "fail" : "a failure leaves " + text_of(result);
+}
+
+std::string run(const std::string& name, const std::string& a, const std::string& b) {
+    shr_dec result = shr_dec_zero;
+    if (const binary call = binary_of(name)) {
+        const shr_dec left = decimal(a), right = decimal(b);
+        return outcome(call(&result, &left, &right), result);
+    }
+    if (name == "from_double") {
+        const bool made = shr_dec_from_double(&result, std::strtod(a.c_str(), nullptr));
+        return outcome(made ? &result : nullptr, result);
+    }
+    const shr_dec value = decimal(a);
+    if (name == "round") return outcome(shr_dec_round(&result, &value, std::stoi(b)), result);
+    if (name == "truncate") return outcome(shr_dec_truncate(&result, &value, std::stoi(b)), result);
+    if (name == "to_longlong") return std::to_string(shr_dec_to_longlong(&value));
+    const shr_dec other = decimal(b);
+    return std::to_string(shr_dec_compare(&value, &other));
+}
+
+// Whole powers that don't fit exactly collect a rounding error with each multiplication.
+bool about(const std::string& a, const std::string& b) {
+    const shr_dec left = decimal(a), right = decimal(b);
+    shr_dec difference, part;
+    shr_dec_sub(&difference, &left, &right);
+    shr_dec_abs(&difference, &difference);
+    shr_dec_abs(&part, &right);
+    const shr_dec share = decimal("0.000000000000000000000000000001"),
+                  least = decimal("0.00000000000000000000000000000001");
+    shr_dec_mul(&part, &part, &share);
+    shr_dec_add(&part, &part, &least);
+    return shr_dec_compare(&difference, &part) <= 0;
+}
+
+}  // namespace
+
+TEST(Decimal, AgreesWithPython) {
+    std::ifstream table(TEST_DATA "/decimals.txt");
+    std::string line, name, a, b, expected;
+    int lines = 0;
+    for (; std::getline(table, line); lines++) {
+        std::istringstream(line) >> name >> a >> b >> expected;
+        if (name == "to_double") {
+            const shr_dec value = decimal(a);
+            EXPECT_EQ(shr_dec_to_double(&value), std::strtod(expected.c_str(), nullptr)) << line;
+        } else if (name == "power_about") {
+            EXPECT_TRUE(about(run(name, a, b), expected)) << line << " not " << run(name, a, b);
+        } else {
+            EXPECT_EQ(run(name, a, b), expected) << line;
+        }
+    }
+    EXPECT_GT(lines, 2000);
+}
+
+TEST(Decimal, ZeroIsOneRecord) {
+    std::uint8_t bytes[16] = {};
+    bytes[15] = 2;
+    EXPECT_EQ(std::memcmp(&shr_dec_zero, bytes, 16), 0);
+    const shr_dec one = decimal("1"), minus = decimal("-1");
+    shr_dec sum;
+    shr_dec_add(&sum, &one, &minus);
+    EXPECT_EQ(std::memcmp(&sum, bytes, 16), 0);
+    shr_dec_negate(&sum, &sum);
+    EXPECT_EQ(std::memcmp(&sum, bytes, 16), 0);
+}
+
+TEST(Decimal, PowersBeyondWholeExponents) {
+    const char* const cases[][3] = {{"2", "0.5", "1.41421356237309505"},
+                                    {"4", "0.5", "2"},
+                                    {"4", "-0.5", "0.5"},
+                                    {"8", "-2", "0.015625"},
+                                    {"0.5", "-3", "8"},
+                                    {"10", "-40", "0"},
+                                    {"0.1", "-40", "fail"},
+                                    {"0", "-1", "fail"},
+                                    {"0", "0", "1"},
+                                    {"0", "0.5", "0"},
+                                    {"-4", "0.5", "fail"},
+                                    {"-1", "4999999999999999999999", "-1"},
+                                    {"10", "33.9", "fail"},
+                                    {"1.1", "900000000000", "fail"}};
+    for (const auto& [base, exponent, expected] : cases)
+        EXPECT_EQ(run("power", base, exponent), expected) << base << "^" << exponent;
+}
+
+TEST(Decimal, WholeNumbersOutOfRangeAnswerAsDoublesDo) {
+    const shr_dec big = decimal("70000.9"), huge = decimal("1e10"), minus = decimal("-1.9");
+    EXPECT_EQ(shr_dec_to_int(&big), 4464);
+    EXPECT_EQ(shr_dec_to_uint(&big), 4464);
+    EXPECT_EQ(shr_dec_to_byte(&big), 112);
+    EXPECT_EQ(shr_dec_to_long(&huge), std::numeric_limits<std::int32_t>::min());
+    EXPECT_EQ(shr_dec_to_ulong(&huge), 1410065408u);
+    EXPECT_EQ(shr_dec_to_ulong(&minus), 0xFFFFFFFFu);
+    EXPECT_EQ(shr_dec_to_int(&minus), -1);
+}
+
+TEST(Decimal, FloatingPointNumbers) {
+    shr_dec value;
+    EXPECT_TRUE(shr_dec_from_real(&value, 0.1f));
+    EXPECT_EQ(text_of(value), "0.1");
+    EXPECT_EQ(shr_dec_to_real(&value), 0.1f);
+    EXPECT_FALSE(shr_dec_from_double(&value, std::nan("")));
+    EXPECT_FALSE(shr_dec_from_double(&value, -std::numeric_limits<double>::infinity()));
+    EXPECT_EQ(text_of(value), "0");
+}
+
+// Records come from files and messages as they are.
+TEST(Decimal, AnyBytesCanBeRead) {
+    shr_dec wild, result;
+    std::memset(&wild, 0xFF, sizeof wild);
+    EXPECT_EQ(text_of(wild), "-5.192296858534827628530496329220095");
+    for (const binary call : {shr_dec_add, shr_dec_sub, shr_dec_mul, shr_dec_div, shr_dec_mod, shr_dec_power})
+        call(&result, &wild, &wild);
+    shr_dec_round(&result, &wild, 4);
+    EXPECT_EQ(text_of(result), "-5.1923");
+}
