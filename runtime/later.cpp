@@ -1,25 +1,28 @@
 // What parts of the runtime that are not built yet answer: each operation fails as its callers expect.
 // A definition elsewhere takes the place of the one here; then the line goes.
 #include "any.h"
+#include "app.h"
 #include "arrays.h"
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
-#include "conpool.h"
+#include "constants.h"
+#include "context.h"
 #include "convert.h"
+#include "dispatch.h"
+#include "engine.h"
 #include "fields.h"
-#include "glbsym.h"
 #include "group.h"
+#include "instance.h"
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
-#include "looksym.h"
+#include "localsession.h"
 #include "objects.h"
 #include "prototypes.h"
-#include "routlist.h"
+#include "reflection.h"
 #include "session.h"
 #include "typedef.h"
-#include "value.h"
 #include "variables.h"
 
 // any.h
@@ -56,6 +59,20 @@
 [[gnu::weak]] std::uint32_t ot_check_any_object_type(COB_THIS*, value_record*, ob_group*, std::uint16_t) {
     return 0;
 }
+
+// app.h
+[[gnu::weak]] FN_RTDATA* FN_Init(COB_THIS*, shr_heap*, HMODULE, std::uint32_t) { return nullptr; }
+[[gnu::weak]] void FN_Uninit(COB_THIS*) {}
+[[gnu::weak]] HMODULE FN_GetExeInstance(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_RuntimeDestroy(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_MessageLoop(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint16_t FN_RunMessageLoop(COB_THIS*) { return 0; }
+[[gnu::weak]] bool shr_pretranslate_message(const MSG*) { return 0; }
+[[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return 0; }
+[[gnu::weak]] bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
+[[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
 // arrays.h
 [[gnu::weak]] ob_array* ob_narray_create_static(COB_THIS*, shr_subpool, std::uint32_t, std::uint32_t,
@@ -460,17 +477,12 @@
 }
 [[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
 
-// conpool.h
-[[gnu::weak]] ob_conpool* ob_init_conpool(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_add_const_data(COB_THIS*, ob_conpool*, const void*, std::uint16_t,
-                                              std::uint32_t, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] void ob_del_conpool(COB_THIS*, ob_conpool*) {}
-[[gnu::weak]] std::uint32_t ob_const_write(COB_THIS*, ob_conpool*) { return 0; }
-[[gnu::weak]] ob_conpool* ob_const_read(COB_THIS*, std::uint32_t, shr_subpool, bool) { return nullptr; }
-[[gnu::weak]] ob_conpool* ob_const_read_chg(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_conpool* ob_old_const_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
+// constants.h
+[[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
+[[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
+
+// context.h
+[[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
 // convert.h
 [[gnu::weak]] std::int16_t ot_get_int_value(COB_THIS*, const value_record*) { return 0; }
@@ -550,6 +562,31 @@
     return 0;
 }
 
+// dispatch.h
+[[gnu::weak]] ob_status ob_activate_session(COB_THIS*) { return status::fail; }
+[[gnu::weak]] ob_status ob_deactivate_session(COB_THIS*, std::uint32_t) { return status::fail; }
+
+// engine.h
+[[gnu::weak]] std::uint32_t rt_error(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] std::uint32_t rt_formatted_error(COB_THIS*, std::uint32_t, ...) { return 0; }
+[[gnu::weak]] std::uint32_t rt_error_using_struct(COB_THIS*, const rt_error_record*, const char16_t*) {
+    return 0;
+}
+[[gnu::weak]] rt_error_record* rt_build_error_struct(COB_THIS*, std::uint32_t, ...) { return nullptr; }
+[[gnu::weak]] rt_error_record* rt_get_current_error_struct(COB_THIS*, COB_THIS*) { return nullptr; }
+[[gnu::weak]] void rt_free_error_struct(COB_THIS*, rt_error_record*) {}
+[[gnu::weak]] std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] char16_t* rt_load_message_text(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
+[[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] COB_THIS* rt_init(COB_THIS*, shr_heap*) { return nullptr; }
+[[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
+[[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
+[[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
+[[gnu::weak]] std::uint32_t vmProcessAttach(HMODULE) { return 0; }
+[[gnu::weak]] std::uint32_t vmProcessDetach(std::uint32_t) { return 0; }
+[[gnu::weak]] HMODULE vmGetInstance() { return 0; }
+
 // fields.h
 [[gnu::weak]] ob_index ob_type_field_decl(COB_THIS*, ob_group*, ob_class_id, const char16_t*, std::uint16_t,
                                           std::uint16_t, std::uint16_t, const ob_arraydef*, std::uint32_t*,
@@ -606,47 +643,6 @@
 [[gnu::weak]] ob_looksym* ob_get_field_symtab(COB_THIS*, ob_group*, ob_class_id) { return nullptr; }
 [[gnu::weak]] void ob_type_fields_rebuild(COB_THIS*, ob_group*, ob_class_id) {}
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-
-// glbsym.h
-[[gnu::weak]] ob_glbsym* ob_init_glbsym(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void ob_del_glbsym(COB_THIS*, ob_glbsym*) {}
-[[gnu::weak]] ob_index ob_glbsym_search(const ob_conpool*, const ob_glbsym*, const char16_t*, std::uint16_t,
-                                        std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_var(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                         std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_func(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                          std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_class(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                           std::uint16_t, std::uint16_t, std::uint16_t, std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] void ob_update_glbsym_class_level(ob_glbsym*, ob_index, std::uint16_t, std::uint16_t) {}
-[[gnu::weak]] ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS*, ob_group*, const char16_t*, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS*, ob_glbsym*, std::uint16_t, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_glbsym_entry* ob_next_glbsym_ref(COB_THIS*, ob_glbsym*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS*, const ob_glbsym*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS*, ob_group*, std::uint16_t,
-                                                                 std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_class_hndl ob_global_reference_in_lib_search(COB_THIS*, const char16_t*, const char16_t*) {
-    return no_class_handle;
-}
-[[gnu::weak]] std::uint32_t ob_glbsym_write(COB_THIS*, ob_glbsym*) { return 0; }
-[[gnu::weak]] ob_glbsym* ob_glbsym_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_glbsym* ob_old_glbsym_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 
 // group.h
 [[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
@@ -745,6 +741,10 @@
 [[gnu::weak]] void ob_delete_instlist_shlist(COB_THIS*, shr_list*) {}
 [[gnu::weak]] void ob_touch_group_time(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_copy_group_shrsym_data(COB_THIS*, ob_group*) {}
+
+// instance.h
+[[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
+[[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
 
 // liblist.h
 [[gnu::weak]] std::int32_t ob_set_liblist(COB_THIS*, const char16_t* const*, std::uint32_t, std::uint32_t) {
@@ -862,80 +862,8 @@
 [[gnu::weak]] void ob_copy_shared_symbols(COB_THIS*, ob_group*, bool) {}
 [[gnu::weak]] shr_heap* ob_group_heap() { return nullptr; }
 
-// looksym.h
-[[gnu::weak]] void ob_init_looksym(COB_THIS*, ob_looksym*, std::uint16_t, std::uint16_t, std::uint16_t,
-                                   shr_subpool) {}
-[[gnu::weak]] void ob_del_looksym(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] void ob_reinit_looksym(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] ob_index ob_looksym_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_looksym_declare_routine(COB_THIS*, ob_looksym*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_looksym_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_looksym_next(COB_THIS*, ob_looksym*, const char16_t*, ob_index) { return no_index; }
-[[gnu::weak]] ob_index ob_looksym_next_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
-[[gnu::weak]] std::uint32_t ob_looksym_rename(COB_THIS*, ob_looksym*, ob_index, const char16_t*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete_routine(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete_current(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_write(COB_THIS*, ob_looksym*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_read(COB_THIS*, ob_looksym*, shr_subpool) { return 0; }
-[[gnu::weak]] void ob_looksym_free_values(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] const char16_t* ob_looksym_keyfunc(const void*, const void*) { return nullptr; }
-[[gnu::weak]] ob_symtab* ob_init_symtab(COB_THIS*, std::uint32_t, ob_conpool*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_symtab(COB_THIS*, ob_symtab*) {}
-[[gnu::weak]] ob_symbol_node* ob_sym_declare(COB_THIS*, ob_symtab*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_symbol_node* ob_dup_sym_declare(COB_THIS*, ob_symtab*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_index ob_sym_reference(COB_THIS*, ob_symtab*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_sym_next_reference(COB_THIS*, ob_symtab*, const char16_t*) { return no_index; }
-[[gnu::weak]] void ob_sym_delete(COB_THIS*, ob_symtab*, const char16_t*) {}
-[[gnu::weak]] void ob_sym_delete_dup(COB_THIS*, ob_symtab*, const char16_t*, ob_index) {}
-[[gnu::weak]] void ob_sym_delete_current(COB_THIS*, ob_symtab*) {}
-[[gnu::weak]] ob_symbol_node* ob_sym_rename(COB_THIS*, ob_symtab*, const char16_t*, const char16_t*,
-                                            std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_sym_insert_node(COB_THIS*, ob_symtab*, std::uint32_t, ob_index) {}
-[[gnu::weak]] ob_lookup* ob_init_lookup(COB_THIS*, std::uint32_t, ob_conpool*, ob_symtab*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_lookup(COB_THIS*, ob_lookup*) {}
-[[gnu::weak]] ob_index ob_lookup_declare(COB_THIS*, ob_lookup*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_dup_lookup_declare(COB_THIS*, ob_lookup*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] void ob_lookup_undeclare(ob_lookup*, ob_index) {}
-[[gnu::weak]] std::uint32_t ob_lookup_rename(COB_THIS*, ob_lookup*, const char16_t*, const char16_t*) {
-    return 0;
-}
-[[gnu::weak]] ob_lookup* ob_lookup_copy(COB_THIS*, const ob_lookup*, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_lookup_write(COB_THIS*, ob_lookup*) { return 0; }
-[[gnu::weak]] ob_lookup* ob_lookup_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_symtab* ob_build_symtab(COB_THIS*, std::uint32_t, ob_lookup*, ob_conpool*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_index ob_var_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t, std::uint16_t,
-                                      std::uint16_t, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_array_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t, std::uint16_t,
-                                        std::uint16_t, void*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_var_reference(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t*,
-                                        std::uint16_t*) {
-    return no_index;
-}
+// localsession.h
+[[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
 [[gnu::weak]] OB_OBJECT* ob_create_obinst(COB_THIS*, ob_class_hndl) { return nullptr; }
@@ -1156,85 +1084,10 @@
     return 0;
 }
 
-// routlist.h
-[[gnu::weak]] ob_routlist* ob_init_routlist(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_reserve_routines(COB_THIS*, ob_routlist*, std::uint32_t, shr_subpool) {
-    return 0;
-}
-[[gnu::weak]] std::uint16_t ob_add_routine(COB_THIS*, ob_routlist*, std::uint32_t, std::uint16_t,
-                                           shr_subpool) {
-    return 0;
-}
-[[gnu::weak]] void ob_reuse_routine(COB_THIS*, ob_routlist*, std::uint16_t, std::uint16_t, shr_subpool,
-                                    std::uint32_t) {}
-[[gnu::weak]] void ob_del_routine(COB_THIS*, ob_routine*) {}
-[[gnu::weak]] void ob_del_routlist(COB_THIS*, ob_routlist*) {}
-[[gnu::weak]] ob_index ob_search_routlist(COB_THIS*, const ob_routlist*, std::uint16_t) { return no_index; }
-[[gnu::weak]] std::uint32_t ob_routlist_write(COB_THIS*, ob_routlist*) { return 0; }
-[[gnu::weak]] ob_routlist* ob_routlist_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_pcode_blk* ob_init_pcode_blk(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_pcode_blk(COB_THIS*, ob_pcode_blk*) {}
-[[gnu::weak]] std::uint32_t ob_pcode_write(COB_THIS*, ob_pcode_blk*) { return 0; }
-[[gnu::weak]] ob_pcode_blk* ob_pcode_read(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_flag ob_pcode_blk_empty(COB_THIS*, ob_pcode_blk*) { return 0; }
-[[gnu::weak]] ob_flag ob_routlist_strip_pcode(COB_THIS*, ob_routlist*) { return 0; }
-[[gnu::weak]] ob_flag ob_strip_group_pcode(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_routine* ob_routine_frame_copy(COB_THIS*, ob_group*, const ob_routine*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_routine_frame_free(COB_THIS*, ob_routine*) {}
-[[gnu::weak]] void* ob_get_curr_routine_frame(COB_THIS*) { return nullptr; }
+// reflection.h
+[[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
 // session.h
-[[gnu::weak]] COB_THIS* ob_mgr_init(shr_trace_context*, shr_heap*) { return nullptr; }
-[[gnu::weak]] COB_THIS* ob_mgr_init_ex(shr_trace_context*, shr_heap*, const char16_t*) { return nullptr; }
-[[gnu::weak]] COB_THIS* ob_create_session_context(shr_trace_context*, shr_heap*) { return nullptr; }
-[[gnu::weak]] ob_status ob_runtime_create(COB_THIS*, COB_THIS**) { return status::fail; }
-[[gnu::weak]] void ob_mgr_terminate(COB_THIS*) {}
-[[gnu::weak]] void ob_mgr_restart(COB_THIS*) {}
-[[gnu::weak]] std::uint32_t ob_get_mode(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_set_mode(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] void ob_set_runtime(COB_THIS*, std::uint32_t) {}
-[[gnu::weak]] std::uint32_t ob_run_start_prepare(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_run_stop_cleanup(COB_THIS*) {}
-[[gnu::weak]] void ob_enter_critical_section(COB_THIS*) {}
-[[gnu::weak]] void ob_leave_critical_section(COB_THIS*) {}
-[[gnu::weak]] char16_t* ob_alloc_string(COB_THIS*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_alloc_blob(COB_THIS*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] struct shr_dec* ob_alloc_dec(COB_THIS*) { return nullptr; }
-[[gnu::weak]] double* ob_alloc_double(COB_THIS*) { return nullptr; }
-[[gnu::weak]] std::int64_t* ob_alloc_longlong(COB_THIS*) { return nullptr; }
-[[gnu::weak]] struct shr_datetime* ob_alloc_time(COB_THIS*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_realloc_string(COB_THIS*, char16_t*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_realloc_blob(COB_THIS*, ob_blob*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_dup_blob(COB_THIS*, const ob_blob*) { return nullptr; }
-[[gnu::weak]] struct shr_dec* ob_dup_dec(COB_THIS*, const struct shr_dec*) { return nullptr; }
-[[gnu::weak]] double* ob_dup_double(COB_THIS*, const double*) { return nullptr; }
-[[gnu::weak]] std::int64_t* ob_dup_longlong(COB_THIS*, const std::int64_t*) { return nullptr; }
-[[gnu::weak]] struct shr_datetime* ob_dup_time(COB_THIS*, const struct shr_datetime*) { return nullptr; }
-[[gnu::weak]] void ob_free_value(COB_THIS*, void*) {}
-[[gnu::weak]] void ob_free_memory(COB_THIS*, void*) {}
-[[gnu::weak]] ob_blob* ob_alloc_blob_in_subpool(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void* ob_realloc_in_subpool(COB_THIS*, void*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_realloc_blob_in_subpool(COB_THIS*, ob_blob*, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] char16_t* ob_dup_string_in_subpool(COB_THIS*, const char16_t*, shr_subpool) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string_traced(COB_THIS*, const char16_t*, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_dup_blob_in_subpool(COB_THIS*, const ob_blob*, shr_subpool) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string_new(const char16_t*) { return nullptr; }
-[[gnu::weak]] shr_subpool ob_get_subpool(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_free_subpool(COB_THIS*, shr_subpool) {}
-[[gnu::weak]] void* obAllocDebug(COB_THIS*, void*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void obFreeDebug(COB_THIS*, void*) {}
-[[gnu::weak]] shr_list* ob_get_link_error_list(COB_THIS*) { return nullptr; }
-[[gnu::weak]] void ob_free_link_error_list(COB_THIS*) {}
-[[gnu::weak]] void ob_check_for_locked_menu(COB_THIS*) {}
 [[gnu::weak]] COB_THIS* rt_get_current_this() { return nullptr; }
 [[gnu::weak]] std::uint32_t rt_set_current_this(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_is_running_exe() { return 0; }
@@ -1304,27 +1157,6 @@
 [[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_typedef*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
-
-// value.h
-[[gnu::weak]] void* ot_get_valptr(COB_THIS*, const value_record*) { return nullptr; }
-[[gnu::weak]] void* ot_get_group_valptr(COB_THIS*, const value_record*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] void ot_init_data_node(COB_THIS*, value_record*, std::uint16_t, std::uint16_t) {}
-[[gnu::weak]] std::uint16_t ot_flags_for_type(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] void ot_init_value_of_type(COB_THIS*, value_record*, std::uint16_t) {}
-[[gnu::weak]] std::uint32_t ot_value_cell_size(COB_THIS*, const value_record*, ob_group*) { return 0; }
-[[gnu::weak]] void ot_free_val_ptr(COB_THIS*, value_record*) {}
-[[gnu::weak]] void ot_free_out_node(COB_THIS*, value_record*) {}
-[[gnu::weak]] std::uint16_t ot_type_srch(const char16_t*) { return 0; }
-[[gnu::weak]] std::uint16_t ot_type_attr(std::uint16_t) { return 0; }
-[[gnu::weak]] std::uint16_t ot_type_loc(COB_THIS*, const value_record*) { return 0; }
-[[gnu::weak]] const char16_t* ot_get_class_name(COB_THIS*, ob_group*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] std::uint16_t ot_storage_kind_for_type(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
-[[gnu::weak]] void ot_init_expr_stack(COB_THIS*) {}
-[[gnu::weak]] void ot_free_expr_stack(COB_THIS*) {}
-[[gnu::weak]] void* ot_realloc_extcall_block(COB_THIS*, void*, std::uint32_t, std::uint64_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ot_free_extcall_block(COB_THIS*, void*) {}
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
