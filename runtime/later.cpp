@@ -6,22 +6,19 @@
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
-#include "constants.h"
 #include "context.h"
 #include "convert.h"
-#include "dispatch.h"
 #include "engine.h"
 #include "fields.h"
 #include "group.h"
-#include "instance.h"
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
 #include "objects.h"
+#include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "session.h"
 #include "typedef.h"
 #include "variables.h"
 
@@ -61,15 +58,12 @@
 }
 
 // app.h
-[[gnu::weak]] FN_RTDATA* FN_Init(COB_THIS*, shr_heap*, HMODULE, std::uint32_t) { return nullptr; }
-[[gnu::weak]] void FN_Uninit(COB_THIS*) {}
-[[gnu::weak]] HMODULE FN_GetExeInstance(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t FN_RuntimeDestroy(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t FN_MessageLoop(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint16_t FN_RunMessageLoop(COB_THIS*) { return 0; }
+[[gnu::weak]] void FN_MailSetState(std::uint32_t) {}
+[[gnu::weak]] void FN_AppReleaseResources(COB_THIS*) {}
 [[gnu::weak]] bool shr_pretranslate_message(const MSG*) { return 0; }
-[[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return 0; }
 [[gnu::weak]] bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return 0; }
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
@@ -477,10 +471,6 @@
 }
 [[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
 
-// constants.h
-[[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
-
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
@@ -562,30 +552,13 @@
     return 0;
 }
 
-// dispatch.h
-[[gnu::weak]] ob_status ob_activate_session(COB_THIS*) { return status::fail; }
-[[gnu::weak]] ob_status ob_deactivate_session(COB_THIS*, std::uint32_t) { return status::fail; }
-
 // engine.h
-[[gnu::weak]] std::uint32_t rt_error(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] std::uint32_t rt_formatted_error(COB_THIS*, std::uint32_t, ...) { return 0; }
-[[gnu::weak]] std::uint32_t rt_error_using_struct(COB_THIS*, const rt_error_record*, const char16_t*) {
-    return 0;
-}
-[[gnu::weak]] rt_error_record* rt_build_error_struct(COB_THIS*, std::uint32_t, ...) { return nullptr; }
-[[gnu::weak]] rt_error_record* rt_get_current_error_struct(COB_THIS*, COB_THIS*) { return nullptr; }
-[[gnu::weak]] void rt_free_error_struct(COB_THIS*, rt_error_record*) {}
-[[gnu::weak]] std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] char16_t* rt_load_message_text(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS*, shr_heap*) { return nullptr; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
 [[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
-[[gnu::weak]] std::uint32_t vmProcessAttach(HMODULE) { return 0; }
-[[gnu::weak]] std::uint32_t vmProcessDetach(std::uint32_t) { return 0; }
-[[gnu::weak]] HMODULE vmGetInstance() { return 0; }
 
 // fields.h
 [[gnu::weak]] ob_index ob_type_field_decl(COB_THIS*, ob_group*, ob_class_id, const char16_t*, std::uint16_t,
@@ -741,10 +714,6 @@
 [[gnu::weak]] void ob_delete_instlist_shlist(COB_THIS*, shr_list*) {}
 [[gnu::weak]] void ob_touch_group_time(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_copy_group_shrsym_data(COB_THIS*, ob_group*) {}
-
-// instance.h
-[[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
-[[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
 
 // liblist.h
 [[gnu::weak]] std::int32_t ob_set_liblist(COB_THIS*, const char16_t* const*, std::uint32_t, std::uint32_t) {
@@ -981,6 +950,11 @@
 [[gnu::weak]] void ob_mark_group_if_on_routine_stack(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_mark_group_referenced(COB_THIS*, ob_group*) {}
 
+// ole.h
+[[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
+[[gnu::weak]] void OVROI_ProcessDetach() {}
+[[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return 0; }
+
 // prototypes.h
 [[gnu::weak]] ob_index ob_type_proto_decl(COB_THIS*, ob_group*, ob_class_id, const ob_prototype_declaration*,
                                           std::uint32_t*) {
@@ -1086,18 +1060,6 @@
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
-
-// session.h
-[[gnu::weak]] COB_THIS* rt_get_current_this() { return nullptr; }
-[[gnu::weak]] std::uint32_t rt_set_current_this(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_is_running_exe() { return 0; }
-[[gnu::weak]] void* rt_get_current_task_info(std::uint32_t) { return nullptr; }
-[[gnu::weak]] std::uint32_t rt_set_current_task_info(std::uint32_t, void*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_add_task(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_move_thread(COB_THIS*) { return 0; }
-[[gnu::weak]] void rt_clear_thread() {}
-[[gnu::weak]] std::uint32_t rt_free_task() { return 0; }
-[[gnu::weak]] std::uint32_t rt_get_free_task_slot() { return 0; }
 
 // typedef.h
 [[gnu::weak]] ob_typedef* ob_init_typedef(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {

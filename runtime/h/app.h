@@ -10,7 +10,11 @@ OV_EXPORT void FN_Uninit(COB_THIS* session);
 // The module that was given to FN_Init.
 OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
-// Ends a runtime and its session. Always gives 1.
+// Mail sessions start only while the state is not 0.
+void FN_MailSetState(std::uint32_t state);
+OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
+// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the creator's.
+// Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
 // Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an exit
@@ -33,8 +37,9 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 
 // Those that may take a message before it is dispatched; true when they did.
 bool shr_pretranslate_message(const MSG* message);
-bool FN_OlePreTranslateMessage(COB_THIS* session, const MSG* message);
 bool FN_TranslateAccelerators(FN_RTDATA* data, const MSG* message);
+std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA* data, const MSG* message);
+bool FN_TranslateSheetAccelerators(FN_RTDATA* data, const MSG* message);
 // Whether a mouse message shows another position than the last one.
 bool FN_MouseMoveChanged(const MSG* message);
 

@@ -53,6 +53,8 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     void close();
     // Gives up the wait for the innermost reply; one that still comes has no frame.
     void dropReplyFrame();
+    // What shutdown does. Tells whether no thread owned the session.
+    ob_status stop(bool* unowned);
     // The session's thread ends: the session has no owner any more and shutdown stops waiting. True when the
     // thread has to destroy the runtime; otherwise the session may be gone when this returns.
     bool release_owner();

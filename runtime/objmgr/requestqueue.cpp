@@ -230,6 +230,11 @@ void OB_REQUEST_QUEUE::abortReplyWaits() {
 }
 
 ob_status OB_REQUEST_QUEUE::shutdown() {
+    bool unowned;
+    return stop(&unowned);
+}
+
+ob_status OB_REQUEST_QUEUE::stop(bool* unowned) {
     std::shared_ptr<done_event> done;
     {
         win::section_lock lock(section_);
@@ -237,6 +242,8 @@ ob_status OB_REQUEST_QUEUE::shutdown() {
         shut_down_ = true;
         if (exit_requested_) return status::fail;
         exit_requested_ = true;
+        objmgr::session_lock session(session_);
+        *unowned = session_->owner_thread == no_thread;
         if (!ob_is_owner_thread(session_)) done = shutdown_done_ = std::make_shared<done_event>();
         wake_owner();
     }
@@ -263,7 +270,8 @@ bool OB_REQUEST_QUEUE::release_owner() {
         objmgr::session_lock session(session_);
         session_->owner_thread = no_thread;
         session_->thread_active = 0;
-        destroy_runtime = session_->delete_after_deactivate;
+        // Who stops the session after this finds it without an owner, and destroys the runtime itself.
+        destroy_runtime = exit_requested_ && session_->delete_after_deactivate;
         done = shutdown_done_;
     }
     if (done) SetEvent(done->handle);

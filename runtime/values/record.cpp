@@ -1,8 +1,8 @@
 #include "arrays.h"
-#include "constants.h"
-#include "instance.h"
+#include "objects.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "variables.h"
 
 // Reading a value's data, and freeing what a record owns.
 
@@ -16,6 +16,10 @@ bool lies_in_stack(const COB_THIS* session, const value_record* record, const vo
     if (cell == record + 1) return true;
     const expr_stack_slot* base = session->expr_stack_base;
     return base && cell >= base && cell <= base + session->expr_stack_capacity;
+}
+
+bool is_number_in_cell(std::uint16_t type) {
+    return type == type_double || type == type_decimal || type == type_longlong;
 }
 
 void trace_kept_cell(COB_THIS* session, const value_record* record) {
@@ -79,13 +83,15 @@ void ot_free_val_ptr(COB_THIS* session, value_record* record) {
 }
 
 void ot_free_out_node(COB_THIS* session, value_record* record) {
-    if (record->is_array()) {
-        ot_free_array(session, record);
+    bool packet = record->reference_mode() == value_flag::reference_packet;
+    bool borrowed = record->reference_mode() == value_flag::read_only;
+    if (record->is_array() && !packet) {
+        if (!borrowed) ot_free_array(session, record);
         return;
     }
     if (record->is_null() || record->kind() != storage_kind::heap || !record->bits) return;
-    if (is_class_type(record->type) && record->reference_mode() != value_flag::reference_packet)
+    if (is_class_type(record->type) && !packet)
         ob_clear_instance_ref(session, record);
-    else
+    else if (!borrowed || is_number_in_cell(record->type))
         ot_free_val_ptr(session, record);
 }
