@@ -109,11 +109,11 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t run_flags;
     std::uint32_t native_code_app;
     char16_t* exe_path;
-    expr_stack_slot* arg_values;
+    value_record* arg_values;
     std::uint16_t* arg_groups;
     std::uint32_t arg_next;
-    value_record* return_record;
-    value_record* last_return_record;
+    expr_stack_slot* return_record;
+    expr_stack_slot* last_return_record;
     std::int32_t nesting_depth;
     std::uint32_t error_flags;
     ob_group* working_group;

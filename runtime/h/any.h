@@ -1,0 +1,38 @@
+// Computing with values whose type is known at run time alone. The result record may be the first operand's
+// own; operands that own a text, blob or date are consumed. 1 done, else what raising the error gave.
+#pragma once
+
+#include "session.h"
+
+std::uint32_t ot_add_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_sub_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_mul_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_div_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_pow_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_mod_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_min_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_max_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_neg_any(COB_THIS* session, value_record* result, value_record* a);
+std::uint32_t ot_abs_any(COB_THIS* session, value_record* result, value_record* a);
+std::uint32_t ot_ceiling_any(COB_THIS* session, value_record* result, value_record* a);
+std::uint32_t ot_incr_any(COB_THIS* session, value_record* record);
+std::uint32_t ot_decr_any(COB_THIS* session, value_record* record);
+OV_EXPORT std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b);
+
+std::uint32_t ot_eq_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_ne_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_gt_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_lt_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_ge_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_le_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_and_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_or_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
+std::uint32_t ot_not_any(COB_THIS* session, value_record* result, value_record* a);
+std::uint32_t ot_check_any_exact_type(COB_THIS* session, value_record* record, std::uint16_t expected);
+std::uint32_t ot_check_any_string_type(COB_THIS* session, value_record* record, std::uint16_t expected);
+std::uint32_t ot_check_any_binary_type(COB_THIS* session, value_record* record, std::uint16_t expected);
+std::uint32_t ot_check_any_math_type(COB_THIS* session, value_record* record, std::uint16_t expected);
+std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob_group* group,
+                                     std::uint16_t expected);
+std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, ob_group* group,
+                                       std::uint16_t expected);

@@ -1,0 +1,88 @@
+// Reading and converting values: numbers between the simple types, texts, chars and blobs, constants and
+// copies.
+#pragma once
+
+#include "arrays.h"
+
+struct shr_dec;
+
+// Readers leave the record as it is. Integers wrap; a real out of range becomes the smallest integer.
+OV_EXPORT std::int16_t ot_get_int_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::uint16_t ot_get_uint_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::uint8_t ot_get_byte_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::int32_t ot_get_long_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::uint32_t ot_get_ulong_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::int64_t ot_get_longptr_value(COB_THIS* session, const value_record* record);
+OV_EXPORT std::int64_t ot_get_longlong_value(COB_THIS* session, const value_record* record);
+OV_EXPORT float ot_get_float_value(COB_THIS* session, const value_record* record);
+OV_EXPORT double ot_get_double_value(COB_THIS* session, const value_record* record);
+// A new cell, the caller's to free; null for a null record.
+OV_EXPORT shr_dec* ot_get_dec_value(COB_THIS* session, const value_record* record);
+
+// As the readers, then the record's own cell is freed.
+OV_EXPORT std::int16_t ot_convert_to_int(COB_THIS* session, value_record* record);
+OV_EXPORT std::uint16_t ot_convert_to_uint(COB_THIS* session, value_record* record);
+OV_EXPORT std::uint8_t ot_convert_to_byte(COB_THIS* session, value_record* record);
+OV_EXPORT std::int32_t ot_convert_to_long(COB_THIS* session, value_record* record);
+OV_EXPORT std::uint32_t ot_convert_to_ulong(COB_THIS* session, value_record* record);
+OV_EXPORT std::int64_t ot_convert_to_longptr(COB_THIS* session, value_record* record);
+OV_EXPORT std::int64_t ot_convert_to_longlong(COB_THIS* session, value_record* record);
+OV_EXPORT float ot_convert_to_float(COB_THIS* session, value_record* record);
+OV_EXPORT double ot_convert_to_double(COB_THIS* session, value_record* record);
+OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
+
+// Converts in place; the caller frees a cell that the source owned. Null where no conversion exists.
+using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
+ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target);
+std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record);
+std::uint32_t ot_cnv_chararray_to_string(COB_THIS* session, value_record* record);
+
+// Text that the record or its group owns; null for none.
+OV_EXPORT char16_t* ot_get_string_value(COB_THIS* session, const value_record* record);
+OV_EXPORT char16_t ot_get_char_value(COB_THIS* session, const value_record* record);
+OV_EXPORT char16_t* ot_get_string_from_char(COB_THIS* session, char16_t unit);
+OV_EXPORT char16_t* ot_get_string_from_chararray(COB_THIS* session, ob_array* array);
+OV_EXPORT value_record* ot_create_chararray_from_string(COB_THIS* session, const char16_t* text,
+                                                        value_record* record);
+OV_EXPORT value_record* ot_create_bounded_chararray_from_string(COB_THIS* session, const char16_t* text,
+                                                                const ob_array_bound* bounds,
+                                                                value_record* record);
+OV_EXPORT char16_t* ot_string_cat(COB_THIS* session, const char16_t* a, const char16_t* b);
+OV_EXPORT ob_blob* ot_binary_cat(COB_THIS* session, const ob_blob* a, const ob_blob* b);
+OV_EXPORT char16_t* ot_ansi_upper(COB_THIS* session, char16_t* text);
+OV_EXPORT char16_t* ot_ansi_lower(COB_THIS* session, char16_t* text);
+OV_EXPORT std::int32_t ot_ansi_strcmp(COB_THIS* session, const char16_t* a, const char16_t* b);
+OV_EXPORT std::int32_t ot_swap_utf16_bytes(char16_t* text);
+
+// Constants, copies and initial data.
+void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* record);
+void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
+std::uint32_t ot_move_value_to_const(COB_THIS* session, value_record* record, std::uint32_t* success);
+std::uint32_t ot_set_value_const_ref(COB_THIS* session, value_record* record, std::uint32_t* success);
+void ot_store_class_ref_as_const(COB_THIS* session, value_record* record, std::uint16_t group_id,
+                                 std::uint32_t* success);
+void* ot_copy_group_const_to_heap(COB_THIS* session, value_record* record, std::uint16_t group_id);
+void ot_dup_heap_cell(COB_THIS* session, value_record* record);
+void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
+                       std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder);
+OV_EXPORT std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record);
+void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group, shr_subpool subpool);
+void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record);
+OV_EXPORT void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag);
+
+// Equality and compatibility.
+std::uint32_t ot_is_value_eq(COB_THIS* session, const value_record* a, const value_record* b);
+std::uint32_t ot_is_typed_value_eq(COB_THIS* session, const value_record* a, const value_record* b,
+                                   std::uint32_t* null);
+std::uint32_t ot_is_array_eq(COB_THIS* session, ob_array* a, ob_array* b, std::uint32_t* null);
+std::uint32_t ot_is_typed_array_eq(COB_THIS* session, ob_array* a, ob_array* b, std::uint32_t* null);
+std::uint32_t ot_is_any_array_eq(COB_THIS* session, ob_array* a, ob_array* b, std::uint32_t* null);
+std::uint32_t ot_is_struct_eq(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b, std::uint32_t* null);
+OV_EXPORT ob_flag ot_types_match(COB_THIS* session, ob_group* group, std::uint16_t type,
+                                 ob_group* other_group, std::uint16_t other);
+OV_EXPORT ob_flag ot_class_compare(COB_THIS* session, ob_class_hndl a, ob_class_hndl b);
+OV_EXPORT ob_flag ot_is_type_assignable(COB_THIS* session, ob_group* target_group, std::uint16_t target,
+                                        ob_group* group, std::uint16_t type, std::int32_t* relation);
+OV_EXPORT std::uint32_t ot_check_types(COB_THIS* session, ob_group* target_group, std::uint16_t target,
+                                       std::uint32_t target_is_array, ob_group* group, std::uint16_t type,
+                                       std::uint32_t is_array, std::int32_t* relation);
