@@ -874,7 +874,6 @@
     return no_index;
 }
 [[gnu::weak]] ob_index ob_looksym_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_looksym_next(COB_THIS*, ob_looksym*, const char16_t*, ob_index) { return no_index; }
 [[gnu::weak]] ob_index ob_looksym_next_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
 [[gnu::weak]] std::uint32_t ob_looksym_rename(COB_THIS*, ob_looksym*, ob_index, const char16_t*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_looksym_delete(COB_THIS*, ob_looksym*, ob_index) { return 0; }
@@ -1247,57 +1246,6 @@
 [[gnu::weak]] std::uint32_t rt_get_free_task_slot() { return 0; }
 
 // typedef.h
-[[gnu::weak]] ob_typedef* ob_init_typedef(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_add_type_descript(COB_THIS*, ob_group*, std::uint16_t, ob_class_id) {
-    return 0;
-}
-[[gnu::weak]] void ob_del_type_descript(COB_THIS*, ob_typedef*, std::uint32_t) {}
-[[gnu::weak]] void ob_del_typedef(COB_THIS*, ob_typedef*) {}
-[[gnu::weak]] ob_class_id ob_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                          ob_class_id, ob_class_id, std::uint32_t, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_type_declare_class(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                std::uint16_t, ob_class_id, ob_class_id, std::uint32_t,
-                                                std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_inherited_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                    ob_class_id, ob_class_id, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_indirect_type_declare(COB_THIS*, ob_group*, const char16_t*, ob_index,
-                                                   std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_entry* ob_get_class_entry(COB_THIS*, ob_group**, ob_class_id) { return nullptr; }
-[[gnu::weak]] ob_class_id ob_type_reference(COB_THIS*, ob_group*, const char16_t*) { return no_class; }
-[[gnu::weak]] ob_class_id ob_type_reference_in_ancestry(COB_THIS*, ob_group**, ob_class_id, const char16_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_flag ob_is_class_indirect(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] ob_class_id ob_get_nested_class(COB_THIS*, ob_group*, ob_class_id) { return no_class; }
-[[gnu::weak]] ob_routine* ob_fetch_routine(ob_class_entry*, std::uint16_t, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint64_t ob_get_func_vtable_entry(OB_OBJECT*, std::uint32_t) { return 0; }
-[[gnu::weak]] OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS*, ob_group*, ob_class_id) { return nullptr; }
-[[gnu::weak]] const char16_t* ob_get_first_type(COB_THIS*, ob_group*, ob_class_id*, std::uint16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] const char16_t* ob_get_next_type(COB_THIS*, ob_class_id*, std::uint16_t*) { return nullptr; }
-[[gnu::weak]] ob_group_type* ob_list_group_types(COB_THIS*, ob_group*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_get_pure_type_name(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_flag ob_type_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*) { return 0; }
-[[gnu::weak]] void ob_type_delete(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_set_class_source(COB_THIS*, ob_group*, ob_class_id, char16_t*, std::uint32_t) {}
-[[gnu::weak]] char16_t* ob_get_class_source(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_type_decl_process(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_type_init_process(COB_THIS*, ob_group*, ob_class_id, std::uint32_t) {}
-[[gnu::weak]] void ob_free_group_reflection_caches(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_sort_names(COB_THIS*, const ob_conpool*, void*, std::uint32_t, std::uint32_t) {}
 [[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
     return nullptr;
 }

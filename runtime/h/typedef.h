@@ -231,9 +231,8 @@ OV_EXPORT ob_class_id ob_get_nested_class(COB_THIS* session, ob_group* group, ob
 OV_EXPORT ob_routine* ob_fetch_routine(ob_class_entry* record, std::uint16_t routine_id,
                                        std::uint32_t* inherited);
 OV_EXPORT std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index);
-// Made in the sub-pool, so it goes with it.
-OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                       ob_class_id ancestor, shr_subpool subpool);
+// Descriptors lie in the group's sub-pool and go with it. A new one is not entered in the record.
+OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id);
 // The walk belongs to the session; start it anew after changing the group.
 const char16_t* ob_get_first_type(COB_THIS* session, ob_group* group, ob_class_id* class_id,
@@ -260,15 +259,6 @@ void ob_free_group_reflection_caches(COB_THIS* session, ob_group* group);
 // The items' first word is a name offset.
 void ob_sort_names(COB_THIS* session, const ob_conpool* names, void* items, std::uint32_t item_size,
                    std::uint32_t count);
-
-// Takes the collected prototypes into the class. 1 done.
-std::uint32_t ob_type_process_protos(COB_THIS* session, ob_group* group, ob_class_id class_id);
-ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool subpool);
-std::uint32_t ob_protolist_write(COB_THIS* session, ob_class_entry* record);
-
-// Virtual table and instance image of a class: 1 built, or 0 for the image.
-std::uint32_t ob_build_proto_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record);
-std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_class_id class_id);
 
 ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* group, shr_subpool subpool);
 std::uint32_t ob_typedef_write(COB_THIS* session, ob_typedef* types);

@@ -4,6 +4,7 @@
 // class id, so it never changes. Declaring a name again keeps the class id and, when the type stays of the
 // same kind, the record with all that it holds.
 #include "classes.h"
+#include "prototypes.h"
 #include "typeslots.h"
 
 using namespace objmgr;
@@ -88,8 +89,8 @@ ob_class_id ob_type_declare(COB_THIS* session, ob_group* group, const char16_t* 
                             std::uint32_t autoinstantiate, std::uint32_t* error) {
     shr::trace_scope trace(session->trace, 22, "ob_type_declare");
     trace_line(session, 22, "In ob_type_declare, declaring type: %s", name);
-    ob_class_id class_id = ob_type_declare_class(session, group, name, kind_bits, kind, ancestor, outer,
-                                                 autoinstantiate, error);
+    ob_class_id class_id =
+        ob_type_declare_class(session, group, name, kind_bits, kind, ancestor, outer, autoinstantiate, error);
     if (kind == kind_class && class_id != no_class)
         ob_type_declare_vtab(session, group, class_id, ancestor, error);
     trace_line(session, 22, "In ob_type_declare, class id returned: %4x", class_id);
@@ -175,7 +176,8 @@ void ob_type_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_
 void ob_type_init_process(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint32_t reset) {
     if (reset) {
         session->collected_enum_items = 0;
-    } else if (ob_class_entry* record = ob_get_class_entry(session, &group, class_id); record && record->ext) {
+    } else if (ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
+               record && record->ext) {
         ob_reinit_looksym(session, &record->fields);
     }
     session->collected_prototypes = 0;

@@ -74,17 +74,6 @@ ob_routine* ob_fetch_routine(ob_class_entry* record, std::uint16_t routine_id, s
     return record->routines && index < record->routines->count ? record->routines->routines + index : nullptr;
 }
 
-OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
-    if (!record || !record->ext) return nullptr;
-    OB_RUNTIME_CLASS* present = record->runtime_class.load(std::memory_order_acquire);
-    if (present) return present;
-    // Sessions may build it at the same time; the first one stays, the others go with the group.
-    OB_RUNTIME_CLASS* built = ob_new_runtime_class(session, group, record->header->class_id,
-                                                   record->ext->ancestor, group->subpool);
-    return record->runtime_class.compare_exchange_strong(present, built) ? built : present;
-}
-
 char16_t* ob_get_class_source(COB_THIS* session, ob_group* group, ob_class_id class_id,
                               std::uint32_t* length) {
     ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
