@@ -1,25 +1,29 @@
 // What parts of the runtime that are not built yet answer: each operation fails as its callers expect.
 // A definition elsewhere takes the place of the one here; then the line goes.
 #include "any.h"
+#include "app.h"
 #include "arrays.h"
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
 #include "conpool.h"
+#include "context.h"
 #include "convert.h"
+#include "engine.h"
 #include "fields.h"
 #include "glbsym.h"
 #include "group.h"
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
+#include "localsession.h"
 #include "looksym.h"
 #include "objects.h"
+#include "ole.h"
 #include "prototypes.h"
+#include "reflection.h"
 #include "routlist.h"
-#include "session.h"
 #include "typedef.h"
-#include "value.h"
 #include "variables.h"
 
 // any.h
@@ -56,6 +60,15 @@
 [[gnu::weak]] std::uint32_t ot_check_any_object_type(COB_THIS*, value_record*, ob_group*, std::uint16_t) {
     return 0;
 }
+
+// app.h
+[[gnu::weak]] void FN_MailSetState(std::uint32_t) {}
+[[gnu::weak]] void FN_AppReleaseResources(COB_THIS*) {}
+[[gnu::weak]] bool shr_pretranslate_message(const MSG*) { return 0; }
+[[gnu::weak]] bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
+[[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
 // arrays.h
 [[gnu::weak]] ob_array* ob_narray_create_static(COB_THIS*, shr_subpool, std::uint32_t, std::uint32_t,
@@ -472,6 +485,9 @@
 [[gnu::weak]] ob_conpool* ob_const_read_chg(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 [[gnu::weak]] ob_conpool* ob_old_const_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 
+// context.h
+[[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
+
 // convert.h
 [[gnu::weak]] std::int16_t ot_get_int_value(COB_THIS*, const value_record*) { return 0; }
 [[gnu::weak]] std::uint16_t ot_get_uint_value(COB_THIS*, const value_record*) { return 0; }
@@ -549,6 +565,14 @@
                                            std::uint16_t, std::uint32_t, std::int32_t*) {
     return 0;
 }
+
+// engine.h
+[[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] COB_THIS* rt_init(COB_THIS*, shr_heap*) { return nullptr; }
+[[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
+[[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
+[[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
 // fields.h
 [[gnu::weak]] ob_index ob_type_field_decl(COB_THIS*, ob_group*, ob_class_id, const char16_t*, std::uint16_t,
@@ -862,6 +886,9 @@
 [[gnu::weak]] void ob_copy_shared_symbols(COB_THIS*, ob_group*, bool) {}
 [[gnu::weak]] shr_heap* ob_group_heap() { return nullptr; }
 
+// localsession.h
+[[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
+
 // looksym.h
 [[gnu::weak]] void ob_init_looksym(COB_THIS*, ob_looksym*, std::uint16_t, std::uint16_t, std::uint16_t,
                                    shr_subpool) {}
@@ -1052,6 +1079,11 @@
 [[gnu::weak]] void ob_mark_group_if_on_routine_stack(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_mark_group_referenced(COB_THIS*, ob_group*) {}
 
+// ole.h
+[[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
+[[gnu::weak]] void OVROI_ProcessDetach() {}
+[[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return 0; }
+
 // prototypes.h
 [[gnu::weak]] ob_index ob_type_proto_decl(COB_THIS*, ob_group*, ob_class_id, const ob_prototype_declaration*,
                                           std::uint32_t*) {
@@ -1155,6 +1187,9 @@
     return 0;
 }
 
+// reflection.h
+[[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
+
 // routlist.h
 [[gnu::weak]] ob_routlist* ob_init_routlist(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 [[gnu::weak]] std::uint32_t ob_reserve_routines(COB_THIS*, ob_routlist*, std::uint32_t, shr_subpool) {
@@ -1188,63 +1223,6 @@
 [[gnu::weak]] void ob_routine_frame_free(COB_THIS*, ob_routine*) {}
 [[gnu::weak]] void* ob_get_curr_routine_frame(COB_THIS*) { return nullptr; }
 
-// session.h
-[[gnu::weak]] COB_THIS* ob_mgr_init(shr_trace_context*, shr_heap*) { return nullptr; }
-[[gnu::weak]] COB_THIS* ob_mgr_init_ex(shr_trace_context*, shr_heap*, const char16_t*) { return nullptr; }
-[[gnu::weak]] COB_THIS* ob_create_session_context(shr_trace_context*, shr_heap*) { return nullptr; }
-[[gnu::weak]] ob_status ob_runtime_create(COB_THIS*, COB_THIS**) { return status::fail; }
-[[gnu::weak]] void ob_mgr_terminate(COB_THIS*) {}
-[[gnu::weak]] void ob_mgr_restart(COB_THIS*) {}
-[[gnu::weak]] std::uint32_t ob_get_mode(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_set_mode(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] void ob_set_runtime(COB_THIS*, std::uint32_t) {}
-[[gnu::weak]] std::uint32_t ob_run_start_prepare(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_run_stop_cleanup(COB_THIS*) {}
-[[gnu::weak]] void ob_enter_critical_section(COB_THIS*) {}
-[[gnu::weak]] void ob_leave_critical_section(COB_THIS*) {}
-[[gnu::weak]] char16_t* ob_alloc_string(COB_THIS*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_alloc_blob(COB_THIS*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] struct shr_dec* ob_alloc_dec(COB_THIS*) { return nullptr; }
-[[gnu::weak]] double* ob_alloc_double(COB_THIS*) { return nullptr; }
-[[gnu::weak]] std::int64_t* ob_alloc_longlong(COB_THIS*) { return nullptr; }
-[[gnu::weak]] struct shr_datetime* ob_alloc_time(COB_THIS*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_realloc_string(COB_THIS*, char16_t*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_realloc_blob(COB_THIS*, ob_blob*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_dup_blob(COB_THIS*, const ob_blob*) { return nullptr; }
-[[gnu::weak]] struct shr_dec* ob_dup_dec(COB_THIS*, const struct shr_dec*) { return nullptr; }
-[[gnu::weak]] double* ob_dup_double(COB_THIS*, const double*) { return nullptr; }
-[[gnu::weak]] std::int64_t* ob_dup_longlong(COB_THIS*, const std::int64_t*) { return nullptr; }
-[[gnu::weak]] struct shr_datetime* ob_dup_time(COB_THIS*, const struct shr_datetime*) { return nullptr; }
-[[gnu::weak]] void ob_free_value(COB_THIS*, void*) {}
-[[gnu::weak]] void ob_free_memory(COB_THIS*, void*) {}
-[[gnu::weak]] ob_blob* ob_alloc_blob_in_subpool(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void* ob_realloc_in_subpool(COB_THIS*, void*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_realloc_blob_in_subpool(COB_THIS*, ob_blob*, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] char16_t* ob_dup_string_in_subpool(COB_THIS*, const char16_t*, shr_subpool) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string_traced(COB_THIS*, const char16_t*, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_blob* ob_dup_blob_in_subpool(COB_THIS*, const ob_blob*, shr_subpool) { return nullptr; }
-[[gnu::weak]] char16_t* ob_dup_string_new(const char16_t*) { return nullptr; }
-[[gnu::weak]] shr_subpool ob_get_subpool(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_free_subpool(COB_THIS*, shr_subpool) {}
-[[gnu::weak]] void* obAllocDebug(COB_THIS*, void*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void obFreeDebug(COB_THIS*, void*) {}
-[[gnu::weak]] shr_list* ob_get_link_error_list(COB_THIS*) { return nullptr; }
-[[gnu::weak]] void ob_free_link_error_list(COB_THIS*) {}
-[[gnu::weak]] void ob_check_for_locked_menu(COB_THIS*) {}
-[[gnu::weak]] COB_THIS* rt_get_current_this() { return nullptr; }
-[[gnu::weak]] std::uint32_t rt_set_current_this(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_is_running_exe() { return 0; }
-[[gnu::weak]] void* rt_get_current_task_info(std::uint32_t) { return nullptr; }
-[[gnu::weak]] std::uint32_t rt_set_current_task_info(std::uint32_t, void*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_add_task(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_move_thread(COB_THIS*) { return 0; }
-[[gnu::weak]] void rt_clear_thread() {}
-[[gnu::weak]] std::uint32_t rt_free_task() { return 0; }
-[[gnu::weak]] std::uint32_t rt_get_free_task_slot() { return 0; }
-
 // typedef.h
 [[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
     return nullptr;
@@ -1252,27 +1230,6 @@
 [[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_typedef*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
-
-// value.h
-[[gnu::weak]] void* ot_get_valptr(COB_THIS*, const value_record*) { return nullptr; }
-[[gnu::weak]] void* ot_get_group_valptr(COB_THIS*, const value_record*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] void ot_init_data_node(COB_THIS*, value_record*, std::uint16_t, std::uint16_t) {}
-[[gnu::weak]] std::uint16_t ot_flags_for_type(COB_THIS*, std::uint32_t) { return 0; }
-[[gnu::weak]] void ot_init_value_of_type(COB_THIS*, value_record*, std::uint16_t) {}
-[[gnu::weak]] std::uint32_t ot_value_cell_size(COB_THIS*, const value_record*, ob_group*) { return 0; }
-[[gnu::weak]] void ot_free_val_ptr(COB_THIS*, value_record*) {}
-[[gnu::weak]] void ot_free_out_node(COB_THIS*, value_record*) {}
-[[gnu::weak]] std::uint16_t ot_type_srch(const char16_t*) { return 0; }
-[[gnu::weak]] std::uint16_t ot_type_attr(std::uint16_t) { return 0; }
-[[gnu::weak]] std::uint16_t ot_type_loc(COB_THIS*, const value_record*) { return 0; }
-[[gnu::weak]] const char16_t* ot_get_class_name(COB_THIS*, ob_group*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] std::uint16_t ot_storage_kind_for_type(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
-[[gnu::weak]] void ot_init_expr_stack(COB_THIS*) {}
-[[gnu::weak]] void ot_free_expr_stack(COB_THIS*) {}
-[[gnu::weak]] void* ot_realloc_extcall_block(COB_THIS*, void*, std::uint32_t, std::uint64_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ot_free_extcall_block(COB_THIS*, void*) {}
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,

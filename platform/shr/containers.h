@@ -1,5 +1,5 @@
-// Containers of the shared library. They hold pointers or copies of plain records and never own what a pointer
-// names. Code of the runtime that needs no such container uses the standard library.
+// Containers of the shared library. They hold pointers or copies of plain records and never own what a
+// pointer names. Code of the runtime that needs no such container uses the standard library.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,10 @@
 
 #include "shr/heap.h"
 
-// Doubly linked list with one cursor. First, next and prev move the cursor and give its element, null past the end;
-// appending makes the new node current. Nested walks save and restore the cursor, or use each().
+// A null heap stands for the process allocator.
+
+// Doubly linked list with one cursor. First, next and prev move the cursor and give its element, null past
+// the end; appending makes the new node current. Nested walks save and restore the cursor, or use each().
 struct shr_list;
 struct shr_list_cursor {
     void* node;
@@ -21,14 +23,19 @@ void* shr_list_first(shr_list* list);
 void* shr_list_next(shr_list* list);
 void* shr_list_prev(shr_list* list);
 void* shr_list_current(const shr_list* list);
-// Unlinks the node at the cursor and gives its element. The next one in order becomes what shr_list_next gives.
+// Unlinks the node at the cursor and gives its element. The next one in order becomes what shr_list_next
+// gives.
 void* shr_list_remove_current(shr_list* list);
 void* shr_list_replace_current(shr_list* list, void* element);
+// Each save has one restore. In between even the node that the saved cursor stands on may be removed; then
+// the next one in order is what shr_list_next gives.
 shr_list_cursor shr_list_save_cursor(const shr_list* list);
 void shr_list_restore_cursor(shr_list* list, shr_list_cursor cursor);
 std::uint32_t shr_list_count(const shr_list* list);
+// Equal elements keep their order.
 void shr_list_sort(shr_list* list, int (*compare)(const void* a, const void* b));
-// Calls for each element without touching the cursor, until the callback gives false.
+// Calls for each element without touching the cursor, until the callback gives false. The callback may remove
+// the element that it was called for.
 void shr_list_for_each(const shr_list* list, bool (*call)(void* element, void* context), void* context);
 
 // Growable array of plain records, copied in.
@@ -39,21 +46,26 @@ struct shr_array {
     std::uint32_t count;
     std::uint32_t capacity;
     std::uint32_t element_size;
-    std::uint32_t grow_by;
+    std::uint32_t grow_by;  // at least
+    bool in_place;          // set by shr_array_init
 };
-shr_array* shr_array_create(shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size, shr_subpool subpool);
+shr_array* shr_array_create(shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size,
+                            shr_subpool subpool);
 void shr_array_init(shr_array* array, shr_heap* heap, std::uint32_t capacity, std::uint32_t element_size,
                     shr_subpool subpool);
-// Gives the copy's address, null when memory runs out. Appending may move the items.
+// Gives the copy's address, null when memory runs out. Appending may move the items; the element may be one
+// of them.
 void* shr_array_append(shr_array* array, const void* element);
 // Hands the items to the caller, who frees them in the heap, and leaves the array empty.
 void* shr_array_detach(shr_array* array, std::uint32_t* count);
 // Frees the items and, when it was created and not initialised in place, the array.
 void shr_array_free(shr_array* array);
 
-// Hash table of pointers by text key. The key function gives an entry's key from its element and the table's owner;
-// exact tables compare code units, others fold case. Walks and finds set the cursor; shr_keytable_find changes
-// nothing, so threads may share a table that no one changes.
+// Hash table of pointers by text key. The key function gives an entry's key from its element and the table's
+// owner; the key stays the same while the element is in the table. Exact tables compare code units; others,
+// and all that shr_hash_create makes, do so without regard to case. Walks go in the order of insertion. Walks
+// and finds set the cursor; after a removal the next entry in order is what shr_hash_next gives.
+// shr_keytable_find changes nothing, so threads may share a table that no one changes.
 struct shr_hash;
 using shr_key_function = const char16_t* (*)(const void* element, const void* owner);
 shr_hash* shr_hash_create(std::uint32_t buckets, shr_key_function key, shr_heap* heap, shr_subpool subpool);
@@ -74,7 +86,8 @@ std::uint32_t shr_hash_count(const shr_hash* table);
 void shr_hash_for_each(const shr_hash* table, bool (*call)(void* element, void* context), void* context);
 void* shr_keytable_find(const shr_hash* table, const char16_t* key);
 
-// Index of an entry of a sorted table, or -1. The table's records start with a pointer to their name.
+// Index of an entry of a table, or -1. Its records start with a pointer to their name and are sorted by code
+// units.
 int shr_bsearch_name(const char16_t* name, const void* table, std::size_t element_size, std::uint32_t count);
 // Index of the last entry not above the key, or -1.
 int shr_bsearch_floor(const void* key, const void* table, std::size_t element_size, std::uint32_t count,

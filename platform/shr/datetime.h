@@ -4,19 +4,20 @@
 // along. A time alone has a date of zero bytes. Any 12 bytes can be read: the arithmetic counts on over
 // fields out of range.
 //
-// Text: one grammar for reading and writing. Words are read without regard to case, and single blanks between
-// parts may be several.
+// Text: one grammar for reading and writing. Words are read without regard to case; a blank may be several,
+// and none beside a word or a comma.
 //
-//     date     = year "-" month "-" day | year "/" month "/" day | month "/" day "/" year | month "-" day "-"
-//     year
+//     date     = year "-" month "-" day | year "/" month "/" day
+//              | month "-" day "-" year | month "/" day "/" year
 //              | name [ "." ] " " day [ "," ] " " year | day " " name [ "." ] [ "," ] " " year
-//     time     = hour ":" minute [ ":" second [ "." one to six digits ] ] [ " " ] [ "AM" | "PM" ]
+//     time     = hour ":" minute [ ":" second [ "." digits ] ] [ " " ] [ "AM" | "PM" ]
 //     datetime = date [ ( " " | "T" ) time ]
 //     name     = the English name of a month, or its first three letters
 //
 // A year has four digits; at the end of a date two will do, 00 to 49 for 2000 to 2049 and 50 to 99 for 1950
-// to 1999. Other numbers have one or two digits, which a blank may precede. Written are 2026-12-26, 10:30:05
-// (24 hours) and 2026-12-26 10:30:05; microseconds are not.
+// to 1999. Other numbers have one or two digits, and blanks may precede those of a date. A second's digits
+// after the sixth don't count. Written are 2026-12-26, 10:30:05 (24 hours) and 2026-12-26 10:30:05, without
+// microseconds.
 #pragma once
 
 #include <cstdint>

@@ -1,8 +1,8 @@
 #include "shr/library_store.h"
 
+#include "shr/text.h"
+
 #include <sqlite3.h>
-#include <unicode/uchar.h>
-#include <unicode/utf16.h>
 
 namespace shr::library {
 
@@ -25,26 +25,13 @@ constexpr const char* schema =
     "NULL UNIQUE,"
     " comment TEXT NOT NULL, time INTEGER NOT NULL, data BLOB NOT NULL);";
 
-// Each code point becomes one, so that names keep their length.
 std::u16string folded(std::u16string_view name) {
     std::u16string key(name);
-    for (std::size_t i = 0; i < key.size();) {
-        if (key[i] < 0x80) {
-            if (key[i] >= u'A' && key[i] <= u'Z') key[i] += u'a' - u'A';
-            ++i;
-            continue;
-        }
-        std::size_t start = i;
-        UChar32 point;
-        U16_NEXT(key.data(), i, key.size(), point);
-        UChar32 small = u_foldCase(point, U_FOLD_CASE_DEFAULT);
-        if (small != point && U16_LENGTH(small) == static_cast<int>(i - start))
-            U16_APPEND_UNSAFE(key.data(), start, small);
-    }
+    for (char16_t& unit : key) unit = shr_fold_case(unit);
     return key;
 }
 
-void bind(sqlite3_stmt* statement, int place, std::u16string_view text) {
+void bind_text(sqlite3_stmt* statement, int place, std::u16string_view text) {
     sqlite3_bind_text16(statement, place, text.data(), static_cast<int>(text.size() * 2), SQLITE_TRANSIENT);
 }
 
@@ -98,7 +85,7 @@ int store::create(const std::string& path, const char16_t* comment) {
         sqlite3_stmt* statement = nullptr;
         sqlite3_prepare_v2(database, "INSERT INTO entries VALUES (0, '', '', ?1, 0, x'')", -1, &statement,
                            nullptr);
-        bind(statement, 1, comment);
+        bind_text(statement, 1, comment);
         bool stored = sqlite3_step(statement) == SQLITE_DONE;
         sqlite3_finalize(statement);
         if (!stored) return SHR_LIB_FAILED;
@@ -146,7 +133,7 @@ sqlite3_stmt* store::prepare(statement which) {
 sqlite3_stmt* store::prepare_for(statement which, std::u16string_view name) {
     // The empty name is the library's own row.
     sqlite3_stmt* statement = name.empty() ? nullptr : prepare(which);
-    if (statement) bind(statement, 1, folded(name));
+    if (statement) bind_text(statement, 1, folded(name));
     return statement;
 }
 
@@ -195,9 +182,9 @@ int store::change(sqlite3_stmt* statement) {
 int store::write(const entry& written) {
     sqlite3_stmt* statement = writable_ ? prepare_for(put, written.name) : nullptr;
     if (!statement) return SHR_LIB_FAILED;
-    bind(statement, 2, written.name);
+    bind_text(statement, 2, written.name);
     if (written.comment)
-        bind(statement, 3, *written.comment);
+        bind_text(statement, 3, *written.comment);
     else
         sqlite3_bind_null(statement, 3);
     sqlite3_bind_int64(statement, 4, written.time);

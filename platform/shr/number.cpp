@@ -65,7 +65,7 @@ std::size_t write_double(char* text, double value) {
     const auto form = plain ? std::chars_format::fixed : std::chars_format::scientific;
     char* end = std::to_chars(text, text + shr_number_text_size, value, form).ptr;
     // One digit of an exponent needs no zero before it.
-    if (!plain && end[-2] == '0') {
+    if (!plain && end[-2] == '0' && !is_digit(end[-3])) {
         end[-2] = end[-1];
         end--;
     }

@@ -1,0 +1,96 @@
+// Linguistic order has levels: the first difference between the letters themselves decides, and only when
+// there is none, the first difference in case. Control characters don't count at all. Within ASCII no two
+// characters act together, so one pass over both texts finds the answer; a character beyond ASCII may change
+// the one before it.
+#include "shr/collate.h"
+
+#include <unicode/ucol.h>
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "shr/text.h"
+
+namespace shr {
+namespace {
+
+// Ranks of the characters in the order of ICU's root collation; both cases of a letter share one, and 0
+// stands for what does not count.
+constexpr std::array<std::uint8_t, 128> ranks = [] {
+    std::array<std::uint8_t, 128> table{};
+    std::uint8_t rank = 0;
+    for (const char unit : std::string_view("\t\n\v\f\r _-,;:!?.'\"()[]{}@*/\\&#%`^+<=>|~$0123456789"))
+        table[static_cast<std::size_t>(unit)] = ++rank;
+    for (std::size_t letter = 'a'; letter <= 'z'; letter++) table[letter] = table[letter - 32] = ++rank;
+    return table;
+}();
+
+bool is_ascii(char16_t unit) { return unit < 0x80; }
+
+const char16_t* skip_ignored(const char16_t* at) {
+    while (*at && is_ascii(*at) && !ranks[*at]) at++;
+    return at;
+}
+
+// Opened at the first need and never closed. Comparing changes nothing in it, so all threads share it.
+const UCollator* open_collator(UCollationStrength strength) {
+    UErrorCode status = U_ZERO_ERROR;
+    UCollator* collator = ucol_open("en_US", &status);
+    if (U_FAILURE(status)) return nullptr;
+    ucol_setStrength(collator, strength);
+    return collator;
+}
+
+}  // namespace
+
+int compare_ascii(const char16_t* a, const char16_t* b, case_rule rule) {
+    int by_case = 0;
+    for (;; a++, b++) {
+        a = skip_ignored(a);
+        b = skip_ignored(b);
+        if (!is_ascii(*a) || !is_ascii(*b)) return undecided;
+        if (ranks[*a] != ranks[*b]) {
+            if ((*a && !is_ascii(a[1])) || (*b && !is_ascii(b[1]))) return undecided;
+            return ranks[*a] < ranks[*b] ? -1 : 1;
+        }
+        if (!*a) return rule == case_rule::counts ? by_case : 0;
+        if (*a != *b && !by_case) by_case = *a > *b ? -1 : 1;
+    }
+}
+
+int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
+    static const UCollator* const exact = open_collator(UCOL_TERTIARY);
+    static const UCollator* const without_case = open_collator(UCOL_SECONDARY);
+    const UCollator* collator = rule == case_rule::counts ? exact : without_case;
+    // Without ICU's data the code units decide.
+    if (!collator) return std::u16string_view(a).compare(b);
+    return ucol_strcoll(collator, a, -1, b, -1);
+}
+
+}  // namespace shr
+
+namespace {
+
+int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
+    if (!a) a = u"";
+    if (!b) b = u"";
+    std::size_t same = 0;
+    while (a[same] == b[same])
+        if (!a[same++]) return 0;
+    const int order = shr::compare_ascii(a, b, rule);
+    return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
+}
+
+}  // namespace
+
+int shr_text_compare(const char16_t* a, const char16_t* b) { return compare(a, b, shr::case_rule::counts); }
+
+int shr_text_compare_no_case(const char16_t* a, const char16_t* b) {
+    return compare(a, b, shr::case_rule::ignored);
+}
+
+int shr_string_compare(char16_t a, char16_t b) {
+    const char16_t left[] = {a, 0}, right[] = {b, 0};
+    return shr_text_compare(left, right);
+}

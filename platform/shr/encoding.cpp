@@ -1,0 +1,185 @@
+// Conversions between UTF-16 and bytes.
+#include <unicode/ucnv.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstring>
+#include <iterator>
+#include <memory>
+#include <string>
+
+#include "shr/text.h"
+
+namespace {
+
+// Counts what is written, and stores it while whole characters have room.
+template <typename Unit>
+class sink {
+  public:
+    sink(Unit* result, std::size_t room) : result_(result), room_(result ? room : 0) {}
+
+    void put(const Unit* units, std::size_t count) {
+        if (length_ + count <= room_)
+            std::copy_n(units, count, result_ + length_);
+        else
+            room_ = 0;
+        length_ += count;
+    }
+    void put(Unit unit) { put(&unit, 1); }
+    std::size_t length() const { return length_; }
+
+  private:
+    Unit* result_;
+    std::size_t room_;
+    std::size_t length_ = 0;
+};
+
+// The code page gives these to the bytes 0x80 to 0x9F; all others stand for the character of the same number.
+constexpr std::array<char16_t, 32> ansi_specials = {
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
+char to_ansi(char16_t unit) {
+    if (unit < 0x80 || (unit >= 0xA0 && unit <= 0xFF)) return static_cast<char>(unit);
+    const auto found = std::find(ansi_specials.begin(), ansi_specials.end(), unit);
+    return found == ansi_specials.end() ? '?' : static_cast<char>(0x80 + (found - ansi_specials.begin()));
+}
+
+char16_t from_ansi(char byte) {
+    const auto code = static_cast<unsigned char>(byte);
+    return code >= 0x80 && code < 0xA0 ? ansi_specials[code - 0x80u] : code;
+}
+
+struct close_converter {
+    void operator()(UConverter* converter) const { ucnv_close(converter); }
+};
+using converter_owner = std::unique_ptr<UConverter, close_converter>;
+
+// Code pages go by several families of names.
+converter_owner open_code_page(std::uint32_t page) {
+    std::string names[] = {"windows-" + std::to_string(page), "ibm-" + std::to_string(page)};
+    if (page > 28590 && page < 28606) names[0] = "iso-8859-" + std::to_string(page - 28590);
+    if (page == 20127) names[0] = "us-ascii";
+    if (page == 20866) names[0] = "koi8-r";
+    if (page == 21866) names[0] = "koi8-u";
+    if (page == 54936) names[0] = "gb18030";
+    for (const std::string& name : names) {
+        UErrorCode status = U_ZERO_ERROR;
+        converter_owner converter(ucnv_open(name.c_str(), &status));
+        if (U_FAILURE(status)) continue;
+        ucnv_setSubstString(converter.get(), u"?", 1, &status);
+        return converter;
+    }
+    return nullptr;
+}
+
+bool converted(UErrorCode status, std::int32_t length, std::size_t* written) {
+    *written = static_cast<std::size_t>(length);
+    return U_SUCCESS(status) || status == U_BUFFER_OVERFLOW_ERROR;
+}
+
+std::int32_t limited(std::size_t room) {
+    return static_cast<std::int32_t>(std::min<std::size_t>(room, INT32_MAX));
+}
+
+constexpr std::uint32_t ansi_page = 1252, utf8_page = 65001;
+
+}  // namespace
+
+std::size_t shr_wide_to_utf8(char* result, std::size_t room, const char16_t* text, std::size_t length) {
+    sink<char> bytes(result, room);
+    for (std::size_t at = 0; at < length;) {
+        UChar32 character = 0;
+        U16_NEXT_OR_FFFD(text, at, length, character);
+        char encoded[U8_MAX_LENGTH];
+        std::size_t count = 0;
+        U8_APPEND_UNSAFE(encoded, count, character);
+        bytes.put(encoded, count);
+    }
+    return bytes.length();
+}
+
+std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
+    sink<char16_t> text(result, room);
+    for (std::size_t at = 0; at < length;) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(bytes, at, length, character);
+        if (character <= 0xFFFF) {
+            text.put(static_cast<char16_t>(character));
+        } else {
+            const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
+            text.put(pair, 2);
+        }
+    }
+    return text.length();
+}
+
+std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length) {
+    sink<char> bytes(result, room);
+    for (std::size_t at = 0; at < length; at++) {
+        bytes.put(to_ansi(text[at]));
+        if (U16_IS_LEAD(text[at]) && at + 1 < length && U16_IS_TRAIL(text[at + 1])) at++;
+    }
+    return bytes.length();
+}
+
+std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
+    const std::size_t count = result ? std::min(room, length) : 0;
+    std::transform(bytes, bytes + count, result, from_ansi);
+    return length;
+}
+
+bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, const char16_t* text,
+                           std::size_t length, std::size_t* written) {
+    *written = 0;
+    if (page == 0 || page == ansi_page)
+        return *written = shr_wide_to_ansi_n(result, room, text, length), true;
+    if (page == utf8_page) return *written = shr_wide_to_utf8(result, room, text, length), true;
+    const converter_owner converter = open_code_page(page);
+    if (!converter || length > INT32_MAX) return false;
+    UErrorCode status = U_ZERO_ERROR;
+    const std::int32_t size = ucnv_fromUChars(converter.get(), result, result ? limited(room) : 0, text,
+                                              static_cast<std::int32_t>(length), &status);
+    return converted(status, size, written);
+}
+
+bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room, const char* bytes,
+                           std::size_t length, std::size_t* written) {
+    *written = 0;
+    if (page == 0 || page == ansi_page)
+        return *written = shr_ansi_to_wide_n(result, room, bytes, length), true;
+    if (page == utf8_page) return *written = shr_utf8_to_wide(result, room, bytes, length), true;
+    const converter_owner converter = open_code_page(page);
+    if (!converter || length > INT32_MAX) return false;
+    UErrorCode status = U_ZERO_ERROR;
+    const std::int32_t size = ucnv_toUChars(converter.get(), result, result ? limited(room) : 0, bytes,
+                                            static_cast<std::int32_t>(length), &status);
+    return converted(status, size, written);
+}
+
+char16_t* shr_utf8_to_wide_dup(shr_heap* heap, shr_subpool subpool, const char* bytes, std::size_t length) {
+    for (std::size_t at = 0; at < length;) {
+        UChar32 character = 0;
+        U8_NEXT(bytes, at, length, character);
+        if (character < 0) return nullptr;
+    }
+    const std::size_t units = shr_utf8_to_wide(nullptr, 0, bytes, length);
+    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (units + 1) * sizeof(char16_t), subpool));
+    if (!text) return nullptr;
+    shr_utf8_to_wide(text, units, bytes, length);
+    text[units] = 0;
+    return text;
+}
+
+char16_t* shr_ansi_to_wide(shr_heap* heap, shr_subpool subpool, const char* bytes) {
+    const std::size_t length = std::strlen(bytes);
+    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (length + 1) * sizeof(char16_t), subpool));
+    if (!text) return nullptr;
+    shr_ansi_to_wide_n(text, length, bytes, length);
+    text[length] = 0;
+    return text;
+}

@@ -1,0 +1,116 @@
+#include "shr/text.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+std::u16string_view view(const char16_t* text) {
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+// A character whose other case has another length stays as it is.
+char16_t* map_case(char16_t* text, UChar32 (*map)(UChar32)) {
+    if (!text) return text;
+    for (char16_t* at = text; *at; at++) {
+        if (U16_IS_LEAD(*at) && U16_IS_TRAIL(at[1])) {
+            const UChar32 mapped = map(U16_GET_SUPPLEMENTARY(*at, at[1]));
+            if (mapped > 0xFFFF) {
+                at[0] = U16_LEAD(mapped);
+                at[1] = U16_TRAIL(mapped);
+            }
+            at++;
+        } else if (const UChar32 mapped = map(*at); mapped <= 0xFFFF) {
+            *at = static_cast<char16_t>(mapped);
+        }
+    }
+    return text;
+}
+
+bool trimmed(char16_t unit, int flag) { return unit == u' ' || (flag != 0 && u_isUWhiteSpace(unit)); }
+
+}  // namespace
+
+std::uint32_t shr_text_length(const char16_t* text) { return static_cast<std::uint32_t>(view(text).size()); }
+
+char16_t shr_fold_case_unicode(char16_t unit) {
+    const UChar32 folded = u_foldCase(unit, U_FOLD_CASE_DEFAULT);
+    return folded <= 0xFFFF ? static_cast<char16_t>(folded) : unit;
+}
+
+char16_t* shr_text_upper(char16_t* text) { return map_case(text, u_toupper); }
+char16_t* shr_text_lower(char16_t* text) { return map_case(text, u_tolower); }
+
+bool shr_text_same_name(const char16_t* a, const char16_t* b) {
+    const std::u16string_view left = view(a), right = view(b);
+    return std::equal(left.begin(), left.end(), right.begin(), right.end(), [](char16_t one, char16_t other) {
+        return shr_fold_case(one) == shr_fold_case(other);
+    });
+}
+
+const char16_t* shr_find_text(const char16_t* text, const char16_t* sought) {
+    const std::size_t place = view(text).find(view(sought));
+    return text && place != std::u16string_view::npos ? text + place : nullptr;
+}
+
+const char16_t* shr_find_char(const char16_t* text, char16_t sought) {
+    const std::size_t place = view(text).find(sought);
+    return place != std::u16string_view::npos ? text + place : nullptr;
+}
+
+char16_t* shr_trim(char16_t* text, int flag) { return shr_left_trim(shr_right_trim(text, flag), flag); }
+
+char16_t* shr_left_trim(char16_t* text, int flag) {
+    const std::u16string_view whole = view(text);
+    std::size_t first = 0;
+    while (first < whole.size() && trimmed(whole[first], flag)) first++;
+    if (first) std::copy(text + first, text + whole.size() + 1, text);
+    return text;
+}
+
+char16_t* shr_right_trim(char16_t* text, int flag) {
+    std::size_t length = view(text).size();
+    const std::size_t whole = length;
+    while (length && trimmed(text[length - 1], flag)) length--;
+    if (length < whole) text[length] = 0;
+    return text;
+}
+
+bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text) {
+    return shr_textbuf_append_n(buffer, text, shr_text_length(text));
+}
+
+bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length) {
+    const std::uint64_t needed = std::uint64_t{buffer->length} + length + 1;
+    if (needed > buffer->capacity) {
+        const std::uint64_t capacity =
+            std::max<std::uint64_t>({needed, std::uint64_t{buffer->capacity} * 2, 32});
+        if (capacity > UINT32_MAX) return false;
+        void* block =
+            shr_heap_realloc(buffer->heap, buffer->text, capacity * sizeof(char16_t), buffer->subpool);
+        if (!block) return false;
+        buffer->text = static_cast<char16_t*>(block);
+        buffer->capacity = static_cast<std::uint32_t>(capacity);
+    }
+    std::copy_n(text, length, buffer->text + buffer->length);
+    buffer->length += length;
+    buffer->text[buffer->length] = 0;
+    return true;
+}
+
+bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit) {
+    return shr_textbuf_append_n(buffer, &unit, 1);
+}
+
+char16_t* shr_textbuf_detach(shr_textbuf* buffer) {
+    char16_t* text = buffer->text;
+    *buffer = {buffer->heap, buffer->subpool, nullptr, 0, 0};
+    return text;
+}
+
+void shr_textbuf_free(shr_textbuf* buffer) {
+    if (char16_t* text = shr_textbuf_detach(buffer)) shr_heap_free(buffer->heap, text);
+}

@@ -1,0 +1,70 @@
+// Number, decimal and date text from outside. What is read must be written and read again to the same value.
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "shr/datetime.h"
+#include "shr/number.h"
+#include "shr/text.h"
+
+namespace {
+
+void require(bool condition) {
+    if (!condition) std::abort();
+}
+
+void check_number(const std::u16string& text) {
+    std::u16string plain = text;
+    const bool number = shr_number_text_normalize(plain.data(), text.c_str());
+    require(number == shr_is_number(text.c_str()));
+    const double value = shr_text_to_double(text.c_str());
+    shr_text_to_longlong(text.c_str());
+    if (!number) return;
+    require(shr_text_to_double(plain.c_str()) == value);
+    char16_t again[shr_number_text_size];
+    shr_format_double(again, shr_number_text_size, nullptr, value, shr_format_value);
+    require(value - value != 0 || shr_text_to_double(again) == value);
+    shr_dec decimal, other;
+    if (!shr_dec_from_string(&decimal, text.c_str())) return;
+    char16_t digits[shr_dec_text_size];
+    shr_dec_to_string(digits, &decimal);
+    require(shr_dec_from_string(&other, digits) && std::memcmp(&other, &decimal, sizeof other) == 0);
+}
+
+void check_arithmetic(const std::uint8_t* data, std::size_t size) {
+    shr_dec a = shr_dec_zero, b = shr_dec_zero, result, back;
+    std::memcpy(&a, data, size < 16 ? size : 16);
+    if (size > 16) std::memcpy(&b, data + 16, size < 32 ? size - 16 : 16);
+    shr_dec_mul(&result, &a, &b);
+    shr_dec_power(&result, &a, &b);
+    if (shr_dec_mod(&result, &a, &b))
+        require(shr_dec_compare(shr_dec_abs(&result, &result), shr_dec_abs(&back, &b)) < 0);
+    if (shr_dec_div(&result, &a, &b)) shr_dec_to_double(&result);
+    shr_dec_round(&result, &a, static_cast<std::int8_t>(data[0]));
+    require(shr_dec_compare(&a, &b) == -shr_dec_compare(&b, &a));
+}
+
+void check_dates(const std::u16string& text) {
+    for (const int kind : {shr_kind_datetime, shr_kind_date, shr_kind_time}) {
+        shr_datetime record, other;
+        if (shr_datetime_parse_ex(&record, text.c_str(), kind, 0)) continue;
+        require(shr_datetime_valid(&record, kind));
+        char16_t again[shr_datetime_text_size];
+        shr_datetime_format(again, &record, kind);
+        record.microsecond = 0;
+        require(!shr_datetime_parse(&other, again, kind) && std::memcmp(&other, &record, sizeof other) == 0);
+    }
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    if (size == 0) return 0;
+    const auto* bytes = reinterpret_cast<const char*>(data);
+    std::u16string text(size, u'\0');
+    text.resize(shr_utf8_to_wide(text.data(), size, bytes, size));
+    check_number(text);
+    check_dates(text);
+    check_arithmetic(data, size);
+    return 0;
+}

@@ -1,0 +1,230 @@
+#include "shr/containers.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace {
+
+struct Containers : testing::Test {
+    shr_heap* heap = shr_heap_create(0);
+    ~Containers() override { shr_heap_destroy(heap); }
+};
+
+struct List : Containers {
+    shr_list* list = shr_list_create(heap, 0);
+    std::string letters = "abcdef";
+
+    void fill(std::size_t count) {
+        for (std::size_t i = 0; i < count; ++i) shr_list_append(list, &letters[i]);
+    }
+    std::string rest() {
+        std::string text;
+        while (void* element = shr_list_next(list)) text += *static_cast<char*>(element);
+        return text;
+    }
+    std::string all() {
+        void* first = shr_list_first(list);
+        return first ? *static_cast<char*>(first) + rest() : "";
+    }
+    void go_to(char letter) {
+        for (void* element = shr_list_first(list); *static_cast<char*>(element) != letter;)
+            element = shr_list_next(list);
+    }
+    // Removes the letters and leaves the cursor where the last one was.
+    void remove(const char* gone) {
+        for (; *gone; ++gone) {
+            go_to(*gone);
+            shr_list_remove_current(list);
+        }
+    }
+};
+
+struct entry {
+    std::u16string name;
+    int number;
+};
+
+const char16_t* name_of(const void* element, const void*) {
+    return static_cast<const entry*>(element)->name.c_str();
+}
+
+int number(void* element) { return element ? static_cast<entry*>(element)->number : -1; }
+
+}  // namespace
+
+TEST_F(List, RemovalLeavesTheCursorBetweenTheNeighbours) {
+    struct {
+        const char *gone, *after, *before;
+    } cases[] = {{"a", "bcd", ""}, {"b", "cd", "a"}, {"d", "", "c"},
+                 {"bc", "d", "a"}, {"cb", "d", "a"}, {"abcd", "", ""}};
+    for (auto& test : cases) {
+        fill(4);
+        remove(test.gone);
+        EXPECT_EQ(shr_list_current(list), nullptr);
+        EXPECT_EQ(shr_list_remove_current(list), nullptr);
+        EXPECT_EQ(rest(), test.after) << test.gone;
+        while (shr_list_first(list)) shr_list_remove_current(list);
+        fill(4);
+        remove(test.gone);
+        void* before = shr_list_prev(list);
+        EXPECT_EQ(before ? std::string(1, *static_cast<char*>(before)) : "", test.before) << test.gone;
+        while (shr_list_first(list)) shr_list_remove_current(list);
+    }
+}
+
+TEST_F(List, AWalkPastAnEndStaysThere) {
+    fill(2);
+    EXPECT_EQ(all(), "ab");
+    EXPECT_EQ(shr_list_next(list), nullptr);
+    shr_list_first(list);
+    EXPECT_EQ(shr_list_prev(list), nullptr);
+    EXPECT_EQ(shr_list_next(list), nullptr);
+}
+
+TEST_F(List, ANestedWalkMayRemoveWhatTheOuterStandsOn) {
+    struct {
+        char stands;
+        const char *gone, *rest;
+    } cases[] = {{'c', "", "de"},   {'c', "c", "de"},   {'c', "bcd", "e"},
+                 {'c', "dcb", "e"}, {'a', "a", "bcde"}, {'e', "ed", ""}};
+    for (auto& test : cases) {
+        fill(5);
+        go_to(test.stands);
+        shr_list_cursor outer = shr_list_save_cursor(list);
+        remove(test.gone);
+        shr_list_cursor inner = shr_list_save_cursor(list);
+        all();
+        shr_list_restore_cursor(list, inner);
+        shr_list_restore_cursor(list, outer);
+        EXPECT_EQ(rest(), test.rest) << test.stands << test.gone;
+        while (shr_list_first(list)) shr_list_remove_current(list);
+    }
+    EXPECT_EQ(shr_heap_stats(heap).live_blocks, 1u);
+}
+
+TEST_F(List, SortsAndKeepsEqualsInOrder) {
+    std::vector<int> values;
+    for (int i = 0; i < 1000; ++i) values.push_back(i * 7919 % 100 * 1000 + i);
+    for (int& value : values) shr_list_append(list, &value);
+    shr_list_sort(list, [](const void* a, const void* b) {
+        return *static_cast<const int*>(a) / 1000 - *static_cast<const int*>(b) / 1000;
+    });
+    int last = -1, count = 0;
+    for (void* each = shr_list_first(list); each; each = shr_list_next(list), ++count) {
+        EXPECT_LT(last, *static_cast<int*>(each));
+        last = *static_cast<int*>(each);
+    }
+    EXPECT_EQ(count, 1000);
+    shr_list_append(list, &last);
+    EXPECT_NE(shr_list_prev(list), nullptr);
+}
+
+TEST_F(Containers, AnArrayTakesItsOwnElementsWhileItGrows) {
+    for (shr_heap* from : {heap, static_cast<shr_heap*>(nullptr)}) {
+        shr_array* array = shr_array_create(from, 0, sizeof(int), 0);
+        int seven = 7;
+        shr_array_append(array, &seven);
+        for (int i = 0; i < 10000; ++i) shr_array_append(array, array->items);
+        std::uint32_t count = 0;
+        auto* items = static_cast<int*>(shr_array_detach(array, &count));
+        EXPECT_EQ(std::vector<int>(items, items + count), std::vector<int>(10001, 7));
+        EXPECT_EQ(array->count, 0u);
+        from ? shr_heap_free(from, items) : shr_delete(items);
+        shr_array_free(array);
+    }
+}
+
+TEST_F(Containers, HashTablesCompareAsTheyWereMade) {
+    entry entries[] = {{u"Größe", 1}, {u"GRÖßE", 2}, {u"width", 3}};
+    shr_hash* names = shr_hash_create(0, name_of, heap, 0);
+    shr_hash* exact = shr_keytable_create(0, name_of, nullptr, true, heap, 0);
+    for (entry& each : entries) {
+        EXPECT_EQ(shr_hash_insert(names, &each), each.number == 2 ? 2 : 0);
+        EXPECT_EQ(shr_hash_insert(exact, &each), 0);
+    }
+    EXPECT_EQ(number(shr_keytable_find(names, u"gröSSe")), -1);
+    EXPECT_EQ(number(shr_keytable_find(names, u"gRöße")), 1);
+    EXPECT_EQ(number(shr_keytable_find(exact, u"GRÖßE")), 2);
+    EXPECT_EQ(number(shr_keytable_find(exact, u"WIDTH")), -1);
+    EXPECT_EQ(number(shr_keytable_find(names, u"widt")), -1);
+}
+
+TEST_F(Containers, HashTablesKeepOrderAndDoublesWhileTheyGrow) {
+    std::vector<entry> entries;
+    for (int i = 0; i < 3000; ++i) {
+        std::string name = "n" + std::to_string(i % 1000);
+        entries.push_back({std::u16string(name.begin(), name.end()), i});
+    }
+    shr_hash* table = shr_hash_create(4, name_of, heap, 0);
+    for (entry& each : entries) EXPECT_EQ(shr_hash_add(table, &each), 0);
+
+    EXPECT_EQ(number(shr_hash_find(table, u"N42")), 42);
+    EXPECT_EQ(number(shr_hash_find_next(table)), 1042);
+    EXPECT_EQ(number(shr_keytable_find(table, u"n7")), 7);
+    EXPECT_EQ(number(shr_hash_remove_current(table)), 1042);
+    EXPECT_EQ(number(shr_hash_next(table)), 1043);
+    EXPECT_EQ(number(shr_hash_find(table, u"n42")), 42);
+    EXPECT_EQ(number(shr_hash_find_next(table)), 2042);
+    EXPECT_EQ(number(shr_hash_find_next(table)), -1);
+
+    int left = 0;
+    for (void* each = shr_hash_first(table); each; each = shr_hash_next(table)) {
+        if (number(each) % 2)
+            shr_hash_remove_current(table);
+        else
+            ++left;
+    }
+    EXPECT_EQ(left, 1499);
+    EXPECT_EQ(shr_hash_count(table), 1499u);
+    shr_hash_destroy(table);
+    EXPECT_EQ(shr_heap_stats(heap).live_blocks, 0u);
+}
+
+TEST_F(Containers, EveryFailedAllocationLeavesThemWhole) {
+    entry entries[40];
+    for (int i = 0; i < 40; ++i) entries[i] = {std::u16string(1, static_cast<char16_t>(u'A' + i)), i};
+    std::uint64_t left = 0;
+    for (std::uint64_t nth = 1; left == 0; ++nth) {
+        shr_fail_allocation(nth);
+        shr_list* list = shr_list_create(heap, 0);
+        shr_array* array = shr_array_create(heap, 4, sizeof(entry*), 0);
+        shr_hash* table = shr_keytable_create(4, name_of, nullptr, true, heap, 0);
+        for (entry& each : entries) {
+            entry* element = &each;
+            if (list) shr_list_append(list, element);
+            if (array) shr_array_append(array, &element);
+            if (table && shr_hash_insert(table, element) == 0) {
+                EXPECT_EQ(shr_hash_find(table, each.name.c_str()), element);
+            }
+        }
+        left = shr_fail_allocation(0);
+        if (list && array && table) {
+            EXPECT_GE(shr_list_count(list) + array->count + shr_hash_count(table), 119u);
+        }
+        shr_list_destroy(list);
+        shr_array_free(array);
+        shr_hash_destroy(table);
+        ASSERT_EQ(shr_heap_stats(heap).live_blocks, 0u);
+    }
+}
+
+TEST(Search, FindsNamesAndFloors) {
+#pragma pack(push, 4)
+    struct row {
+        const char16_t* name;
+        int number;
+    } rows[] = {{u"Alpha", 10}, {u"beta", 20}, {u"beta2", 20}, {u"gamma", 30}};
+#pragma pack(pop)
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(shr_bsearch_name(rows[i].name, rows, sizeof(row), 4), i);
+    for (const char16_t* name : {u"", u"alpha", u"bet", u"beta1", u"zeta"})
+        EXPECT_EQ(shr_bsearch_name(name, rows, sizeof(row), 4), -1);
+    EXPECT_EQ(shr_bsearch_name(u"beta", rows, sizeof(row), 0), -1);
+
+    auto compare = [](const void* key, const void* element) {
+        return *static_cast<const int*>(key) - static_cast<const row*>(element)->number;
+    };
+    for (auto [key, place] : {std::pair{9, -1}, {10, 0}, {19, 0}, {20, 2}, {29, 2}, {99, 3}})
+        EXPECT_EQ(shr_bsearch_floor(&key, rows, sizeof(row), 4, compare), place) << key;
+}

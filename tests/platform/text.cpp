@@ -1,0 +1,198 @@
+#include "shr/text.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "shr/collate.h"
+
+using shr::case_rule;
+
+namespace {
+
+std::u16string random_text(std::mt19937& random, std::u16string_view units) {
+    std::u16string text(random() % 6, u' ');
+    for (char16_t& unit : text) unit = units[random() % units.size()];
+    return text;
+}
+
+std::u16string ascii() {
+    std::u16string units;
+    for (char16_t unit = 1; unit < 0x80; unit++) units += unit;
+    return units;
+}
+
+std::string printable(const std::u16string& text) {
+    std::string result;
+    for (const char16_t unit : text) result += std::to_string(static_cast<int>(unit)) + " ";
+    return result;
+}
+
+void compare_with_icu(const std::u16string& a, const std::u16string& b) {
+    ASSERT_EQ(shr_text_compare(a.c_str(), b.c_str()),
+              shr::compare_by_icu(a.c_str(), b.c_str(), case_rule::counts))
+        << printable(a) << "/ " << printable(b);
+    ASSERT_EQ(shr_text_compare_no_case(a.c_str(), b.c_str()),
+              shr::compare_by_icu(a.c_str(), b.c_str(), case_rule::ignored))
+        << printable(a) << "/ " << printable(b);
+}
+
+}  // namespace
+
+TEST(Text, OrdersAsIcuDoes) {
+    std::mt19937 random(20);
+    const std::u16string all = ascii();
+    for (const char16_t a : all)
+        for (const char16_t b : all) compare_with_icu({a}, {b});
+    // Few letters make long common starts; the last set mixes in what acts together with ASCII.
+    const std::u16string_view alphabets[] = {all, u"aAbB", u"aA-' \u0001\t",
+                                             u"aAlL.\u00B7\u0301\u00E9\u0001\u4E00"};
+    for (const std::u16string_view alphabet : alphabets)
+        for (int i = 0; i < 50000; i++)
+            compare_with_icu(random_text(random, alphabet), random_text(random, alphabet));
+}
+
+TEST(Text, OrdersAsPeopleDo) {
+    const char16_t* const ordered[] = {
+        u"", u"-", u"1", u"a", u"A", u"B", u"c", u"resume", u"Resume", u"r\u00E9sum\u00E9", u"resumes"};
+    for (std::size_t i = 1; i < std::size(ordered); i++) {
+        EXPECT_EQ(shr_text_compare(ordered[i - 1], ordered[i]), -1) << i;
+        EXPECT_EQ(shr_text_compare(ordered[i], ordered[i - 1]), 1) << i;
+    }
+    EXPECT_EQ(shr_text_compare_no_case(u"\u00C9A", u"\u00E9a"), 0);
+    EXPECT_EQ(shr_text_compare(nullptr, u""), 0);
+    EXPECT_EQ(shr_string_compare(u'a', u'B'), -1);
+}
+
+TEST(TextThreads, ShareTheOrder) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; i++)
+        threads.emplace_back([] {
+            for (int round = 0; round < 1000; round++)
+                EXPECT_EQ(shr_text_compare(u"\u00E9a", u"\u00E9b"), -1);
+        });
+    for (std::thread& thread : threads) thread.join();
+}
+
+TEST(Text, CaseKeepsTheLength) {
+    std::u16string text = u"stra\u00DFe \u00E9 \u0149 \U00010428 I";
+    const std::u16string upper = u"STRA\u00DFE \u00C9 \u0149 \U00010400 I";
+    EXPECT_EQ(shr_text_upper(text.data()), upper);
+    EXPECT_EQ(shr_text_lower(text.data()), std::u16string_view(u"stra\u00DFe \u00E9 \u0149 \U00010428 i"));
+    EXPECT_TRUE(shr_text_same_name(u"\u03A3\u00C9a", u"\u03C2\u00E9A"));
+    EXPECT_FALSE(shr_text_same_name(u"a", u"ab"));
+}
+
+TEST(Text, SearchesAndTrims) {
+    const char16_t* text = u"one two";
+    EXPECT_EQ(shr_find_text(text, u"two"), text + 4);
+    EXPECT_EQ(shr_find_text(text, u""), text);
+    EXPECT_EQ(shr_find_text(text, u"three"), nullptr);
+    EXPECT_EQ(shr_find_text(nullptr, u""), nullptr);
+    EXPECT_EQ(shr_find_char(text, u't'), text + 4);
+    EXPECT_EQ(shr_find_char(text, u'x'), nullptr);
+    struct {
+        const char16_t *text, *blanks, *all;
+    } const cases[] = {
+        {u"  a b ", u"a b", u"a b"}, {u" \t a\n ", u"\t a\n", u"a"}, {u"   ", u"", u""}, {u"", u"", u""}};
+    for (const auto& each : cases) {
+        std::u16string one = each.text, other = each.text;
+        EXPECT_EQ(std::u16string(shr_trim(one.data(), 0)), each.blanks);
+        EXPECT_EQ(std::u16string(shr_trim(other.data(), 1)), each.all);
+    }
+}
+
+TEST(Text, BuffersGrow) {
+    shr_heap* heap = shr_heap_create(0);
+    shr_textbuf buffer{heap, 0, nullptr, 0, 0};
+    std::u16string expected;
+    for (int i = 0; i < 1000; i++) {
+        ASSERT_TRUE(shr_textbuf_append(&buffer, u"ab"));
+        ASSERT_TRUE(shr_textbuf_append_char(&buffer, u'c'));
+        expected += u"abc";
+    }
+    EXPECT_EQ(buffer.text, expected);
+    char16_t* text = shr_textbuf_detach(&buffer);
+    EXPECT_EQ(shr_textbuf_detach(&buffer), nullptr);
+    EXPECT_EQ(text, expected);
+    shr_heap_free(heap, text);
+    shr_textbuf_free(&buffer);
+    shr_heap_destroy(heap);
+}
+
+TEST(Text, ConvertsUtf8) {
+    const std::u16string text = u"a\u00E9\u20AC\U0001F600";
+    const std::string bytes = "a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80";
+    char encoded[16] = {};
+    EXPECT_EQ(shr_wide_to_utf8(nullptr, 0, text.data(), text.size()), bytes.size());
+    EXPECT_EQ(shr_wide_to_utf8(encoded, 16, text.data(), text.size()), bytes.size());
+    EXPECT_EQ(encoded, bytes);
+    char cut[16] = {};
+    EXPECT_EQ(shr_wide_to_utf8(cut, 8, text.data(), text.size()), bytes.size());
+    EXPECT_EQ(cut, bytes.substr(0, 6));
+    struct {
+        std::string_view bytes;
+        std::u16string text;
+        bool valid;
+    } const cases[] = {{bytes, text, true},
+                       {"", u"", true},
+                       {{"a\0b", 3}, {u'a', 0, u'b'}, true},
+                       {"\xC3", u"\uFFFD", false},
+                       {"\xE2\x82x", u"\uFFFDx", false},
+                       {"\xC0\xAF", u"\uFFFD\uFFFD", false},
+                       {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD", false},
+                       {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD", false}};
+    shr_heap* heap = shr_heap_create(0);
+    for (const auto& each : cases) {
+        char16_t units[16] = {};
+        const std::size_t length = shr_utf8_to_wide(units, 16, each.bytes.data(), each.bytes.size());
+        EXPECT_EQ(std::u16string(units, length), each.text);
+        char16_t* copy = shr_utf8_to_wide_dup(heap, 0, each.bytes.data(), each.bytes.size());
+        EXPECT_EQ(copy != nullptr, each.valid);
+        if (copy) {
+            EXPECT_EQ(std::u16string(copy, length + 1), each.text + u'\0');
+        }
+    }
+    shr_heap_destroy(heap);
+    const char16_t broken[] = {0xD800, u'a'};
+    EXPECT_EQ(shr_wide_to_utf8(encoded, 16, broken, 2), 4u);
+    EXPECT_EQ(std::string(encoded, 4),
+              "\xEF\xBF\xBD"
+              "a");
+}
+
+TEST(Text, ConvertsCodePages) {
+    std::string all;
+    for (int byte = 0; byte < 256; byte++) all += static_cast<char>(byte);
+    char16_t units[256];
+    char back[256];
+    EXPECT_EQ(shr_ansi_to_wide_n(units, 256, all.data(), 256), 256u);
+    EXPECT_EQ(units[0x80], 0x20AC);
+    EXPECT_EQ(shr_wide_to_ansi_n(back, 256, units, 256), 256u);
+    EXPECT_EQ(std::string(back, 256), all);
+    EXPECT_EQ(shr_wide_to_ansi_n(back, 256, u"\U0001F600\u4E00", 3), 2u);
+    EXPECT_EQ(std::string(back, 2), "??");
+
+    struct {
+        std::uint32_t page;
+        std::u16string text;
+        std::string bytes;
+    } const cases[] = {{1251, u"\u0416", "\xC6"},  {932, u"\u3042", "\x82\xA0"},   {437, u"\u00E9", "\x82"},
+                       {28592, u"\u0159", "\xF8"}, {65001, u"\u00E9", "\xC3\xA9"}, {1251, u"\u4E00", "?"}};
+    for (const auto& each : cases) {
+        std::size_t length = 0;
+        ASSERT_TRUE(shr_wide_to_code_page(each.page, back, 256, each.text.data(), each.text.size(), &length));
+        EXPECT_EQ(std::string(back, length), each.bytes) << each.page;
+        ASSERT_TRUE(
+            shr_code_page_to_wide(each.page, units, 256, each.bytes.data(), each.bytes.size(), &length));
+        EXPECT_EQ(std::u16string(units, length), each.bytes == "?" ? u"?" : each.text) << each.page;
+        ASSERT_TRUE(
+            shr_code_page_to_wide(each.page, nullptr, 0, each.bytes.data(), each.bytes.size(), &length));
+        EXPECT_EQ(length, 1u);
+    }
+    std::size_t length = 0;
+    EXPECT_FALSE(shr_wide_to_code_page(77777, back, 256, u"a", 1, &length));
+}
