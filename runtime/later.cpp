@@ -65,6 +65,8 @@
 [[gnu::weak]] void FN_AppReleaseResources(COB_THIS*) {}
 [[gnu::weak]] bool shr_pretranslate_message(const MSG*) { return 0; }
 [[gnu::weak]] bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+[[gnu::weak]] bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return 0; }
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }

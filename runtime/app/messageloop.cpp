@@ -19,7 +19,8 @@ void note_activity(FN_RTDATA* data, const MSG& message) {
 void handle_message(COB_THIS* session, const MSG& message) {
     FN_RTDATA* data = session->rtdata;
     if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        (data && FN_TranslateAccelerators(data, &message)))
+        (data && (FN_TranslateAccelerators(data, &message) || FN_TranslateExtraAccelerators(data, &message) ||
+                  FN_TranslateSheetAccelerators(data, &message))))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
