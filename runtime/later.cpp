@@ -19,7 +19,6 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "typedef.h"
 #include "variables.h"
 
 // any.h
@@ -618,26 +617,6 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
-[[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
-                                      std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_group_glbsym_read(COB_THIS*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
-                                               std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                      std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_header(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_io_stats_reset() {}
-[[gnu::weak]] void ob_count_io(COB_THIS*, std::uint32_t, std::uint32_t) {}
-[[gnu::weak]] void ob_io_stats_print(COB_THIS*) {}
 [[gnu::weak]] ob_group* ob_create_group_structure(COB_THIS*, const char16_t*) { return nullptr; }
 [[gnu::weak]] void ob_group_init(COB_THIS*) {}
 [[gnu::weak]] std::uint32_t ob_group_get_next_index() { return 0; }
@@ -995,8 +974,6 @@
 [[gnu::weak]] ob_prototype* ob_update_proto_rout_id(COB_THIS*, std::uint16_t, std::uint16_t) {
     return nullptr;
 }
-[[gnu::weak]] std::uint32_t ob_protolist_write(COB_THIS*, ob_class_entry*) { return 0; }
-[[gnu::weak]] ob_flag ob_protolist_read(COB_THIS*, ob_class_entry*, shr_subpool) { return 0; }
 [[gnu::weak]] ob_proto_name* ob_get_type_proto_names(COB_THIS*, ob_group*, ob_class_id, std::uint32_t,
                                                      std::uint32_t, std::uint32_t, std::uint32_t*,
                                                      std::uint32_t*) {
@@ -1060,65 +1037,6 @@
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
-
-// typedef.h
-[[gnu::weak]] ob_typedef* ob_init_typedef(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_add_type_descript(COB_THIS*, ob_group*, std::uint16_t, ob_class_id) {
-    return 0;
-}
-[[gnu::weak]] void ob_del_type_descript(COB_THIS*, ob_typedef*, std::uint32_t) {}
-[[gnu::weak]] void ob_del_typedef(COB_THIS*, ob_typedef*) {}
-[[gnu::weak]] ob_class_id ob_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                          ob_class_id, ob_class_id, std::uint32_t, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_type_declare_class(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                std::uint16_t, ob_class_id, ob_class_id, std::uint32_t,
-                                                std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_inherited_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                    ob_class_id, ob_class_id, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_indirect_type_declare(COB_THIS*, ob_group*, const char16_t*, ob_index,
-                                                   std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_entry* ob_get_class_entry(COB_THIS*, ob_group**, ob_class_id) { return nullptr; }
-[[gnu::weak]] ob_class_id ob_type_reference(COB_THIS*, ob_group*, const char16_t*) { return no_class; }
-[[gnu::weak]] ob_class_id ob_type_reference_in_ancestry(COB_THIS*, ob_group**, ob_class_id, const char16_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_flag ob_is_class_indirect(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] ob_class_id ob_get_nested_class(COB_THIS*, ob_group*, ob_class_id) { return no_class; }
-[[gnu::weak]] ob_routine* ob_fetch_routine(ob_class_entry*, std::uint16_t, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint64_t ob_get_func_vtable_entry(OB_OBJECT*, std::uint32_t) { return 0; }
-[[gnu::weak]] OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS*, ob_group*, ob_class_id) { return nullptr; }
-[[gnu::weak]] const char16_t* ob_get_first_type(COB_THIS*, ob_group*, ob_class_id*, std::uint16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] const char16_t* ob_get_next_type(COB_THIS*, ob_class_id*, std::uint16_t*) { return nullptr; }
-[[gnu::weak]] ob_group_type* ob_list_group_types(COB_THIS*, ob_group*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_get_pure_type_name(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_flag ob_type_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*) { return 0; }
-[[gnu::weak]] void ob_type_delete(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_set_class_source(COB_THIS*, ob_group*, ob_class_id, char16_t*, std::uint32_t) {}
-[[gnu::weak]] char16_t* ob_get_class_source(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_type_decl_process(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_type_init_process(COB_THIS*, ob_group*, ob_class_id, std::uint32_t) {}
-[[gnu::weak]] void ob_free_group_reflection_caches(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_sort_names(COB_THIS*, const ob_conpool*, void*, std::uint32_t, std::uint32_t) {}
-[[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_typedef*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
