@@ -23,6 +23,7 @@
 #include "prototypes.h"
 #include "reflection.h"
 #include "routlist.h"
+#include "typedef.h"
 #include "variables.h"
 
 // any.h
@@ -674,6 +675,23 @@
 [[gnu::weak]] ob_glbsym* ob_old_glbsym_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 
 // group.h
+[[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
+                                      std::uint16_t) {
+    return nullptr;
+}
+[[gnu::weak]] ob_group* ob_group_glbsym_read(COB_THIS*, std::uint32_t*) { return nullptr; }
+[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
+[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
+                                               std::uint32_t*) {
+    return nullptr;
+}
+[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
+                                                      std::uint32_t*) {
+    return nullptr;
+}
+[[gnu::weak]] ob_group* ob_read_group_header(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t*) {
+    return nullptr;
+}
 [[gnu::weak]] ob_group* ob_create_group_structure(COB_THIS*, const char16_t*) { return nullptr; }
 [[gnu::weak]] void ob_group_init(COB_THIS*) {}
 [[gnu::weak]] std::uint32_t ob_group_get_next_index() { return 0; }
@@ -882,6 +900,7 @@
     return no_index;
 }
 [[gnu::weak]] ob_index ob_looksym_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
+[[gnu::weak]] ob_index ob_looksym_next(COB_THIS*, ob_looksym*, const char16_t*, ob_index) { return no_index; }
 [[gnu::weak]] ob_index ob_looksym_next_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
 [[gnu::weak]] std::uint32_t ob_looksym_rename(COB_THIS*, ob_looksym*, ob_index, const char16_t*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_looksym_delete(COB_THIS*, ob_looksym*, ob_index) { return 0; }
@@ -1201,6 +1220,14 @@
 }
 [[gnu::weak]] void ob_routine_frame_free(COB_THIS*, ob_routine*) {}
 [[gnu::weak]] void* ob_get_curr_routine_frame(COB_THIS*) { return nullptr; }
+
+// typedef.h
+[[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
+    return nullptr;
+}
+[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_group*) { return 0; }
+[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
+[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
