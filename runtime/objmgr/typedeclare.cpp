@@ -45,6 +45,17 @@ ob_class_entry* present_record(ob_group* group, ob_class_id class_id) {
     return entry->value.kind() == storage_kind::none ? nullptr : record_of(group->types, *entry);
 }
 
+// Types of several other groups may have the same name.
+ob_index find_indirect_type(COB_THIS* session, ob_looksym* names, const char16_t* name,
+                            ob_index global_symbol) {
+    ob_index index = ob_looksym_reference(session, names, name);
+    while (const ob_lookup_entry* entry = names->entry(index)) {
+        if (entry->reference_kind() == indirect_type && entry->value.as_uint() == global_symbol) return index;
+        index = ob_looksym_next(session, names, name, index);
+    }
+    return no_index;
+}
+
 bool is_ancestor_autoinstantiated(COB_THIS* session, ob_group* group, ob_class_id ancestor) {
     if (ancestor == no_class) return false;
     ob_class_entry* record = ob_get_class_entry(session, &group, ancestor);
@@ -125,15 +136,8 @@ ob_class_id ob_indirect_type_declare(COB_THIS* session, ob_group* group, const c
     constexpr std::uint16_t kind_bits = 2;
     ob_looksym* names = &group->types->type_names;
     *error = 0;
-    ob_class_id class_id = no_class;
-    for (ob_index index = ob_looksym_reference(session, names, name); index <= largest_index;
-         index = ob_looksym_next(session, names, name, index)) {
-        const ob_lookup_entry* entry = names->entry(index);
-        if (entry->reference_kind() == indirect_type && entry->value.as_uint() == global_symbol) {
-            class_id = static_cast<ob_class_id>(index | kind_bits << 14);
-            break;
-        }
-    }
+    ob_index present = find_indirect_type(session, names, name, global_symbol);
+    auto class_id = static_cast<ob_class_id>(present == no_index ? no_class : present | kind_bits << 14);
     if (class_id == no_class) {
         class_id = declare_name(session, group, name, kind_bits, true, error);
         if (class_id != no_class) set_name_entry(group->type_entry(class_id), global_symbol, indirect_type);
