@@ -14,8 +14,7 @@ ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool
     if (record->prototypes)
         record->prototype_slots = create_array<ob_prototype_slot>(session, count, subpool);
     if (!record->prototype_slots) return 0;
-    for (std::uint32_t i = 0; i < count; ++i)
-        record->prototype_slots[i] = {record->prototypes + i, nullptr};
+    for (std::uint32_t i = 0; i < count; ++i) record->prototype_slots[i] = {record->prototypes + i, nullptr};
     return 1;
 }
 
