@@ -6,22 +6,18 @@
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
-#include "conpool.h"
 #include "context.h"
 #include "convert.h"
 #include "engine.h"
 #include "fields.h"
-#include "glbsym.h"
 #include "group.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
-#include "looksym.h"
 #include "objects.h"
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "routlist.h"
 #include "typedef.h"
 #include "variables.h"
 
@@ -471,19 +467,8 @@
                                                             const char16_t*, ob_class_id, std::uint32_t*) {
     return no_class;
 }
+[[gnu::weak]] std::uint32_t ob_validate_class_reference(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 [[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
-
-// conpool.h
-[[gnu::weak]] ob_conpool* ob_init_conpool(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_add_const_data(COB_THIS*, ob_conpool*, const void*, std::uint16_t,
-                                              std::uint32_t, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] void ob_del_conpool(COB_THIS*, ob_conpool*) {}
-[[gnu::weak]] std::uint32_t ob_const_write(COB_THIS*, ob_conpool*) { return 0; }
-[[gnu::weak]] ob_conpool* ob_const_read(COB_THIS*, std::uint32_t, shr_subpool, bool) { return nullptr; }
-[[gnu::weak]] ob_conpool* ob_const_read_chg(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_conpool* ob_old_const_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
 
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
@@ -632,47 +617,6 @@
 [[gnu::weak]] void ob_type_fields_rebuild(COB_THIS*, ob_group*, ob_class_id) {}
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
-// glbsym.h
-[[gnu::weak]] ob_glbsym* ob_init_glbsym(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] void ob_del_glbsym(COB_THIS*, ob_glbsym*) {}
-[[gnu::weak]] ob_index ob_glbsym_search(const ob_conpool*, const ob_glbsym*, const char16_t*, std::uint16_t,
-                                        std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_var(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                         std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_func(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                          std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_add_glbsym_class(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                           std::uint16_t, std::uint16_t, std::uint16_t, std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] void ob_update_glbsym_class_level(ob_glbsym*, ob_index, std::uint16_t, std::uint16_t) {}
-[[gnu::weak]] ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS*, ob_group*, const char16_t*, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS*, ob_glbsym*, std::uint16_t, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_glbsym_entry* ob_next_glbsym_ref(COB_THIS*, ob_glbsym*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS*, const ob_glbsym*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS*, ob_group*, std::uint16_t,
-                                                                 std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_class_hndl ob_global_reference_in_lib_search(COB_THIS*, const char16_t*, const char16_t*) {
-    return no_class_handle;
-}
-[[gnu::weak]] std::uint32_t ob_glbsym_write(COB_THIS*, ob_glbsym*) { return 0; }
-[[gnu::weak]] ob_glbsym* ob_glbsym_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_glbsym* ob_old_glbsym_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-
 // group.h
 [[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
                                       std::uint16_t) {
@@ -691,9 +635,6 @@
 [[gnu::weak]] ob_group* ob_read_group_header(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t*) {
     return nullptr;
 }
-[[gnu::weak]] void ob_io_stats_reset() {}
-[[gnu::weak]] void ob_count_io(COB_THIS*, std::uint32_t, std::uint32_t) {}
-[[gnu::weak]] void ob_io_stats_print(COB_THIS*) {}
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
@@ -741,81 +682,6 @@
 
 // localsession.h
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
-
-// looksym.h
-[[gnu::weak]] void ob_init_looksym(COB_THIS*, ob_looksym*, std::uint16_t, std::uint16_t, std::uint16_t,
-                                   shr_subpool) {}
-[[gnu::weak]] void ob_del_looksym(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] void ob_reinit_looksym(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] ob_index ob_looksym_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_looksym_declare_routine(COB_THIS*, ob_looksym*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_looksym_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_looksym_next(COB_THIS*, ob_looksym*, const char16_t*, ob_index) { return no_index; }
-[[gnu::weak]] ob_index ob_looksym_next_reference(COB_THIS*, ob_looksym*, const char16_t*) { return no_index; }
-[[gnu::weak]] std::uint32_t ob_looksym_rename(COB_THIS*, ob_looksym*, ob_index, const char16_t*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete_routine(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_delete_current(COB_THIS*, ob_looksym*, ob_index) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_write(COB_THIS*, ob_looksym*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_looksym_read(COB_THIS*, ob_looksym*, shr_subpool) { return 0; }
-[[gnu::weak]] void ob_looksym_free_values(COB_THIS*, ob_looksym*) {}
-[[gnu::weak]] const char16_t* ob_looksym_keyfunc(const void*, const void*) { return nullptr; }
-[[gnu::weak]] ob_symtab* ob_init_symtab(COB_THIS*, std::uint32_t, ob_conpool*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_symtab(COB_THIS*, ob_symtab*) {}
-[[gnu::weak]] ob_symbol_node* ob_sym_declare(COB_THIS*, ob_symtab*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_symbol_node* ob_dup_sym_declare(COB_THIS*, ob_symtab*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_index ob_sym_reference(COB_THIS*, ob_symtab*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_sym_next_reference(COB_THIS*, ob_symtab*, const char16_t*) { return no_index; }
-[[gnu::weak]] void ob_sym_delete(COB_THIS*, ob_symtab*, const char16_t*) {}
-[[gnu::weak]] void ob_sym_delete_dup(COB_THIS*, ob_symtab*, const char16_t*, ob_index) {}
-[[gnu::weak]] void ob_sym_delete_current(COB_THIS*, ob_symtab*) {}
-[[gnu::weak]] ob_symbol_node* ob_sym_rename(COB_THIS*, ob_symtab*, const char16_t*, const char16_t*,
-                                            std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_sym_insert_node(COB_THIS*, ob_symtab*, std::uint32_t, ob_index) {}
-[[gnu::weak]] ob_lookup* ob_init_lookup(COB_THIS*, std::uint32_t, ob_conpool*, ob_symtab*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_lookup(COB_THIS*, ob_lookup*) {}
-[[gnu::weak]] ob_index ob_lookup_declare(COB_THIS*, ob_lookup*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_dup_lookup_declare(COB_THIS*, ob_lookup*, const char16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] void ob_lookup_undeclare(ob_lookup*, ob_index) {}
-[[gnu::weak]] std::uint32_t ob_lookup_rename(COB_THIS*, ob_lookup*, const char16_t*, const char16_t*) {
-    return 0;
-}
-[[gnu::weak]] ob_lookup* ob_lookup_copy(COB_THIS*, const ob_lookup*, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_lookup_write(COB_THIS*, ob_lookup*) { return 0; }
-[[gnu::weak]] ob_lookup* ob_lookup_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_symtab* ob_build_symtab(COB_THIS*, std::uint32_t, ob_lookup*, ob_conpool*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_index ob_var_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t, std::uint16_t,
-                                      std::uint16_t, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_array_declare(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t, std::uint16_t,
-                                        std::uint16_t, void*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_var_reference(COB_THIS*, ob_looksym*, const char16_t*, std::uint16_t*,
-                                        std::uint16_t*) {
-    return no_index;
-}
 
 // objects.h
 [[gnu::weak]] OB_OBJECT* ob_create_obinst(COB_THIS*, ob_class_hndl) { return nullptr; }
@@ -978,8 +844,6 @@
 [[gnu::weak]] ob_prototype* ob_update_proto_rout_id(COB_THIS*, std::uint16_t, std::uint16_t) {
     return nullptr;
 }
-[[gnu::weak]] std::uint32_t ob_protolist_write(COB_THIS*, ob_class_entry*) { return 0; }
-[[gnu::weak]] ob_flag ob_protolist_read(COB_THIS*, ob_class_entry*, shr_subpool) { return 0; }
 [[gnu::weak]] ob_proto_name* ob_get_type_proto_names(COB_THIS*, ob_group*, ob_class_id, std::uint32_t,
                                                      std::uint32_t, std::uint32_t, std::uint32_t*,
                                                      std::uint32_t*) {
@@ -1044,95 +908,11 @@
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
-// routlist.h
-[[gnu::weak]] ob_routlist* ob_init_routlist(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_reserve_routines(COB_THIS*, ob_routlist*, std::uint32_t, shr_subpool) {
-    return 0;
-}
-[[gnu::weak]] std::uint16_t ob_add_routine(COB_THIS*, ob_routlist*, std::uint32_t, std::uint16_t,
-                                           shr_subpool) {
-    return 0;
-}
-[[gnu::weak]] void ob_reuse_routine(COB_THIS*, ob_routlist*, std::uint16_t, std::uint16_t, shr_subpool,
-                                    std::uint32_t) {}
-[[gnu::weak]] void ob_del_routine(COB_THIS*, ob_routine*) {}
-[[gnu::weak]] void ob_del_routlist(COB_THIS*, ob_routlist*) {}
-[[gnu::weak]] ob_index ob_search_routlist(COB_THIS*, const ob_routlist*, std::uint16_t) { return no_index; }
-[[gnu::weak]] std::uint32_t ob_routlist_write(COB_THIS*, ob_routlist*) { return 0; }
-[[gnu::weak]] ob_routlist* ob_routlist_read(COB_THIS*, std::uint32_t, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_pcode_blk* ob_init_pcode_blk(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_del_pcode_blk(COB_THIS*, ob_pcode_blk*) {}
-[[gnu::weak]] std::uint32_t ob_pcode_write(COB_THIS*, ob_pcode_blk*) { return 0; }
-[[gnu::weak]] ob_pcode_blk* ob_pcode_read(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] ob_flag ob_pcode_blk_empty(COB_THIS*, ob_pcode_blk*) { return 0; }
-[[gnu::weak]] ob_flag ob_routlist_strip_pcode(COB_THIS*, ob_routlist*) { return 0; }
-[[gnu::weak]] ob_flag ob_strip_group_pcode(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_routine* ob_routine_frame_copy(COB_THIS*, ob_group*, const ob_routine*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_routine_frame_free(COB_THIS*, ob_routine*) {}
-[[gnu::weak]] void* ob_get_curr_routine_frame(COB_THIS*) { return nullptr; }
-
 // typedef.h
-[[gnu::weak]] ob_typedef* ob_init_typedef(COB_THIS*, std::uint32_t, std::uint32_t, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_add_type_descript(COB_THIS*, ob_group*, std::uint16_t, ob_class_id) {
-    return 0;
-}
-[[gnu::weak]] void ob_del_type_descript(COB_THIS*, ob_typedef*, std::uint32_t) {}
-[[gnu::weak]] void ob_del_typedef(COB_THIS*, ob_typedef*) {}
-[[gnu::weak]] ob_class_id ob_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t, std::uint16_t,
-                                          ob_class_id, ob_class_id, std::uint32_t, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_type_declare_class(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                std::uint16_t, ob_class_id, ob_class_id, std::uint32_t,
-                                                std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_inherited_type_declare(COB_THIS*, ob_group*, const char16_t*, std::uint16_t,
-                                                    ob_class_id, ob_class_id, std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_id ob_indirect_type_declare(COB_THIS*, ob_group*, const char16_t*, ob_index,
-                                                   std::uint32_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_class_entry* ob_get_class_entry(COB_THIS*, ob_group**, ob_class_id) { return nullptr; }
-[[gnu::weak]] ob_class_id ob_type_reference(COB_THIS*, ob_group*, const char16_t*) { return no_class; }
-[[gnu::weak]] ob_class_id ob_type_reference_in_ancestry(COB_THIS*, ob_group**, ob_class_id, const char16_t*) {
-    return no_class;
-}
-[[gnu::weak]] ob_flag ob_is_class_indirect(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] ob_class_id ob_get_nested_class(COB_THIS*, ob_group*, ob_class_id) { return no_class; }
-[[gnu::weak]] ob_routine* ob_fetch_routine(ob_class_entry*, std::uint16_t, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint64_t ob_get_func_vtable_entry(OB_OBJECT*, std::uint32_t) { return 0; }
-[[gnu::weak]] OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS*, ob_group*, ob_class_id) { return nullptr; }
-[[gnu::weak]] const char16_t* ob_get_first_type(COB_THIS*, ob_group*, ob_class_id*, std::uint16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] const char16_t* ob_get_next_type(COB_THIS*, ob_class_id*, std::uint16_t*) { return nullptr; }
-[[gnu::weak]] ob_group_type* ob_list_group_types(COB_THIS*, ob_group*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_get_pure_type_name(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_flag ob_type_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*) { return 0; }
-[[gnu::weak]] void ob_type_delete(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_set_class_source(COB_THIS*, ob_group*, ob_class_id, char16_t*, std::uint32_t) {}
-[[gnu::weak]] char16_t* ob_get_class_source(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_type_decl_process(COB_THIS*, ob_group*, ob_class_id) {}
-[[gnu::weak]] void ob_type_init_process(COB_THIS*, ob_group*, ob_class_id, std::uint32_t) {}
-[[gnu::weak]] void ob_free_group_reflection_caches(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_sort_names(COB_THIS*, const ob_conpool*, void*, std::uint32_t, std::uint32_t) {}
 [[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
     return nullptr;
 }
-[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_typedef*) { return 0; }
+[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_group*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 

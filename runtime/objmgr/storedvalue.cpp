@@ -1,56 +1,80 @@
-#include "storedvalue.h"
-
-#include <cstring>
+#include "conpool.h"
 
 namespace objmgr {
-
 namespace {
 
-// No value has this kind in memory.
-constexpr std::uint16_t pooled_kind = static_cast<std::uint16_t>(storage_kind::index) << 10;
+bool is_pointer(std::uint16_t flags) { return (flags & value_flag::storage) == 0x0C00; }
 
-bool is_wide(const value_record& value) {
-    return value.kind() == storage_kind::inline64 && value.as_longptr() != value.as_long();
+// What a plain value of the type takes in a pool; texts and blobs tell their size themselves.
+std::uint32_t constant_size(const value_record& value) {
+    switch (value.type) {
+        case type_long:
+        case type_ulong:
+        case type_real: return 4;
+        case type_double:
+        case type_longlong:
+        case type_longptr: return 8;
+        case type_date:
+        case type_time:
+        case type_datetime: return 12;
+        case type_decimal: return 16;
+        case type_cursor:
+        case type_dbproc:
+            // Detail 1: a reference to the constant of another group.
+            return value.detail() == 1 ? 8 : 64;
+        default: return 2;
+    }
 }
 
-std::uint32_t find_wide_value(const ob_conpool* pool, std::uint64_t bits) {
-    std::uint32_t count = pool->mapping_used / sizeof(ob_conpool_mapping);
-    for (std::uint32_t i = 0; i < count; ++i)
-        if (pool->mapping[i].kind == conpool_value64 &&
-            std::memcmp(pool->item(pool->mapping[i].offset), &bits, sizeof(bits)) == 0)
-            return pool->mapping[i].offset;
-    return no_offset;
+bool blob_fits(const ob_conpool& pool, std::uint32_t reference) {
+    std::uint32_t length;
+    if (!pool.holds(reference, sizeof length)) return false;
+    std::memcpy(&length, pool.item(reference), sizeof length);
+    return pool.holds(reference, std::uint64_t{length} + sizeof length);
+}
+
+bool array_fits(const ob_conpool& pool, std::uint32_t reference, const ob_conpool* group_pool,
+                const ob_conpool* routine_pool) {
+    const ob_array_constant* array = pool.array(reference);
+    if (!array) return false;
+    return std::all_of(array->items(), array->items() + array->count, [&](const value_record& item) {
+        return !item.is_array() && !(is_pointer(item.flags) && item.bits) &&
+               constant_fits(item, group_pool, routine_pool);
+    });
 }
 
 }  // namespace
 
-bool keep_wide_value(COB_THIS* session, ob_conpool* pool, const value_record& value) {
-    if (!is_wide(value) || find_wide_value(pool, value.bits) != no_offset) return true;
-    std::uint64_t bits = value.bits;
-    return ob_add_const_data(session, pool, &bits, conpool_value64, 1, sizeof(bits)) != no_offset;
+stored_value::stored_value(const value_record& value)
+    : bits(static_cast<std::uint32_t>(value.bits)), flags(value.flags), type(value.type) {
+    if (!is_pointer(flags)) return;
+    if (value.bits && !value.is_array()) flags |= value_flag::null;
+    bits = 0;
 }
 
-stored_value store_value(const ob_conpool* pool, const value_record& value) {
-    if (is_wide(value)) {
-        std::uint16_t flags = (value.flags & ~value_flag::storage) | pooled_kind;
-        return {find_wide_value(pool, value.bits), flags, value.type};
-    }
-    bool owned = value.kind() == storage_kind::heap;
-    return {owned ? 0 : value.as_ulong(), value.flags, value.type};
-}
-
-bool load_value(const ob_conpool* pool, const stored_value& stored, value_record& value) {
-    value = {stored.bits, stored.flags, stored.type};
-    if (value.kind() == storage_kind::heap) {
+value_record stored_value::load() const {
+    value_record value{bits, flags, type};
+    if (is_pointer(flags)) {
+        if (bits && !value.is_array()) value.flags |= value_flag::null;
         value.bits = 0;
-    } else if (value.kind() == storage_kind::inline64) {
-        value.bits = static_cast<std::uint64_t>(std::int64_t{value.as_long()});
-    } else if (value.kind() == storage_kind::index && value.type == type_longptr) {
-        if (std::uint64_t{stored.bits} + sizeof(value.bits) > pool->used) return false;
-        std::memcpy(&value.bits, pool->data + stored.bits, sizeof(value.bits));
-        value.flags = (value.flags & ~value_flag::storage) | (value_word::inline64 & value_flag::storage);
+    } else if (value.kind() == storage_kind::inline64 ||
+               (value.kind() == storage_kind::inline32 && type == type_longptr)) {
+        value.bits = static_cast<std::uint64_t>(static_cast<std::int32_t>(bits));
     }
-    return true;
+    return value;
+}
+
+bool constant_fits(const value_record& value, const ob_conpool* group_pool, const ob_conpool* routine_pool) {
+    if (value.kind() != storage_kind::constant) return true;
+    auto reference = static_cast<std::uint32_t>(value.bits);
+    bool is_cursor = value.type == type_cursor || value.type == type_dbproc;
+    if (is_cursor && reference == 0) return true;  // declared, without a value
+    const ob_conpool* pool = reference & group_pool_reference ? group_pool : routine_pool;
+    if (!pool) return false;
+    if (value.is_array()) return array_fits(*pool, reference, group_pool, routine_pool);
+    if (value.type == type_string) return pool->holds_text(reference);
+    if (value.type == type_blob) return blob_fits(*pool, reference);
+    return pool->holds(reference, constant_size(value));
 }
 
 }  // namespace objmgr
