@@ -154,6 +154,8 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     OB_GroupReference* getReference(std::uint16_t id);
     const char16_t* getLibraryName(std::uint16_t index);
     ObHvppMgr* extension_manager() const { return extensions_; }
+    // Makes another loader's system classes those of this one, when it has none yet.
+    void share_system_classes(COB_THIS* session, ob_group* group);
 
     // Stores where a reference leads, once for all sessions.
     void publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry& found);

@@ -3,6 +3,7 @@
 #include "elements.h"
 #include "groups.h"
 #include "liblist.h"
+#include "names.h"
 
 using objmgr::elements;
 

@@ -5,7 +5,7 @@
 // resolved again, and when an ancestor is newer, all tables are built anew.
 #include "classes.h"
 #include "groups.h"
-#include "liblist.h"
+#include "linker.h"
 #include "loader.h"
 #include "nativetables.h"
 #include "prototypes.h"

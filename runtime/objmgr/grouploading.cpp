@@ -45,6 +45,20 @@ void OB_GroupLoader::open_system_classes(COB_THIS* session) {
     if (load(session, *held, lock_kept, true) != group_ok) no_system_classes_ = true;
 }
 
+void OB_GroupLoader::share_system_classes(COB_THIS* session, ob_group* group) {
+    objmgr::held_group held = hold(session, typedef_group_id);
+    {
+        std::lock_guard lock(lock_);
+        if (held->progress == stage::absent) {
+            ++group->holders;
+            held->group = group;
+            held->state = load_full;
+            held->progress = stage::ready;
+        }
+    }
+    load(session, *held, lock_kept, true);
+}
+
 std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted, bool symbols_only,
                                    stage* reached) {
     trace_line(session, trace_loader, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group ID: %d\n",

@@ -93,18 +93,11 @@ ob_flag ob_copy_shared_symbols(COB_THIS* session, ob_group* group, bool initiali
                "Copying shared symbol table Group : %s\n                 GroupPtr:0x%08x ObThis:0x%08x Group "
                "ID : %d\n",
                group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
-    ob_looksym& original = group->shared_variables;
-    // All copies use the one hash over the names; so it is there before the first copy.
-    if (original.names && !original.symbols) ob_looksym_reference(session, &original, u"");
-    void* block = slot->shared_variables;
-    if (!block) block = shr_heap_alloc(session->heap, sizeof(ob_looksym), 0);
-    if (!block) return 0;
-    auto* copy = new (block) ob_looksym{};
-    copy->name_count = original.name_count;
-    copy->pool_growth = original.pool_growth;
-    copy->buckets = original.buckets;
-    copy->pool = original.pool;
-    copy->symbols = original.symbols.load();
+    const ob_looksym& original = group->shared_variables;
+    ob_looksym* copy = slot->shared_variables;
+    if (!copy) copy = static_cast<ob_looksym*>(shr_heap_alloc(session->heap, sizeof(ob_looksym), 0));
+    if (!copy) return 0;
+    *copy = original;
     if (original.names) copy->names = ob_lookup_copy(session, original.names, session->list_subpool);
     slot->shared_variables = copy;
     if (initialise && session->run_mode != mode_import && session->run_mode != mode_build)
