@@ -1,14 +1,13 @@
 // Hash tables: a ring of all entries in the order of insertion, and buckets that chain them in the same
 // order. An entry keeps its key's hash, so that growing never asks for keys again and a find seldom compares
 // a wrong one.
-#include <unicode/uchar.h>
-
 #include <bit>
 #include <cstring>
 #include <new>
 
 #include "ring.h"
 #include "shr/containers.h"
+#include "shr/text.h"
 
 namespace {
 
@@ -17,12 +16,6 @@ struct hash_node : shr::ring_node {
     hash_node* chained;
     std::uint32_t hash;
 };
-
-char16_t fold(char16_t unit) {
-    if (unit < 0x80) return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit + 32) : unit;
-    UChar32 folded = u_foldCase(unit, U_FOLD_CASE_DEFAULT);
-    return folded < 0x10000 ? static_cast<char16_t>(folded) : unit;
-}
 
 }  // namespace
 
@@ -39,12 +32,13 @@ struct shr_hash {
 
     std::uint32_t hash_of(const char16_t* text) const {
         std::uint32_t hash = 0;
-        for (; *text; ++text) hash = (std::rotl(hash, 5) ^ (exact ? *text : fold(*text))) * 0x9E3779B1;
+        for (; *text; ++text)
+            hash = (std::rotl(hash, 5) ^ (exact ? *text : shr_fold_case(*text))) * 0x9E3779B1;
         return hash ^ hash >> 15;
     }
 
     bool same(const char16_t* a, const char16_t* b) const {
-        while (*a && (*a == *b || (!exact && fold(*a) == fold(*b)))) ++a, ++b;
+        while (*a && (*a == *b || (!exact && shr_fold_case(*a) == shr_fold_case(*b)))) ++a, ++b;
         return *a == *b;
     }
 

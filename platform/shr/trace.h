@@ -1,5 +1,5 @@
-// Tracing. A trace context belongs to a session; each line has a category that can be switched on and off. When all
-// is off, a test costs one load.
+// Tracing. A trace context belongs to a session; each line has a category that can be switched on and off.
+// When all is off, a test costs one load.
 #pragma once
 
 #include <atomic>
@@ -8,13 +8,15 @@
 // The third word is read directly as "tracing is on for this session".
 struct shr_trace_context {
     std::uint32_t indent;
-    std::uint32_t selected;
+    std::uint32_t selected;  // how many categories are enabled
     std::uint32_t on;
     std::uint32_t categories[4];  // one bit each, for 128 categories
     struct shr_trace_sink* sink;
 };
 
-// Writes to the file, or hands the lines to the callback; a null path writes to standard error.
+// Writes to the file, or hands the lines to the callback, without their ends; a null path writes to standard
+// error. Null when the file cannot be made. A context is on while a category is enabled; category 0 is then
+// always written.
 shr_trace_context* shr_trace_context_create(const char16_t* path);
 shr_trace_context* shr_trace_context_create_callback(void (*line)(const char16_t* text, void* context),
                                                      void* context);
@@ -32,6 +34,7 @@ inline bool shr_trace_active(const shr_trace_context* context) {
 bool shr_trace_category_on(const shr_trace_context* context, std::uint32_t category);
 void shr_trace_enter(shr_trace_context* context, std::uint32_t category, const char* function);
 void shr_trace_leave(shr_trace_context* context, std::uint32_t category, const char* function);
+// While tracing is forced, lines without a context go to standard error.
 // Selects where the calling thread's next shr_trace_printf lines go.
 void shr_trace_select(shr_trace_context* context);
 // The format is that of shr_format: %s takes UTF-16 text, %ld 32 bits, %I indents.

@@ -1,0 +1,333 @@
+#include "shr/format.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <string_view>
+
+#include "shr/text.h"
+
+namespace {
+
+// Takes the text, either into a buffer of fixed size or into a string that grows.
+class output {
+  public:
+    output(char16_t* out, std::size_t size) : at_(out), room_(size ? size - 1 : 0) {}
+    explicit output(std::u16string& text) : text_(&text) {}
+
+    void put(std::u16string_view part) {
+        if (text_) {
+            text_->append(part);
+            return;
+        }
+        std::size_t length = std::min(part.size(), room_);
+        at_ = std::copy_n(part.data(), length, at_);
+        room_ -= length;
+    }
+    void fill(std::int64_t count, char16_t unit) {
+        for (; count > 0 && (text_ || room_ > 0); --count) put({&unit, 1});
+    }
+    char16_t* end() const { return at_; }
+
+  private:
+    std::u16string* text_ = nullptr;
+    char16_t* at_ = nullptr;
+    std::size_t room_ = 0;
+};
+
+constexpr int widest = 1 << 20;  // widths and precisions beyond are a mistake and cut
+
+struct conversion {
+    bool left = false, plus = false, blank = false, alternative = false, zeros = false;
+    int width = 0;
+    int precision = -1;
+    int bits = 32;
+    bool narrow = false;
+    char16_t type = 0;
+};
+
+struct variadic {
+    va_list list;
+};
+
+template <typename Char>
+int read_number(const Char*& at, variadic& arguments) {
+    if (*at == '*') {
+        ++at;
+        return std::clamp(va_arg(arguments.list, int), -widest, widest);
+    }
+    int number = 0;
+    for (; *at >= '0' && *at <= '9'; ++at) number = std::min(number * 10 + (*at - '0'), widest);
+    return number;
+}
+
+template <typename Char>
+void read_length(const Char*& at, conversion& asked) {
+    if (*at == 'h') {
+        asked.narrow = true;
+        asked.bits = 16;
+        if (*++at == 'h') asked.bits = 8, ++at;
+    } else if (*at == 'I' && ((at[1] == '6' && at[2] == '4') || (at[1] == '3' && at[2] == '2'))) {
+        asked.bits = at[1] == '6' ? 64 : 32;
+        at += 3;
+    } else if (*at == 'l' && at[1] == 'l') {
+        asked.bits = 64;
+        at += 2;
+    } else if (*at == 'L' || *at == 'z' || *at == 'j' || *at == 't') {
+        asked.bits = 64;
+        ++at;
+    } else if (*at == 'l' || *at == 'w') {
+        ++at;
+    }
+}
+
+template <typename Char>
+conversion read_conversion(const Char*& at, variadic& arguments) {
+    conversion asked;
+    for (;; ++at) {
+        if (*at == '-')
+            asked.left = true;
+        else if (*at == '+')
+            asked.plus = true;
+        else if (*at == ' ')
+            asked.blank = true;
+        else if (*at == '#')
+            asked.alternative = true;
+        else if (*at == '0')
+            asked.zeros = true;
+        else
+            break;
+    }
+    asked.width = read_number(at, arguments);
+    if (asked.width < 0) {
+        asked.left = true;
+        asked.width = -asked.width;
+    }
+    if (*at == '.') {
+        ++at;
+        asked.precision = std::max(read_number(at, arguments), -1);
+    }
+    read_length(at, asked);
+    asked.type = static_cast<char16_t>(*at);
+    if (*at) ++at;
+    return asked;
+}
+
+// A sign or 0x, then zeros, then the text, in a field of the width asked for.
+void put_field(output& out, const conversion& asked, std::u16string_view prefix, std::int64_t zeros,
+               std::u16string_view text) {
+    std::int64_t blanks = asked.width - static_cast<std::int64_t>(prefix.size() + text.size()) -
+                          std::max(zeros, std::int64_t{0});
+    if (!asked.left) out.fill(blanks, u' ');
+    out.put(prefix);
+    out.fill(zeros, u'0');
+    out.put(text);
+    if (asked.left) out.fill(blanks, u' ');
+}
+
+std::u16string_view sign_of(const conversion& asked, bool negative) {
+    return negative ? u"-" : asked.plus ? u"+" : asked.blank ? u" " : u"";
+}
+
+std::u16string_view widen(const char* start, const char* end, char16_t* units) {
+    std::copy(start, end, units);
+    return {units, static_cast<std::size_t>(end - start)};
+}
+
+void put_integer(output& out, const conversion& asked, std::uint64_t value) {
+    bool is_signed = asked.type == 'd' || asked.type == 'i';
+    int unused_bits = 64 - asked.bits;
+    std::u16string_view prefix;
+    if (is_signed) {
+        std::int64_t number = static_cast<std::int64_t>(value << unused_bits) >> unused_bits;
+        prefix = sign_of(asked, number < 0);
+        value = number < 0 ? 0 - static_cast<std::uint64_t>(number) : static_cast<std::uint64_t>(number);
+    } else {
+        value = value << unused_bits >> unused_bits;
+    }
+    bool hex = asked.type == 'x' || asked.type == 'X';
+    char digits[24];
+    char* end = std::to_chars(digits, digits + sizeof digits, value,
+                              hex                 ? 16
+                              : asked.type == 'o' ? 8
+                                                  : 10)
+                    .ptr;
+    if (asked.type == 'X') std::transform(digits, end, digits, [](char c) { return c >= 'a' ? c - 32 : c; });
+    if (value == 0 && asked.precision == 0) end = digits;
+    if (asked.alternative && hex && value != 0) prefix = asked.type == 'x' ? u"0x" : u"0X";
+    char16_t units[24];
+    std::u16string_view text = widen(digits, end, units);
+    std::int64_t zeros = asked.precision - static_cast<std::int64_t>(text.size());
+    if (asked.precision < 0 && asked.zeros && !asked.left)
+        zeros = asked.width - static_cast<std::int64_t>(prefix.size() + text.size());
+    if (asked.alternative && asked.type == 'o' && zeros <= 0 && (text.empty() || text[0] != u'0')) zeros = 1;
+    put_field(out, asked, prefix, zeros, text);
+}
+
+void put_floating(output& out, conversion asked, double value) {
+    char16_t type = asked.type | 0x20;
+    char digits[1500];
+    auto form = type == 'e'   ? std::chars_format::scientific
+                : type == 'f' ? std::chars_format::fixed
+                              : std::chars_format::general;
+    int precision = asked.precision < 0 ? 6 : std::min(asked.precision, 1100);
+    char* end = std::to_chars(digits, digits + sizeof digits, std::fabs(value), form, precision).ptr;
+    if (asked.type < 'a') std::transform(digits, end, digits, [](char c) { return c >= 'a' ? c - 32 : c; });
+    std::u16string_view prefix = sign_of(asked, std::signbit(value) && !std::isnan(value));
+    char16_t units[sizeof digits];
+    std::u16string_view text = widen(digits, end, units);
+    std::int64_t zeros = 0;
+    if (asked.zeros && !asked.left && std::isfinite(value))
+        zeros = asked.width - static_cast<std::int64_t>(prefix.size() + text.size());
+    put_field(out, asked, prefix, zeros, text);
+}
+
+// A text with a precision needs no ending 0.
+template <typename Char>
+std::size_t length_up_to(const Char* text, int precision) {
+    std::size_t length = 0, limit = precision < 0 ? SIZE_MAX : static_cast<std::size_t>(precision);
+    while (length < limit && text[length]) ++length;
+    return length;
+}
+
+void put_text(output& out, const conversion& asked, const char16_t* text) {
+    if (!text) text = u"(null)";
+    put_field(out, asked, {}, 0, {text, length_up_to(text, asked.precision)});
+}
+
+void put_narrow_text(output& out, const conversion& asked, const char* text) {
+    if (!text) return put_text(out, asked, nullptr);
+    std::size_t length = length_up_to(text, asked.precision);
+    std::u16string wide(length, u'\0');
+    wide.resize(shr_utf8_to_wide(wide.data(), length, text, length));
+    put_field(out, asked, {}, 0, wide);
+}
+
+// False when there is no such conversion.
+bool put_argument(output& out, conversion asked, variadic& arguments, std::uint32_t indent) {
+    switch (asked.type) {
+        case 'd':
+        case 'i':
+        case 'u':
+        case 'x':
+        case 'X':
+        case 'o':
+            put_integer(out, asked,
+                        asked.bits == 64 ? va_arg(arguments.list, std::uint64_t)
+                                         : va_arg(arguments.list, std::uint32_t));
+            return true;
+        case 'p':
+            asked.type = 'X';
+            asked.bits = 64;
+            asked.precision = 16;
+            put_integer(out, asked, reinterpret_cast<std::uintptr_t>(va_arg(arguments.list, void*)));
+            return true;
+        case 'e':
+        case 'E':
+        case 'f':
+        case 'F':
+        case 'g':
+        case 'G': put_floating(out, asked, va_arg(arguments.list, double)); return true;
+        case 'c':
+        case 'C': {
+            auto unit = static_cast<char16_t>(va_arg(arguments.list, int));
+            put_field(out, asked, {}, 0, {&unit, 1});
+            return true;
+        }
+        case 's':
+        case 'S':
+            if (asked.narrow || asked.type == 'S')
+                put_narrow_text(out, asked, va_arg(arguments.list, const char*));
+            else
+                put_text(out, asked, va_arg(arguments.list, const char16_t*));
+            return true;
+        case 'I': out.fill(indent, u' '); return true;
+        case '%': out.put(u"%"); return true;
+        default: return false;
+    }
+}
+
+template <typename Char>
+void write(output& out, const Char* format, va_list list, std::uint32_t indent) {
+    variadic arguments;
+    va_copy(arguments.list, list);
+    while (*format) {
+        const Char* start = format;
+        if (*format == '%') {
+            ++format;
+            conversion asked = read_conversion(format, arguments);
+            if (put_argument(out, asked, arguments, indent)) continue;
+        } else {
+            while (*format && *format != '%') ++format;
+        }
+        if constexpr (sizeof(Char) == 2)
+            out.put({start, format});
+        else
+            for (; start < format; ++start) out.fill(1, static_cast<unsigned char>(*start));
+    }
+    va_end(arguments.list);
+}
+
+template <typename Char>
+std::size_t write_into(char16_t* buffer, std::size_t size, const Char* format, va_list arguments) {
+    if (size == 0) return 0;
+    output out(buffer, size);
+    write(out, format, arguments, 0);
+    *out.end() = 0;
+    return static_cast<std::size_t>(out.end() - buffer);
+}
+
+template <typename Char>
+std::u16string written(const Char* format, va_list arguments, std::uint32_t indent) {
+    std::u16string text;
+    output out(text);
+    write(out, format, arguments, indent);
+    return text;
+}
+
+}  // namespace
+
+std::size_t shr_format(char16_t* out, std::size_t size, const char* format, va_list arguments) {
+    return write_into(out, size, format, arguments);
+}
+std::size_t shr_format(char16_t* out, std::size_t size, const char16_t* format, va_list arguments) {
+    return write_into(out, size, format, arguments);
+}
+
+std::size_t shr_format_args(char16_t* out, std::size_t size, const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::size_t length = write_into(out, size, format, arguments);
+    va_end(arguments);
+    return length;
+}
+std::size_t shr_format_args(char16_t* out, std::size_t size, const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::size_t length = write_into(out, size, format, arguments);
+    va_end(arguments);
+    return length;
+}
+
+std::u16string shr::format(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::u16string text = written(format, arguments, 0);
+    va_end(arguments);
+    return text;
+}
+std::u16string shr::format(const char16_t* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::u16string text = written(format, arguments, 0);
+    va_end(arguments);
+    return text;
+}
+
+std::u16string shr::format_list(const char* format, va_list arguments, std::uint32_t indent) {
+    return written(format, arguments, indent);
+}
+std::u16string shr::format_list(const char16_t* format, va_list arguments, std::uint32_t indent) {
+    return written(format, arguments, indent);
+}
