@@ -43,11 +43,12 @@ bool same_file(const std::string& left, const std::string& right) {
            one.st_ino == other.st_ino;
 }
 
-// Matches whole names; without a pattern it matches all.
+// Matches whole names. Nearly all patterns ask for an ending, as ".+\\.win$" does; these are compared here,
+// since the first regular expression of a process costs milliseconds.
 class name_pattern {
   public:
     explicit name_pattern(const char16_t* pattern) {
-        if (pattern && view(pattern) != u".*")
+        if (!take_ending(pattern ? view(pattern) : u".*"))
             expression_ = uregex_open(pattern, -1, UREGEX_CASE_INSENSITIVE, nullptr, &status_);
     }
     ~name_pattern() { uregex_close(expression_); }
@@ -55,13 +56,32 @@ class name_pattern {
     name_pattern& operator=(const name_pattern&) = delete;
 
     bool valid() const { return U_SUCCESS(status_); }
-    bool matches(const std::u16string& name) {
-        if (!expression_) return true;
+    bool matches(std::u16string_view name) {
+        if (!expression_)
+            return name.size() >= ending_.size() + least_ &&
+                   same_name(name.substr(name.size() - ending_.size()), ending_);
         uregex_setText(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
         return uregex_matches(expression_, -1, &status_) && valid();
     }
 
   private:
+    bool take_ending(std::u16string_view pattern) {
+        if (!pattern.starts_with(u".*") && !pattern.starts_with(u".+")) return false;
+        least_ = pattern[1] == u'+';
+        pattern.remove_prefix(2);
+        if (pattern.ends_with(u'$')) pattern.remove_suffix(1);
+        if (pattern.starts_with(u"\\.")) {
+            ending_ = u'.';
+            pattern.remove_prefix(2);
+        }
+        ending_ += pattern;
+        return std::all_of(pattern.begin(), pattern.end(), [](char16_t unit) {
+            return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
+        });
+    }
+
+    std::u16string ending_;
+    std::size_t least_ = 0;  // characters before the ending
     UErrorCode status_ = U_ZERO_ERROR;
     URegularExpression* expression_ = nullptr;
 };
@@ -96,8 +116,7 @@ shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode, s
     }
     std::string file = file_path(path);
     if (!shared_object)
-        if (auto entries = store::open_file(file, writable))
-            return handle(mapped_file(), std::move(entries));
+        if (auto entries = store::open_file(file, writable)) return handle(mapped_file(), std::move(entries));
     if (writable) return nullptr;
     mapped_file mapped(file);
     image_bytes image = find_image(mapped.bytes());

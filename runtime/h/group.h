@@ -113,7 +113,7 @@ enum io_section : std::uint32_t {
     io_event_lookup = 11,
     io_uncounted = 999
 };
-void ob_io_stats_reset();
+void ob_io_stats_reset(COB_THIS* session);
 void ob_count_io(COB_THIS* session, std::uint32_t section, std::uint32_t bytes);
 void ob_io_stats_print(COB_THIS* session);
 

@@ -34,14 +34,15 @@ void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table);
 shr_list* ob_liblist_create_default(COB_THIS* session);
 shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list);
 
-// The open library and entry. 0 done, 1 can't be opened or read, 3 short write, 6 no such entry.
+// The open library and entry. 0 done, 1 can't be opened or read, 3 not written, 6 no such entry.
+// An entry is stored when it is closed, and only when every write succeeded: the old one stays otherwise.
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library);
 std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library);
 void ob_close_lib(COB_THIS* session);
 std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry);
 std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* entry, void* header);
 std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, const char16_t* comment);
-void ob_close_entry(COB_THIS* session);
+std::uint32_t ob_close_entry(COB_THIS* session);
 ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry);
 void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool);
 std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint32_t length);

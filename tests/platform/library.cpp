@@ -113,6 +113,7 @@ TEST_F(Library, PatternsMatchWholeNames) {
     EXPECT_EQ(list(lib, u".*"), u"b.win() a.WIN() b.srw() x.wink() ");
     EXPECT_EQ(list(lib, u".+\\.win$"), u"b.win() a.WIN() ");
     EXPECT_EQ(list(lib, u".*\\.srw"), u"b.srw() ");
+    EXPECT_EQ(list(lib, u"[ab]\\.(win|srw)"), u"b.win() a.WIN() b.srw() ");
     EXPECT_EQ(list(lib, u"(", SHR_LIB_FAILED), u"");
 }
 
