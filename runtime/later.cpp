@@ -2,7 +2,6 @@
 // A definition elsewhere takes the place of the one here; then the line goes.
 #include "any.h"
 #include "app.h"
-#include "arrays.h"
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
@@ -66,112 +65,6 @@
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
-
-// arrays.h
-[[gnu::weak]] ob_array* ob_narray_create_static(COB_THIS*, shr_subpool, std::uint32_t, std::uint32_t,
-                                                std::uint16_t, std::uint16_t, const ob_array_bound*,
-                                                std::uint16_t, std::uint32_t, std::uint16_t,
-                                                ob_item_callback) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ob_narray_create_dynamic(COB_THIS*, shr_subpool, std::uint32_t, std::uint16_t,
-                                                 std::uint16_t, std::uint32_t, std::uint16_t,
-                                                 ob_item_callback) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_narray_free(COB_THIS*, ob_array*) {}
-[[gnu::weak]] void ob_narray_clear(COB_THIS*, ob_array*) {}
-[[gnu::weak]] ob_array* ob_narray_duplicate(COB_THIS*, shr_subpool, const ob_array*) { return nullptr; }
-[[gnu::weak]] value_record* ob_dynarray_index(COB_THIS*, ob_dynarray*, std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_flag ob_dynarray_grow(COB_THIS*, ob_dynarray*, std::uint32_t, std::uint32_t) { return 0; }
-[[gnu::weak]] void ob_set_arraydef(COB_THIS*, ob_arraydef*, std::uint32_t, std::int16_t,
-                                   const ob_array_bound*) {}
-[[gnu::weak]] std::uint32_t ob_get_array_len(COB_THIS*, const ob_arraydef*) { return 0; }
-[[gnu::weak]] ob_status ob_copy_array_bounds(COB_THIS*, ob_arraydef**, const ob_arraydef*) {
-    return status::fail;
-}
-[[gnu::weak]] std::uint32_t ob_array_calc_index(COB_THIS*, std::uint32_t, const ob_array_bound*,
-                                                const std::int32_t*) {
-    return 0;
-}
-[[gnu::weak]] std::uint32_t ob_array_index_from_subscripts(COB_THIS*, const ob_array*, const std::int32_t*) {
-    return 0;
-}
-[[gnu::weak]] char16_t* ob_format_array_bounds(COB_THIS*, std::uint32_t, const ob_array_bound*,
-                                               std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ob_init_array(COB_THIS*, const ob_arraydef*, ob_group*, std::uint16_t,
-                                      std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_init_array_field(COB_THIS*, value_record*, std::uint16_t) {}
-[[gnu::weak]] std::uint32_t ob_store_array_as_const(COB_THIS*, ob_group*, value_record*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_array_item_init_callback(COB_THIS*, ob_array*, value_record*) { return 0; }
-[[gnu::weak]] void ob_remove_array_data(COB_THIS*, ob_array*, std::uint16_t) {}
-[[gnu::weak]] void ob_reset_array_elements(COB_THIS*, ob_array*, std::uint32_t) {}
-[[gnu::weak]] std::uint16_t ob_array_varinfo_nullval(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] void ob_array_set_varinfo_nullval(COB_THIS*, ob_array*, std::uint16_t) {}
-[[gnu::weak]] value_record* ob_array_index(COB_THIS*, ob_array*, std::uint32_t, std::uint16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] value_record* ob_array_item(COB_THIS*, ob_array*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] value_record* ot_array_index(COB_THIS*, ob_array*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_array_get_index_from_subs(COB_THIS*, const ob_array*, const std::int32_t*) {
-    return 0;
-}
-[[gnu::weak]] void ob_free_array(COB_THIS*, ob_array*) {}
-[[gnu::weak]] ob_flag ob_convert_chararray_to_string(COB_THIS*, value_record*) { return 0; }
-[[gnu::weak]] ob_class_hndl ot_array_class_hndl(COB_THIS*, const ob_array*) { return no_class_handle; }
-[[gnu::weak]] std::uint16_t ot_array_class_id(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] std::uint16_t ot_array_num_dimensions(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_array_num_items(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] ob_flag ot_is_array_unbounded(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] std::int16_t ot_array_free_data(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] void ot_array_set_free_data(COB_THIS*, ob_array*, std::uint16_t) {}
-[[gnu::weak]] std::uint32_t ot_get_arraydef_no_dims(COB_THIS*, const ob_arraydef*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_get_arraydef_style(COB_THIS*, const ob_arraydef*) { return 0; }
-[[gnu::weak]] std::uint16_t ot_get_arraydef_varinfo(COB_THIS*, const ob_arraydef*) { return 0; }
-[[gnu::weak]] ob_array_bound* ot_get_arraydef_bounds(COB_THIS*, ob_arraydef*) { return nullptr; }
-[[gnu::weak]] std::int32_t ot_get_arraydef_lower_bound(COB_THIS*, const ob_arraydef*, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] std::int32_t ot_get_arraydef_upper_bound(COB_THIS*, const ob_arraydef*, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] ob_array* ot_array_create_bounded(COB_THIS*, std::uint32_t, std::uint32_t, std::uint16_t,
-                                                std::uint16_t, const ob_array_bound*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_array_create_unbounded(COB_THIS*, std::uint32_t, std::uint16_t) { return nullptr; }
-[[gnu::weak]] ob_array* ot_copy_array(COB_THIS*, ob_array*) { return nullptr; }
-[[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
-[[gnu::weak]] ob_array* ot_get_array_values(COB_THIS*, ob_array**, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ot_reset_array(COB_THIS*, value_record*, std::uint32_t) { return 0; }
-[[gnu::weak]] ob_array* ot_convert_bounded_to_bounded(COB_THIS*, ob_array*, std::uint16_t, std::uint32_t,
-                                                      std::uint32_t, const ob_array_bound*, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_convert_bounded_to_unbounded(COB_THIS*, ob_array*, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_convert_unbounded_to_bounded(COB_THIS*, ob_array*, std::uint16_t, std::uint32_t,
-                                                        std::uint32_t, const ob_array_bound*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_convert_unbounded_to_unbounded(COB_THIS*, ob_array*, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_convert_any_to_bounded(COB_THIS*, value_record*, std::uint16_t, std::uint32_t,
-                                                  std::uint32_t, const ob_array_bound*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ot_convert_any_to_unbounded(COB_THIS*, value_record*, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] OB_OBJECT* ot_convert_array_to_object(COB_THIS*, ob_array*, std::uint16_t) { return nullptr; }
 
 // assign.h
 [[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
@@ -497,24 +390,6 @@
 [[gnu::weak]] ot_conversion ot_find_conversion(std::uint16_t, std::uint16_t) { return 0; }
 [[gnu::weak]] std::uint32_t ot_cnv_string_to_chararray(COB_THIS*, value_record*) { return 0; }
 [[gnu::weak]] std::uint32_t ot_cnv_chararray_to_string(COB_THIS*, value_record*) { return 0; }
-[[gnu::weak]] char16_t* ot_get_string_value(COB_THIS*, const value_record*) { return nullptr; }
-[[gnu::weak]] char16_t ot_get_char_value(COB_THIS*, const value_record*) { return 0; }
-[[gnu::weak]] char16_t* ot_get_string_from_char(COB_THIS*, char16_t) { return nullptr; }
-[[gnu::weak]] char16_t* ot_get_string_from_chararray(COB_THIS*, ob_array*) { return nullptr; }
-[[gnu::weak]] value_record* ot_create_chararray_from_string(COB_THIS*, const char16_t*, value_record*) {
-    return nullptr;
-}
-[[gnu::weak]] value_record* ot_create_bounded_chararray_from_string(COB_THIS*, const char16_t*,
-                                                                    const ob_array_bound*, value_record*) {
-    return nullptr;
-}
-[[gnu::weak]] char16_t* ot_string_cat(COB_THIS*, const char16_t*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_blob* ot_binary_cat(COB_THIS*, const ob_blob*, const ob_blob*) { return nullptr; }
-[[gnu::weak]] char16_t* ot_ansi_upper(COB_THIS*, char16_t*) { return nullptr; }
-[[gnu::weak]] char16_t* ot_ansi_lower(COB_THIS*, char16_t*) { return nullptr; }
-[[gnu::weak]] std::int32_t ot_ansi_strcmp(COB_THIS*, const char16_t*, const char16_t*) { return 0; }
-[[gnu::weak]] std::int32_t ot_swap_utf16_bytes(char16_t*) { return 0; }
-[[gnu::weak]] void* ot_copy_const_to_heap(COB_THIS*, ob_group*, value_record*) { return nullptr; }
 [[gnu::weak]] void* ot_resolve_const_ptr(COB_THIS*, ob_group*, value_record*) { return nullptr; }
 [[gnu::weak]] std::uint32_t ot_move_value_to_const(COB_THIS*, value_record*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t ot_set_value_const_ref(COB_THIS*, value_record*, std::uint32_t*) { return 0; }
@@ -789,9 +664,6 @@
     return 0;
 }
 [[gnu::weak]] value_record* ot_get_field_lv(COB_THIS*, OB_OBJECT*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] value_record* ot_get_field_item_lv(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
 [[gnu::weak]] OB_OBJECT* ot_get_nested_obinst(COB_THIS*, OB_OBJECT*) { return nullptr; }
 [[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
 [[gnu::weak]] void ob_mark_value_references(COB_THIS*, value_record*) {}
