@@ -87,8 +87,13 @@ template <std::uint16_t type>
 inline number<type> get(COB_THIS* session, const value_record& record) {
     number<type> value = zero<number<type>>;
     const void* data = &record.bits;
-    if constexpr (storage_of<type>::in_cell) data = record.is_null() ? nullptr : ot_get_valptr(session, &record);
-    if (data) std::memcpy(&value, data, sizeof value);
+    if constexpr (storage_of<type>::in_cell) {
+        if (record.is_null()) return value;
+        bool constant = record.kind() == storage_kind::constant;
+        data = constant ? ot_get_valptr(session, &record) : record.pointer<void>();
+        if (!data) return value;
+    }
+    std::memcpy(&value, data, sizeof value);
     return value;
 }
 
@@ -146,6 +151,10 @@ inline To convert(const From& value) {
         return static_cast<To>(value);
     }
 }
+
+// The number that a record of any type holds, converted. What is no number reads as 0.
+template <typename To>
+To read(COB_THIS* session, const value_record& record);
 
 // A result that is the largest finite number counts as overflow; an infinite one does not.
 template <std::floating_point T>

@@ -116,7 +116,9 @@ struct expr_stack_slot {
     value_record value;
     alignas(4) std::byte cell[16];
     std::uint16_t group_id;
-    std::uint16_t flags;  // bit 0: the value field holds the address of a value record
+    std::uint16_t flags;
+
+    static constexpr std::uint16_t holds_address = 1;  // the value field is the address of a value record
 };
 static_assert(sizeof(expr_stack_slot) == 32);
 
