@@ -1,10 +1,10 @@
 // Computing with values whose type is known at run time alone.
 //
-// The result may be the first operand's slot; numbers that need a cell lie in the slot's own. Operands that own a
-// text, blob, date or time are used up, whatever the outcome, and null afterwards; arrays and objects stay the
-// caller's. The answer is 1 when the operation is done, else what raising the error gave. An operation that has no
-// meaning for its operands, and no error either, leaves the result's slot alone: mod, min and max of what is no
-// number, and the order of booleans, blobs and objects.
+// The result may be the first operand's slot; numbers that need a cell lie in the slot's own. Operands that
+// own a text, blob, date or time are used up, whatever the outcome, and null afterwards; arrays and objects
+// stay the caller's. The answer is 1 when the operation is done, else what raising the error gave. An
+// operation that has no meaning for its operands, and no error either, leaves the result's slot alone: mod,
+// min and max of what is no number, and the order of booleans, blobs and objects.
 #pragma once
 
 #include "session.h"

@@ -122,8 +122,8 @@ inline void put(expr_stack_slot& slot, const number<type>& value, bool null = fa
 inline std::int32_t truncate32(double value) { return _mm_cvttsd_si32(_mm_set_sd(value)); }
 inline std::int64_t truncate64(double value) { return _mm_cvttsd_si64(_mm_set_sd(value)); }
 
-// Integers keep the low bits that fit. A fraction is dropped: on the way to int and long in 32 bits, else in 64.
-// A decimal out of range does as a double; a double that no decimal can hold becomes 0.
+// Integers keep the low bits that fit. A fraction is dropped: on the way to int and long in 32 bits, else
+// in 64. A decimal out of range does as a double; a double that no decimal can hold becomes 0.
 template <typename To, typename From>
 inline To convert(const From& value) {
     if constexpr (std::is_same_v<To, From>) {
@@ -230,7 +230,9 @@ inline outcome<shr_dec> remainder(const shr_dec& a, const shr_dec& b) {
 }
 
 // Whole exponents are those of 32 bits.
-inline bool has_no_power(double base, double exponent) { return base < 0 && exponent != truncate32(exponent); }
+inline bool has_no_power(double base, double exponent) {
+    return base < 0 && exponent != truncate32(exponent);
+}
 
 template <std::integral T>
 inline outcome<T> power(T base, T exponent) {

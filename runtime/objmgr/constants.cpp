@@ -24,7 +24,8 @@ std::uint32_t ob_set_const(COB_THIS* session, ob_group* group, const void* item,
 }
 
 void* ob_get_const(COB_THIS* session, ob_group* group, std::uint32_t reference) {
-    ob_conpool* pool = reference & group_pool_reference ? (group ? group->pool : nullptr) : routine_pool(session);
+    ob_conpool* pool =
+        reference & group_pool_reference ? (group ? group->pool : nullptr) : routine_pool(session);
     return pool ? pool->item(reference) : nullptr;
 }
 

@@ -1,5 +1,5 @@
-// Arithmetic on values of type any. Two numbers meet in a common type and are computed there; any other pair is
-// joined or refused.
+// Arithmetic on values of type any. Two numbers meet in a common type and are computed there; any other pair
+// is joined or refused.
 #include "anyoperands.h"
 #include "convert.h"
 #include "numbers.h"
@@ -21,15 +21,16 @@ number<type> read_as(COB_THIS* session, const value_record& record) {
 
 enum class after_error { value, null };
 
-// A null operand makes the result null. The result has the type in which the operands meet, except that integers
-// are divided as doubles.
+// A null operand makes the result null. The result has the type in which the operands meet, except that
+// integers are divided as doubles.
 template <typename Operation>
-std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, const value_record* a, const value_record* b,
-                      Operation operation, after_error left = after_error::value) {
+std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, const value_record* a,
+                      const value_record* b, Operation operation, after_error left = after_error::value) {
     return numbers::visit(common_type(a->type, b->type), [=](auto type) -> std::uint32_t {
         using operand = number<type>;
         using value = decltype(operation(operand(), operand()).value);
-        constexpr std::uint16_t result_type = std::is_same_v<value, operand> ? type() : std::uint16_t{type_double};
+        constexpr std::uint16_t result_type =
+            std::is_same_v<value, operand> ? type() : std::uint16_t{type_double};
         if (a->is_null() || b->is_null()) {
             numbers::put<result_type>(*result, numbers::zero<value>, true);
             return 1;
@@ -78,8 +79,9 @@ std::uint32_t add_texts(COB_THIS* session, expr_stack_slot* result, value_record
     use_up(session, b);
     std::uint32_t status = joined || null ? 1 : rt_error(session, size_exceeded);
     if (status != 1) return status;
-    put_value(result, {reinterpret_cast<std::uint64_t>(joined),
-                       static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)), a->type});
+    put_value(result,
+              {reinterpret_cast<std::uint64_t>(joined),
+               static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)), a->type});
     return 1;
 }
 
@@ -115,7 +117,8 @@ constexpr auto subtract = [](const auto& a, const auto& b) { return numbers::sub
 
 }  // namespace
 
-// A longptr wins on the right over all but a double, and counts as a long on the left. The compiler relies on it.
+// A longptr wins on the right over all but a double, and counts as a long on the left. The compiler relies on
+// it.
 std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b) {
     if (ot_type_attr(a) == 0) return b;
     if (ot_type_attr(b) == 0) return a;

@@ -14,7 +14,8 @@ std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t
     if (record->is_array()) return rt_error(session, non_array_expected);
     if (accepted) return 1;
     const char16_t* wanted = ot_get_class_name(session, nullptr, expected);
-    return rt_formatted_error(session, cannot_convert, type_name(session, record->type), wanted ? wanted : u"");
+    return rt_formatted_error(session, cannot_convert, type_name(session, record->type),
+                              wanted ? wanted : u"");
 }
 
 // A class as its own group has it; the type may also be a simple one, which belongs to no group.

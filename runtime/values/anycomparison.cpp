@@ -20,14 +20,17 @@ unsigned order_of(const T& a, const T& b) {
     if (a == b) return same;
     return a < b ? below : a > b ? above : apart;
 }
-unsigned order_of(const shr_dec& a, const shr_dec& b) { return order_of(shr_dec_compare(&a, &b), std::int16_t{0}); }
+unsigned order_of(const shr_dec& a, const shr_dec& b) {
+    return order_of(shr_dec_compare(&a, &b), std::int16_t{0});
+}
 unsigned order_by(int comparison) { return order_of(comparison, 0); }
 unsigned equality_of(bool equal_values) { return equal_values ? same : apart; }
 
 bool tests_equality(unsigned operation) { return operation == equal || operation == unequal; }
 
 std::uint32_t answer(expr_stack_slot* result, bool truth, bool null = false) {
-    put_value(result, {truth && !null, static_cast<std::uint16_t>(value_word::inline16 | null), type_boolean});
+    put_value(result,
+              {truth && !null, static_cast<std::uint16_t>(value_word::inline16 | null), type_boolean});
     return 1;
 }
 
@@ -90,11 +93,13 @@ std::uint32_t compare_arrays(COB_THIS* session, expr_stack_slot* result, value_r
     if (a->is_array() && b->is_array()) {
         std::uint32_t null = 0;
         if (tests_equality(operation)) {
-            bool equal_arrays = ot_is_array_eq(session, a->pointer<ob_array>(), b->pointer<ob_array>(), &null);
+            bool equal_arrays =
+                ot_is_array_eq(session, a->pointer<ob_array>(), b->pointer<ob_array>(), &null);
             return answer(result, equality_of(equal_arrays) & operation, null);
         }
     } else if (are_char_and_string(*array, array == a ? *b : *a)) {
-        shr::heap_owner text(session->heap, ot_get_string_from_chararray(session, array->pointer<ob_array>()));
+        shr::heap_owner text(session->heap,
+                             ot_get_string_from_chararray(session, array->pointer<ob_array>()));
         const char16_t* chars = text ? text.get() : u"";
         int comparison = array == a ? shr_text_compare(chars, text_of(session, *b))
                                     : shr_text_compare(text_of(session, *a), chars);
@@ -111,8 +116,9 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
     if (is_number(*a) && is_number(*b))
         return answer(result, !null && compare_numbers(session, *a, *b) & operation, null);
     if (are_char_and_string(*a, *b) || are_char_and_string(*b, *a)) {
-        bool truth = !null && compare_chars(ot_get_char_value(session, a), ot_get_char_value(session, b), operation) &
-                                  operation;
+        bool truth =
+            !null && compare_chars(ot_get_char_value(session, a), ot_get_char_value(session, b), operation) &
+                         operation;
         return answer(session, result, a, b, truth, null);
     }
     if (a->type != b->type && !(operation == equal && is_same_class(session, a->type, b->type)))

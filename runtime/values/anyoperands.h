@@ -19,7 +19,8 @@ inline constexpr auto common_types = [] {
     std::array<std::array<std::uint8_t, simple_type_count>, simple_type_count> types{};
     for (std::uint16_t a : strongest_first)
         for (std::uint16_t b : strongest_first) {
-            std::uint16_t type = *std::ranges::find_if(strongest_first, [=](auto t) { return t == a || t == b; });
+            std::uint16_t type =
+                *std::ranges::find_if(strongest_first, [=](auto t) { return t == a || t == b; });
             if (type == type_uint || type == type_byte) type = type_ulong;
             types[a][b] = static_cast<std::uint8_t>(type == type_int ? std::uint16_t{type_long} : type);
         }

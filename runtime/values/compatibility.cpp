@@ -19,7 +19,8 @@ bool is_char_and_string(std::uint16_t a, std::uint16_t b) {
 }
 
 // The groups that hold the classes are groups of the session, each of which has one id.
-bool same_class(COB_THIS* session, ob_group* group, ob_class_id type, ob_group* other_group, ob_class_id other) {
+bool same_class(COB_THIS* session, ob_group* group, ob_class_id type, ob_group* other_group,
+                ob_class_id other) {
     return ob_class_indirect(session, &group, &type) == 1 &&
            ob_class_indirect(session, &other_group, &other) == 1 && type == other && group == other_group;
 }
@@ -43,8 +44,8 @@ ob_flag ot_class_compare(COB_THIS* session, ob_class_hndl a, ob_class_hndl b) {
     return same_class(session, group, class_of(a), other_group, class_of(b));
 }
 
-ob_flag ot_is_type_assignable(COB_THIS* session, ob_group* target_group, std::uint16_t target, ob_group* group,
-                              std::uint16_t type, std::int32_t* relation) {
+ob_flag ot_is_type_assignable(COB_THIS* session, ob_group* target_group, std::uint16_t target,
+                              ob_group* group, std::uint16_t type, std::int32_t* relation) {
     *relation = 0;
     std::uint16_t wanted = ot_type_attr(target), given = ot_type_attr(type);
     if (wanted == takes_any || given == takes_any) return 1;

@@ -1,8 +1,8 @@
 // Values on their way into a group's constant pool and out of it.
 //
-// A cursor or procedure that a class inherits is a constant of another group: the constant here then names that
-// group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the group that
-// the data came from.
+// A cursor or procedure that a class inherits is a constant of another group: the constant here then names
+// that group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the
+// group that the data came from.
 #include "classes.h"
 #include "conpool.h"
 #include "convert.h"

@@ -1,5 +1,5 @@
-// Conversions between the simple types. One table has a routine for each pair that can be converted; the readers
-// take the same way to a number without changing the record.
+// Conversions between the simple types. One table has a routine for each pair that can be converted; the
+// readers take the same way to a number without changing the record.
 #include "arrays.h"
 #include "convert.h"
 #include "numbers.h"
@@ -57,8 +57,8 @@ std::uint32_t convert_number(COB_THIS* session, value_record* record) {
         }
         record->set_pointer(cell);
     } else if constexpr (!low_bits_suffice) {
-        numbers::put_inline<target>(
-            *record, numbers::convert<number<target>>(numbers::get<source>(session, *record)));
+        numbers::put_inline<target>(*record,
+                                    numbers::convert<number<target>>(numbers::get<source>(session, *record)));
     }
     become(*record, target, to::flags);
     return 1;
@@ -106,8 +106,9 @@ struct conversion_table {
 
   private:
     // Each to each other.
-    static constexpr std::uint16_t numeric[] = {type_int,  type_long,  type_real,     type_double, type_decimal,
-                                                type_uint, type_ulong, type_longlong, type_byte};
+    static constexpr std::uint16_t numeric[] = {type_int,    type_long,     type_real,
+                                                type_double, type_decimal,  type_uint,
+                                                type_ulong,  type_longlong, type_byte};
 
     template <std::size_t... pairs>
     constexpr void add_numbers(std::index_sequence<pairs...>) {

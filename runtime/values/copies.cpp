@@ -45,14 +45,13 @@ void copy_object(COB_THIS* session, value_record* record, bool external, bool re
         object = ob_copy_rtinst(session, object);
         record->set_pointer(object);
     }
-    if (object && register_holder)
-        ob_add_reference_entry(object, record, !external, "otvalue", __LINE__);
+    if (object && register_holder) ob_add_reference_entry(object, record, !external, "otvalue", __LINE__);
 }
 
 void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
     if (record->bits) return;
-    OB_OBJECT* object = nullptr;
-    if (OB_OBJECT_LOCAL::create(session, group, record->type, nullptr, &object) < 0 || !object) return;
+    OB_OBJECT* object = ob_create_obinst(session, class_handle(group ? group->id : no_index, record->type));
+    if (!object) return;
     record->set_pointer(object);
     ob_add_reference_entry(object, record, 1, "otvalue", __LINE__);
     record->flags &= ~value_flag::null;
@@ -115,7 +114,8 @@ void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* 
     } else if (!ot_type_loc(session, record)) {
         return;
     } else if (record->kind() == storage_kind::constant) {
-        ob_group* group = group_id == no_index ? session->current_group : ob_group_data_srch(session, group_id);
+        ob_group* group =
+            group_id == no_index ? session->current_group : ob_group_data_srch(session, group_id);
         ot_copy_const_to_heap(session, group, record);
     } else if (record->kind() == storage_kind::heap && copy_cells) {
         ot_dup_heap_cell(session, record);

@@ -29,7 +29,8 @@ bool is_comparable(std::uint16_t type) {
            type != type_dbproc && type != type_basictype;
 }
 
-// Two values of one comparable simple type; null marks count for numbers with a cell alone, which then read as 0.
+// Two values of one comparable simple type; null marks count for numbers with a cell alone, which then read
+// as 0.
 bool same_data(COB_THIS* session, const value_record& a, const value_record& b) {
     using numbers::get;
     switch (a.type) {
@@ -41,7 +42,8 @@ bool same_data(COB_THIS* session, const value_record& a, const value_record& b) 
         case type_double: return get<type_double>(session, a) == get<type_double>(session, b);
         case type_longlong: return get<type_longlong>(session, a) == get<type_longlong>(session, b);
         case type_decimal:
-            return same_cells<shr_dec>(session, a, b, [](auto* x, auto* y) { return shr_dec_compare(x, y) == 0; });
+            return same_cells<shr_dec>(session, a, b,
+                                       [](auto* x, auto* y) { return shr_dec_compare(x, y) == 0; });
         case type_string:
             return same_cells<char16_t>(session, a, b,
                                         [](auto* x, auto* y) { return shr_text_compare(x, y) == 0; });
@@ -50,8 +52,8 @@ bool same_data(COB_THIS* session, const value_record& a, const value_record& b) 
             return same_cells<shr_datetime>(session, a, b,
                                             [](auto* x, auto* y) { return shr_date_days_after(x, y) == 0; });
         case type_time:
-            return same_cells<shr_datetime>(session, a, b,
-                                            [](auto* x, auto* y) { return shr_time_seconds_after(x, y) == 0; });
+            return same_cells<shr_datetime>(
+                session, a, b, [](auto* x, auto* y) { return shr_time_seconds_after(x, y) == 0; });
         case type_datetime:
             return same_cells<shr_datetime>(session, a, b,
                                             [](auto* x, auto* y) { return shr_datetime_compare(x, y) == 0; });
@@ -154,9 +156,10 @@ std::uint32_t ot_is_struct_eq(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b, std
     for (std::uint32_t field = 0; field < count && !*null; ++field) {
         value_record left{}, right{};
         if (a->getField(field, &left) < 0 || b->getField(field, &right) < 0) return 0;
-        bool is_same = left.is_array() && right.is_array()
-                           ? ot_is_array_eq(session, left.pointer<ob_array>(), right.pointer<ob_array>(), null)
-                           : ot_is_typed_value_eq(session, &left, &right, null);
+        bool is_same =
+            left.is_array() && right.is_array()
+                ? ot_is_array_eq(session, left.pointer<ob_array>(), right.pointer<ob_array>(), null)
+                : ot_is_typed_value_eq(session, &left, &right, null);
         if (!*null && !is_same) return 0;
     }
     return 1;

@@ -5,7 +5,8 @@
 
 namespace values {
 
-inline void report_fault(const COB_THIS* session, const char* message, const char* source, std::uint32_t line) {
+inline void report_fault(const COB_THIS* session, const char* message, const char* source,
+                         std::uint32_t line) {
     trace_line(session, 0, "Internal Error: %S", message);
     shr_internal_error(message, source, line);
 }
