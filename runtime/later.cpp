@@ -19,7 +19,6 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "typedef.h"
 #include "variables.h"
 
 // any.h
@@ -618,23 +617,6 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
-[[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
-                                      std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_group_glbsym_read(COB_THIS*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
-                                               std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                      std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_header(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
 [[gnu::weak]] ob_group* ob_create_group_structure(COB_THIS*, const char16_t*) { return nullptr; }
 [[gnu::weak]] void ob_group_init(COB_THIS*) {}
 [[gnu::weak]] std::uint32_t ob_group_get_next_index() { return 0; }
@@ -1055,14 +1037,6 @@
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
-
-// typedef.h
-[[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,

@@ -1,5 +1,6 @@
 #include "glbsym.h"
 
+#include "create.h"
 #include "poolindex.h"
 #include "section.h"
 
@@ -18,29 +19,26 @@ constexpr std::uint16_t flag_word(glbsym_kind kind, std::uint16_t declaration) {
 constexpr std::uint16_t identity(std::uint16_t flags) { return flags & 0x1F; }
 
 ob_glbsym* new_table(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_glbsym), subpool);
-    return memory ? new (memory) ob_glbsym{nullptr, 0, grow_by, 0, subpool, nullptr} : nullptr;
-}
-
-ob_pool_index* build_index(COB_THIS* session, const ob_conpool& pool, const ob_glbsym& table) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_pool_index), table.subpool);
-    if (!memory) return nullptr;
-    auto* index = new (memory) ob_pool_index;
-    bool whole = index->reserve(session->heap, table.subpool, table.count);
-    for (std::uint32_t i = 0; whole && i < table.count; ++i) {
-        std::uint32_t offset = table.entries[i].name_offset;
-        whole = index->add(session->heap, table.subpool, objmgr::hash_name(pool.text(offset)), offset, i);
-    }
-    if (whole) return index;
-    index->free(session->heap);
-    shr_heap_free(session->heap, index);
-    return nullptr;
+    return objmgr::create<ob_glbsym>(session, subpool, nullptr, 0u, grow_by, 0u, subpool);
 }
 
 void drop_index(COB_THIS* session, ob_pool_index* index) {
     if (!index) return;
     index->free(session->heap);
     shr_heap_free(session->heap, index);
+}
+
+ob_pool_index* build_index(COB_THIS* session, const ob_conpool& pool, const ob_glbsym& table) {
+    auto* index = objmgr::create<ob_pool_index>(session, table.subpool);
+    if (!index) return nullptr;
+    bool whole = index->reserve(session->heap, table.subpool, table.count);
+    for (std::uint32_t i = 0; whole && i < table.count; ++i) {
+        std::uint32_t offset = table.entries[i].name_offset;
+        whole = index->add(session->heap, table.subpool, objmgr::hash_name(pool.text(offset)), offset, i);
+    }
+    if (whole) return index;
+    drop_index(session, index);
+    return nullptr;
 }
 
 void prepare_search(COB_THIS* session, const ob_conpool& pool, ob_glbsym& table) {
@@ -103,12 +101,11 @@ ob_glbsym* read_table(COB_THIS* session, std::uint32_t grow_by, shr_subpool subp
     if (!table || count == 0) return table;
     objmgr::count_section(session, io_global_symbols, count * sizeof(Stored));
     const std::byte* bytes = reader.take(count * sizeof(Stored));
-    void* memory = bytes ? shr_heap_alloc(session->heap, count * sizeof(ob_glbsym_entry), subpool) : nullptr;
-    if (!memory) {
+    if (bytes) table->entries = objmgr::create_array<ob_glbsym_entry>(session, count, subpool);
+    if (!table->entries) {
         ob_del_glbsym(session, table);
         return nullptr;
     }
-    table->entries = static_cast<ob_glbsym_entry*>(memory);
     table->capacity = table->count = count;
     auto* stored = reinterpret_cast<const Stored*>(bytes);
     std::copy_n(stored, count, table->entries);
@@ -246,9 +243,7 @@ ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS* session, ob_group* 
     };
     *count = static_cast<std::uint32_t>(std::count_if(table.entries, table.entries + table.count, wanted));
     if (*count == 0) return nullptr;
-    void* memory =
-        shr_heap_alloc(session->heap, *count * sizeof(ob_global_var_info), session->record_subpool);
-    auto* found = static_cast<ob_global_var_info*>(memory);
+    auto* found = objmgr::create_array<ob_global_var_info>(session, *count, session->record_subpool);
     if (!found) {
         *count = 0;
         return nullptr;

@@ -1,3 +1,4 @@
+#include "create.h"
 #include "fields.h"
 #include "objects.h"
 #include "section.h"
@@ -31,8 +32,7 @@ bool holds_instance(const ob_lookup_entry& entry) {
 }
 
 ob_lookup* new_lookup(COB_THIS* session, std::uint32_t grow_by, ob_conpool* pool, shr_subpool subpool) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_lookup), subpool);
-    return memory ? new (memory) ob_lookup{nullptr, 0, grow_by, 0, pool, subpool} : nullptr;
+    return objmgr::create<ob_lookup>(session, subpool, nullptr, 0u, grow_by, 0u, pool, subpool);
 }
 
 // Room for so many entries and the cleared one behind them. Instances learn that their holder has moved.
@@ -40,12 +40,9 @@ bool reserve(COB_THIS* session, ob_lookup* table, std::uint32_t count) {
     if (count < table->allocated) return true;
     std::uint32_t step = std::max(table->grow_by, table->allocated / 2);
     std::uint32_t allocated = std::max(count + 1, table->allocated + step);
-    void* memory =
-        shr_heap_alloc(session->heap, std::size_t{allocated} * sizeof(ob_lookup_entry), table->subpool);
-    if (!memory) return false;
-    auto* entries = static_cast<ob_lookup_entry*>(memory);
+    auto* entries = objmgr::create_array<ob_lookup_entry>(session, allocated, table->subpool);
+    if (!entries) return false;
     std::copy_n(table->entries, table->count, entries);
-    std::fill(entries + table->count, entries + allocated, ob_lookup_entry{});
     for (std::uint32_t i = 0; i < table->count; ++i)
         if (holds_instance(entries[i]))
             ob_update_back_reference(session, entries[i].value.pointer<OB_OBJECT>(), &table->entries[i].value,

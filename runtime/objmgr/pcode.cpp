@@ -1,4 +1,6 @@
 #include "routlist.h"
+
+#include "create.h"
 #include "section.h"
 
 namespace {
@@ -14,9 +16,8 @@ static_assert(sizeof(stored_header) == 6);
 
 ob_pcode_blk* new_block(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
                         shr_subpool subpool) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_pcode_blk), subpool);
-    if (!memory) return nullptr;
-    auto* block = new (memory) ob_pcode_blk{};
+    auto* block = objmgr::create<ob_pcode_blk>(session, subpool);
+    if (!block) return nullptr;
     block->code_growth = code_growth;
     block->table_growth = table_growth;
     return block;

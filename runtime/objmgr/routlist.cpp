@@ -1,6 +1,7 @@
 #include "routlist.h"
 
 #include "calls.h"
+#include "create.h"
 #include "section.h"
 
 namespace {
@@ -11,8 +12,7 @@ constexpr std::uint32_t largest_list = inherited_routine;
 constexpr std::uint32_t pool_growth = 100, code_growth = 100, line_growth = 32;
 
 ob_routlist* new_list(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_routlist), subpool);
-    return memory ? new (memory) ob_routlist{nullptr, nullptr, 0, grow_by, 0} : nullptr;
+    return objmgr::create<ob_routlist>(session, subpool, nullptr, nullptr, 0u, grow_by);
 }
 
 template <typename T>
@@ -143,10 +143,9 @@ void ob_del_routlist(COB_THIS* session, ob_routlist* list) {
 
 ob_index ob_search_routlist(COB_THIS* session, const ob_routlist* list, std::uint16_t key) {
     shr::trace_scope trace(session->trace, trace_routines, "ob_search_routlist");
-    const ob_routine_header* end = list->headers + list->count;
-    const ob_routine_header* found = std::find_if(
-        list->headers, end, [key](const ob_routine_header& header) { return header.key == key; });
-    return found == end ? no_index : static_cast<ob_index>(found - list->headers);
+    for (std::uint32_t i = 0; i < list->count; ++i)
+        if (list->headers[i].key == key) return static_cast<ob_index>(i);
+    return no_index;
 }
 
 std::uint32_t ob_routlist_write(COB_THIS* session, ob_routlist* list) {
@@ -204,9 +203,8 @@ ob_routine* ob_routine_frame_copy(COB_THIS* session, ob_group* group, const ob_r
                                   shr_subpool subpool) {
     shr::trace_scope trace(session->trace, trace_routines, "ob_routine_frame_copy");
     if (!routine->locals.names) return nullptr;
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_routine), subpool);
-    if (!memory) return nullptr;
-    auto* frame = new (memory) ob_routine(*routine);
+    auto* frame = objmgr::create<ob_routine>(session, subpool, *routine);
+    if (!frame) return nullptr;
     frame->locals.names = ob_lookup_copy(session, routine->locals.names, subpool);
     if (!frame->locals.names) {
         shr_heap_free(session->heap, frame);

@@ -25,8 +25,8 @@ void serve(COB_THIS* session) {
     trace_line(session, trace_dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
 }
 
-// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on the
-// session belongs to that caller, unless this thread was told to destroy it.
+// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on
+// the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
     if (!session->request_queue->release_owner()) return;
     trace_line(session, trace_dispatch, "Deferred Delete of session: obthis(%08X)\n", trace_address(session));

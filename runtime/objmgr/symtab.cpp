@@ -1,5 +1,7 @@
 #include "symtab.h"
 
+#include "create.h"
+
 namespace {
 
 constexpr std::uint32_t trace_symbols = 42;
@@ -45,9 +47,9 @@ ob_symbol_node declare(COB_THIS* session, ob_symtab* table, const char16_t* name
 
 ob_symtab* ob_init_symtab(COB_THIS* session, std::uint32_t names, ob_conpool* pool) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_init_symtab");
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_symtab), pool->subpool);
-    if (!memory) return nullptr;
-    auto* table = new (memory) ob_symtab{{}, pool, 0, no_node};
+    auto* table = objmgr::create<ob_symtab>(session, pool->subpool, ob_pool_index(), pool);
+    if (!table) return nullptr;
+    table->current = no_node;
     if (table->index.reserve(session->heap, pool->subpool, names)) return table;
     ob_del_symtab(session, table);
     return nullptr;
