@@ -1,5 +1,6 @@
 #include "conpool.h"
 
+#include "create.h"
 #include "poolindex.h"
 #include "section.h"
 #include "symtab.h"
@@ -28,9 +29,8 @@ std::uint32_t hash_bytes(const void* data, std::uint32_t size) {
 }
 
 ob_conpool* new_pool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_conpool), subpool);
-    if (!memory) return nullptr;
-    auto* pool = new (memory) ob_conpool{};
+    auto* pool = objmgr::create<ob_conpool>(session, subpool);
+    if (!pool) return nullptr;
     pool->grow_by = grow_by;
     pool->subpool = subpool;
     return pool;
@@ -148,11 +148,11 @@ ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpoo
     shr::trace_scope trace(session->trace, trace_pools, "ob_init_conpool");
     ob_conpool* pool = new_pool(session, grow_by, subpool);
     if (!pool) return nullptr;
-    void* memory = shr_heap_alloc(session->heap, sizeof(ob_pool_index), subpool);
-    if (memory) pool->strings = new (memory) ob_pool_index;
+    pool->strings = objmgr::create<ob_pool_index>(session, subpool);
     // So offset 0 is no other text.
     constexpr char16_t blanks[] = u"       ";
-    if (memory && ob_add_const_data(session, pool, blanks, conpool_text, 1, sizeof blanks) == 0) return pool;
+    if (pool->strings && ob_add_const_data(session, pool, blanks, conpool_text, 1, sizeof blanks) == 0)
+        return pool;
     ob_del_conpool(session, pool);
     return nullptr;
 }

@@ -1,4 +1,4 @@
-// Cleared records in a sub-pool. Null when memory runs out.
+// Records in a sub-pool, cleared but for the members given. Null when memory runs out.
 #pragma once
 
 #include <memory>
@@ -8,10 +8,10 @@
 
 namespace objmgr {
 
-template <typename T>
-[[nodiscard]] T* create(COB_THIS* session, shr_subpool subpool) {
+template <typename T, typename... Members>
+[[nodiscard]] T* create(COB_THIS* session, shr_subpool subpool, const Members&... members) {
     void* block = shr_heap_alloc(session->heap, sizeof(T), subpool);
-    return block ? new (block) T{} : nullptr;
+    return block ? new (block) T{members...} : nullptr;
 }
 
 template <typename T>

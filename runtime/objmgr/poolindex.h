@@ -8,6 +8,7 @@
 #include <bit>
 
 #include "conpool.h"
+#include "shr/text.h"
 
 namespace objmgr {
 

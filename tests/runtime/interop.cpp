@@ -61,7 +61,9 @@ TEST(InteropIds, LibraryListsMoveToAnotherFolder) {
     };
     for (const auto& expected : cases) {
         OVIString* moved;
-        ASSERT_EQ(OVUtil_ReplaceLibraryPathsIn(string(expected.list).get(), string(expected.folder).get(), &moved), 0);
+        ASSERT_EQ(
+            OVUtil_ReplaceLibraryPathsIn(string(expected.list).get(), string(expected.folder).get(), &moved),
+            0);
         EXPECT_EQ(text_of(string_holder::adopt(moved).get()), expected.moved);
     }
 }
@@ -84,7 +86,8 @@ TEST(InteropString, EditsAndCompares) {
     EXPECT_EQ(text->Substring(1, 3, &part), 0);
     EXPECT_EQ(text_of(part), u"bc");
     EXPECT_EQ(part->Release(), 0u);
-    for (auto [start, end] : {std::pair{1, 8}, {2, 2}, {9, 10}}) EXPECT_EQ(text->Substring(start, end, &part), OVRESULT_FAIL);
+    for (auto [start, end] : {std::pair{1, 8}, {2, 2}, {9, 10}})
+        EXPECT_EQ(text->Substring(start, end, &part), OVRESULT_FAIL);
 
     std::int32_t order = 9;
     for (auto [other, expected] : {std::pair{u"b", -1}, {u"abcdabcd", 0}, {u"A", 1}, {u"ab", 1}}) {
