@@ -89,6 +89,5 @@ BENCHMARK_TEMPLATE(mixed, process_heap);
 BENCHMARK_TEMPLATE(mixed, session_heap)->Threads(8)->UseRealTime();
 BENCHMARK_TEMPLATE(mixed, process_heap)->Threads(8)->UseRealTime();
 BENCHMARK_TEMPLATE(short_life, session_heap);
-BENCHMARK_TEMPLATE(short_life, process_heap);
 
 BENCHMARK_MAIN();

@@ -1,5 +1,5 @@
 # Flags that every target shares.
-add_compile_options(-Wall -Wextra -Wshadow=local -Werror -Wno-missing-field-initializers)
+add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers $<$<CXX_COMPILER_ID:GNU>:-Wshadow=local>)
 # Records are read from bytes of files and messages and from typed cells of the value layer.
 add_compile_options(-fno-strict-aliasing -fno-semantic-interposition)
 

@@ -1,5 +1,5 @@
-// Byte order of stored records. They are little-endian, as the machine is, so the swaps change nothing and writers
-// never alter a shared record; they stay in the code as the marks of what is stored.
+// Byte order of stored records. They are little-endian, as the machine is, so the swaps change nothing and
+// writers never alter a shared record; they stay in the code as the marks of what is stored.
 #pragma once
 
 #include <cstdint>

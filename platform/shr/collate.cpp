@@ -26,12 +26,7 @@ constexpr std::array<std::uint8_t, 128> ranks = [] {
     return table;
 }();
 
-bool is_ascii(char16_t unit) { return unit < 0x80; }
-
-const char16_t* skip_ignored(const char16_t* at) {
-    while (*at && is_ascii(*at) && !ranks[*at]) at++;
-    return at;
-}
+bool is_ascii(int unit) { return unit < 0x80; }
 
 // Opened at the first need and never closed. Comparing changes nothing in it, so all threads share it.
 const UCollator* open_collator(UCollationStrength strength) {
@@ -46,16 +41,22 @@ const UCollator* open_collator(UCollationStrength strength) {
 
 int compare_ascii(const char16_t* a, const char16_t* b, case_rule rule) {
     int by_case = 0;
-    for (;; a++, b++) {
-        a = skip_ignored(a);
-        b = skip_ignored(b);
-        if (!is_ascii(*a) || !is_ascii(*b)) return undecided;
-        if (ranks[*a] != ranks[*b]) {
+    for (;;) {
+        if (!is_ascii(*a | *b)) return undecided;
+        const int left = ranks[*a], right = ranks[*b];
+        if (left == right && left) {
+            if (*a != *b && !by_case) by_case = *a > *b ? -1 : 1;
+            a++, b++;
+        } else if (!left && *a) {
+            a++;
+        } else if (!right && *b) {
+            b++;
+        } else if (left == right) {
+            return rule == case_rule::counts ? by_case : 0;
+        } else {
             if ((*a && !is_ascii(a[1])) || (*b && !is_ascii(b[1]))) return undecided;
-            return ranks[*a] < ranks[*b] ? -1 : 1;
+            return left < right ? -1 : 1;
         }
-        if (!*a) return rule == case_rule::counts ? by_case : 0;
-        if (*a != *b && !by_case) by_case = *a > *b ? -1 : 1;
     }
 }
 
@@ -76,9 +77,13 @@ int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
     std::size_t same = 0;
-    while (a[same] == b[same])
-        if (!a[same++]) return 0;
-    const int order = shr::compare_ascii(a, b, rule);
+    int units = 0;
+    for (; a[same] == b[same]; same++) {
+        if (!a[same]) return 0;
+        units |= a[same];
+    }
+    // An equal start plays no part when all of it is ASCII.
+    const int order = units < 0x80 ? shr::compare_ascii(a + same, b + same, rule) : shr::undecided;
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }
 

@@ -72,11 +72,10 @@ chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
     char* place = map_aligned(bytes);
     if (!place) return nullptr;
-    std::size_t old = chunk->mapped;
-    if (mremap(chunk, old, old, MREMAP_MAYMOVE | MREMAP_FIXED, place) == MAP_FAILED) {
-        munmap(place, bytes);
+    // Grows while it moves, so that the whole stays one mapping, which the next move needs. On failure the
+    // place may already be another thread's, so it is left alone.
+    if (mremap(chunk, chunk->mapped, bytes, MREMAP_MAYMOVE | MREMAP_FIXED, place) == MAP_FAILED)
         return nullptr;
-    }
     chunk = reinterpret_cast<chunk_head*>(place);
     chunk->mapped = bytes;
     return chunk;

@@ -29,6 +29,9 @@ struct chunk_head;
 struct stocked_shelf : shelf {
     chunk_head* chunks;
     chunk_head* current;  // where new pages come from
+    struct {
+        char *next, *end;
+    } uncut[class_count];  // the rest of the latest pages of each class
     std::atomic<std::size_t> blocks, block_bytes, system_bytes;
 };
 

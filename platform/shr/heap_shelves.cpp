@@ -74,7 +74,7 @@ static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     return chunk;
 }
 
-static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
+static bool add_pages(stocked_shelf& shelf, unsigned size_class) {
     std::size_t size = size_of(size_class);
     chunk_head* chunk = chunk_with_room(shelf, size);
     if (!chunk) return false;
@@ -85,22 +85,32 @@ static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     }
     std::size_t wanted = size <= 1024 ? page_size : size <= 16384 ? size * 4 : size;
     std::size_t end = std::min((first + wanted + page_size - 1) / page_size * page_size, chunk_size);
-    std::size_t blocks = (end - start) / size;
     std::memset(chunk->page_class + first / page_size, static_cast<int>(size_class),
                 (end - first) / page_size);
     add(shelf.system_bytes, end - chunk->pages * page_size);
+    chunk->pages = end / page_size;
+    char* base = reinterpret_cast<char*>(chunk);
+    shelf.uncut[size_class] = {base + start, base + end};
+    return true;
+}
+
+// Few blocks at a time, so that a small heap starts fast and touches little memory.
+static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
+    std::size_t size = size_of(size_class), most = std::max<std::size_t>(1024 / size, 1);
+    auto& uncut = shelf.uncut[size_class];
+    if (static_cast<std::size_t>(uncut.end - uncut.next) < size && !add_pages(shelf, size_class))
+        return false;
+    std::size_t blocks = std::min(static_cast<std::size_t>(uncut.end - uncut.next) / size, most);
     add(shelf.blocks, blocks);
     add(shelf.block_bytes, blocks * size);
-    chunk->pages = end / page_size;
-
-    char* base = reinterpret_cast<char*>(chunk) + start;
     free_block* list = shelf.free[size_class];
     for (std::size_t i = blocks; i-- > 0;) {
-        auto* block = reinterpret_cast<free_block*>(base + i * size);
+        auto* block = reinterpret_cast<free_block*>(uncut.next + i * size);
         block->next = list;
         list = block;
     }
     shelf.free[size_class] = list;
+    uncut.next += blocks * size;
     return true;
 }
 
@@ -232,8 +242,10 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
     if (bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
 
     pool& home = *chunk->home->home;
-    if (large && chunk->mapped && bytes > capacity)
-        return fails_now() ? nullptr : grow_large(home, chunk, bytes);
+    if (large && chunk->mapped && bytes > capacity) {
+        if (fails_now()) return nullptr;
+        if (void* grown = grow_large(home, chunk, bytes)) return grown;
+    }
     void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
     if (!moved) return bytes <= capacity ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));

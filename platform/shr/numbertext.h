@@ -13,7 +13,6 @@ struct scanned_number {
     u128 digits = 0;
     int exponent = 0;
     bool negative = false;
-    bool complete = true;  // no digit was left out
 };
 
 template <typename Unit>
@@ -82,7 +81,6 @@ class number_scanner {
 
     void take(Unit digit, bool fraction) {
         if (number_.digits >= power_of_ten[37]) {
-            number_.complete = false;
             if (!fraction && number_.exponent < 1'000'000'000) number_.exponent++;
             return;
         }

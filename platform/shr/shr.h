@@ -1,5 +1,6 @@
 // The shared library: memory, containers, tracing, text, numbers, dates and library files.
-// It knows nothing of the virtual machine. Text is UTF-16 and ends with a 0 unit unless a function says otherwise.
+// It knows nothing of the virtual machine. Text is UTF-16 and ends with a 0 unit unless a function says
+// otherwise.
 #pragma once
 
 #include "shr/bytes.h"

@@ -11,9 +11,7 @@
 // Crashes outside a guard go to the handlers that were there before.
 #pragma once
 
-#include <memory>
 #include <optional>
-#include <type_traits>
 
 #include "win/types.h"
 
@@ -41,10 +39,9 @@ bool run_guarded(void (*call)(void* context), void* context, win_exception* exce
 
 template <class Call>
 std::optional<win_exception> guard(Call&& call) {
-    using callable = std::remove_reference_t<Call>;
+    auto run = [&call] { call(); };
     win_exception exception;
-    if (run_guarded([](void* context) { (*static_cast<callable*>(context))(); },
-                    const_cast<void*>(static_cast<const void*>(std::addressof(call))), &exception))
+    if (run_guarded([](void* context) { (*static_cast<decltype(run)*>(context))(); }, &run, &exception))
         return std::nullopt;
     return exception;
 }

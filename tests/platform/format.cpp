@@ -28,7 +28,7 @@ TEST(Format, NumbersLookAsInC) {
             for (char type : std::string("feEgG")) {
                 if (*flags == '#') continue;
                 std::string form = std::string("%") + flags + size + type;
-                for (double value : {0.0, -0.0, 1.5, -1e300, 1e-9, 123456789.125, INFINITY, -INFINITY}) {
+                for (double value : {0.0, -0.0, 1.5, -1e300, 1e-9, 123456789.125, HUGE_VAL, -HUGE_VAL}) {
                     char expected[400];
                     snprintf(expected, sizeof expected, form.c_str(), value);
 #pragma GCC diagnostic pop

@@ -1,0 +1,81 @@
+// The table of all windows, and what is kept of each.
+//
+// One lock guards the records, the classes and the links between windows; it is held for a few instructions
+// and never while a window procedure runs. A window's number, thread and procedure also stand in its place in
+// the table, where they are read without the lock. A window's number is its place and how often the place was
+// used.
+#pragma once
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "win/window.h"
+
+namespace win {
+
+struct thread;
+
+struct window_class {
+    ATOM atom;
+    std::u16string name, menu_name;
+    WNDCLASSEXW info;
+    std::uint32_t windows;  // how many have this class
+};
+
+struct window {
+    HWND handle = nullptr;
+    std::uint32_t thread_id = 0;
+    window_class* its_class = nullptr;
+    HINSTANCE instance = nullptr;
+    std::uint32_t style = 0, extended_style = 0;
+    std::intptr_t id = 0;  // of a child; otherwise the menu
+    std::intptr_t user_data = 0;
+    RECT rect{};
+    std::u16string text;
+    std::vector<std::byte> extra;
+    std::vector<std::pair<ATOM, HANDLE>> properties;
+    HWND owner = nullptr;
+    window* parent = nullptr;  // one of the two roots for a window that is not a child
+    window* first_child = nullptr;
+    window* last_child = nullptr;
+    window* next = nullptr;
+    window* previous = nullptr;
+    bool ending = false;
+};
+
+struct desk {
+    std::mutex lock;
+    std::vector<std::unique_ptr<window_class>> classes;
+    window desktop, message_only;  // the roots of the windows that are not children
+
+    // These are called with the lock held. find leaves the error when there is no such window.
+    window* find(HWND handle);
+    window_class* find_class(const char16_t* name, HINSTANCE instance);
+    bool add(std::unique_ptr<window>& record);  // false when the table is full
+    void remove(window* record);                // with all windows inside it
+    static void link(window* child, window* parent, bool last);
+    static void unlink(window* child);
+    bool is_root(const window* record) const { return record == &desktop || record == &message_only; }
+};
+desk& the_desk();
+
+// Without the lock; 0 and null when there is no such window.
+std::uint32_t thread_of(HWND handle);
+WNDPROC procedure_of(HWND handle);
+void set_procedure(HWND handle, WNDPROC procedure);
+
+// Runs the procedure of one of the calling thread's windows.
+LRESULT call_window(HWND handle, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+
+// Copies text with a closing 0, cut at the capacity; answers its length.
+int copy_text(std::u16string_view text, char16_t* buffer, int capacity);
+
+// Names get numbers from 0xC000 upwards, without regard to case, for the life of the process. A number may
+// also be passed in place of a name. 0: none left, or, for find, not there.
+ATOM add_atom(const char16_t* name);
+ATOM find_atom(const char16_t* name);
+
+}  // namespace win

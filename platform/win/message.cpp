@@ -1,0 +1,144 @@
+#include "win/message.h"
+
+#include "win/desk.h"
+#include "win/error.h"
+#include "win/thread.h"
+
+namespace win {
+
+namespace {
+
+MSG made_now(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    return {window, message, wparam, lparam, GetTickCount(), {}};
+}
+
+// The innermost handled message gets its answer also when the procedure throws.
+struct answering {
+    thread& me;
+    LRESULT result = 0;
+    ~answering() {
+        me.handling.back()->answer(result);
+        me.handling.pop_back();
+    }
+};
+
+std::optional<MSG> next_message(thread& me, const message_filter& filter, bool remove) {
+    handle_sent(me);
+    if (auto message = me.queue.next(filter, remove)) return message;
+    return me.timers.next(filter, remove);
+}
+
+bool valid_filter(HWND window) {
+    if (!window || window == reinterpret_cast<HWND>(std::intptr_t{-1}) || IsWindow(window)) return true;
+    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+    return false;
+}
+
+bool post(thread* target, const MSG& message, std::uint32_t error) {
+    if (target && target->queue.post(message)) return true;
+    SetLastError(target ? ERROR_NOT_ENOUGH_QUOTA : error);
+    return false;
+}
+
+LRESULT send_to(thread& target, const MSG& message) {
+    thread& me = this_thread();
+    const auto sent = std::make_shared<sent_message>();
+    sent->message = message;
+    sent->sender = me.shared_from_this();
+    if (!target.queue.send(sent)) return 0;
+    while (!sent->answered.load(std::memory_order_acquire))
+        if (!handle_sent(me)) me.sleep.sleep(never);
+    return sent->result;
+}
+
+}  // namespace
+
+bool handle_sent(thread& me) {
+    bool any = false;
+    while (auto sent = me.queue.next_sent()) {
+        any = true;
+        const MSG message = sent->message;
+        me.handling.push_back(std::move(sent));
+        answering answer{me};
+        answer.result = call_window(message.hwnd, message.message, message.wParam, message.lParam);
+    }
+    return any;
+}
+
+void answer_abandoned(thread& me, std::size_t depth) {
+    for (; me.handling.size() > depth; me.handling.pop_back()) me.handling.back()->answer(0);
+}
+
+}  // namespace win
+
+bool PeekMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last, std::uint32_t remove) {
+    win::thread& me = win::this_thread();
+    if (me.queue.idle() && me.timers.empty()) return false;
+    if (!win::valid_filter(window)) return false;
+    const auto found = win::next_message(me, {window, first, last}, remove & PM_REMOVE);
+    if (found) *message = *found;
+    return found.has_value();
+}
+
+int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last) {
+    win::thread& me = win::this_thread();
+    while (win::valid_filter(window)) {
+        if (const auto found = win::next_message(me, {window, first, last}, true)) {
+            *message = *found;
+            return found->message != WM_QUIT;
+        }
+        me.sleep.sleep(me.timers.next_due());
+    }
+    return -1;
+}
+
+// Keys come with their characters, so there is never one to add.
+bool TranslateMessage(const MSG*) { return false; }
+
+LRESULT DispatchMessageW(const MSG* message) {
+    if (message->message == WM_TIMER && message->lParam) {
+        const auto procedure = reinterpret_cast<TIMERPROC>(message->lParam);
+        if (!win::this_thread().timers.has_procedure(procedure)) return 0;
+        procedure(message->hwnd, WM_TIMER, message->wParam, GetTickCount());
+        return 0;
+    }
+    if (!message->hwnd) return 0;
+    return win::call_window(message->hwnd, message->message, message->wParam, message->lParam);
+}
+
+bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    if (!window) return PostThreadMessageW(GetCurrentThreadId(), message, wparam, lparam);
+    const auto target = win::find_thread(win::thread_of(window));
+    return win::post(target.get(), win::made_now(window, message, wparam, lparam),
+                     ERROR_INVALID_WINDOW_HANDLE);
+}
+
+bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const auto target = win::find_thread(thread_id);
+    return win::post(target.get(), win::made_now(nullptr, message, wparam, lparam), ERROR_INVALID_THREAD_ID);
+}
+
+LRESULT SendMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const std::uint32_t thread_id = win::thread_of(window);
+    if (thread_id == GetCurrentThreadId()) return win::call_window(window, message, wparam, lparam);
+    const auto target = win::find_thread(thread_id);
+    if (target) return win::send_to(*target, win::made_now(window, message, wparam, lparam));
+    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+    return 0;
+}
+
+void PostQuitMessage(int exit_code) { win::this_thread().queue.quit(exit_code); }
+
+std::uintptr_t SetTimer(HWND window, std::uintptr_t timer, std::uint32_t milliseconds, TIMERPROC procedure) {
+    if (window && win::thread_of(window) != GetCurrentThreadId()) {
+        SetLastError(IsWindow(window) ? ERROR_ACCESS_DENIED : ERROR_INVALID_WINDOW_HANDLE);
+        return 0;
+    }
+    return win::this_thread().timers.set(window, timer, milliseconds, procedure);
+}
+
+bool KillTimer(HWND window, std::uintptr_t timer) {
+    if (win::this_thread().timers.kill(window, timer)) return true;
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return false;
+}

@@ -1,0 +1,89 @@
+#include "win/module.h"
+
+#include <dlfcn.h>
+#include <link.h>
+
+#include <filesystem>
+
+#include "win/error.h"
+#include "win/utf8.h"
+
+namespace win {
+
+namespace {
+
+// Below the C library's surface a module is its entry in the loader's list.
+const link_map* entry_of(HMODULE module) { return reinterpret_cast<const link_map*>(module); }
+
+// Takes off ".dll", also where it is left out as for names without any ending.
+bool strip_ending(std::string& name) {
+    const std::size_t base = name.find_last_of("/\\") + 1, dot = name.rfind('.');
+    if (dot == std::string::npos || dot < base) return base == 0;
+    if (strcasecmp(name.c_str() + dot, ".dll") != 0) return false;
+    name.resize(dot);
+    return true;
+}
+
+std::vector<std::string> candidates(std::string name) {
+    if (!strip_ending(name)) return {name};
+    std::replace(name.begin(), name.end(), '\\', '/');
+    const std::size_t slash = name.rfind('/');
+    const std::string own = to_utf8(runtime_folder()) + '/' + name.substr(slash + 1) + ".so";
+    if (slash != std::string::npos) return {name + ".so", own};
+    return {own, name + ".so", "lib" + name + ".so"};
+}
+
+}  // namespace
+
+std::u16string module_path(HMODULE module) {
+    std::error_code failed;
+    const char* name = module ? entry_of(module)->l_name : "";
+    const auto path = *name ? std::filesystem::absolute(name, failed)
+                            : std::filesystem::read_symlink("/proc/self/exe", failed);
+    return from_utf8(path.native());
+}
+
+HMODULE module_of(const void* address) {
+    Dl_info info;
+    void* entry = nullptr;
+    dladdr1(address, &info, &entry, RTLD_DL_LINKMAP);
+    return static_cast<HMODULE>(entry);
+}
+
+std::u16string runtime_folder() {
+    const std::u16string path = module_path(module_of(reinterpret_cast<const void*>(&runtime_folder)));
+    return path.substr(0, path.rfind(u'/'));
+}
+
+}  // namespace win
+
+std::uint32_t GetModuleFileNameW(HMODULE module, char16_t* buffer, std::uint32_t capacity) {
+    const std::u16string path = win::module_path(module);
+    if (!capacity) return 0;
+    const std::size_t length = path.copy(buffer, capacity - 1);
+    buffer[length] = 0;
+    if (length == path.size()) return static_cast<std::uint32_t>(length);
+    SetLastError(ERROR_INSUFFICIENT_BUFFER);
+    return capacity;
+}
+
+HMODULE LoadLibraryW(const char16_t* name) {
+    if (name && *name)
+        for (const std::string& path : win::candidates(win::to_utf8(name)))
+            if (void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL))
+                return static_cast<HMODULE>(module);
+    SetLastError(ERROR_MOD_NOT_FOUND);
+    return nullptr;
+}
+
+bool FreeLibrary(HMODULE module) {
+    if (module && dlclose(module) == 0) return true;
+    SetLastError(ERROR_INVALID_HANDLE);
+    return false;
+}
+
+void* GetProcAddress(HMODULE module, const char* name) {
+    void* found = dlsym(module ? static_cast<void*>(module) : RTLD_DEFAULT, name);
+    if (!found) SetLastError(ERROR_PROC_NOT_FOUND);
+    return found;
+}

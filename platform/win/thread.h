@@ -1,0 +1,87 @@
+// What the layer keeps for each thread. The part that hot calls need lies in thread-local memory; the rest is
+// one record that other threads reach by number, from the thread's first call until its end.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "win/queue.h"
+#include "win/sync.h"
+
+namespace win {
+
+struct waitable;
+struct guard_frame;
+struct thread;
+
+// Nanoseconds of the steady clock; `never` is later than all.
+using moment = std::int64_t;
+inline constexpr moment never = INT64_MAX;
+moment now();
+moment deadline_after(std::uint32_t milliseconds);
+
+void sleep_on(const std::atomic<std::uint32_t>& word, std::uint32_t while_it_is, moment deadline);
+void wake_one(const std::atomic<std::uint32_t>& word);
+
+// Lets its thread sleep until it is woken. A wake-up that comes before the sleep ends it at once, so the
+// thread checks what it waits for, sleeps, and checks again.
+class sleeper {
+  public:
+    void sleep(moment deadline);
+    void wake();
+
+  private:
+    enum : std::uint32_t { idle, woken, asleep };
+    std::atomic<std::uint32_t> state_{idle};
+};
+
+inline constexpr std::uint32_t slot_count = 128;
+struct thread_slot {
+    std::uint32_t use;  // the value counts while this is the slot's present use
+    void* value;
+};
+
+struct thread : std::enable_shared_from_this<thread> {
+    std::uint32_t id = 0;
+    sleeper sleep;
+    message_queue queue{sleep};
+    timer_list timers;
+    std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
+    std::vector<waitable*> mutexes;                       // owned by this thread
+    waitable* handle = nullptr;                           // signalled when the thread ends
+    bool had_windows = false;
+    std::int32_t ole_count = 0;
+    void* signal_stack = nullptr;
+    thread_slot slots[slot_count] = {};
+};
+
+struct thread_locals {
+    std::uint32_t id;
+    std::uint32_t last_error;
+    thread* record;
+    CRITICAL_SECTION* held;  // latest first
+    guard_frame* guard;      // the innermost
+    bool signal_stack_ready;
+};
+// Also read by signal handlers, which must not allocate: hence the model.
+extern constinit thread_local thread_locals local __attribute__((tls_model("initial-exec")));
+
+thread& register_this_thread();
+inline thread& this_thread() { return local.record ? *local.record : register_this_thread(); }
+inline std::uint32_t this_thread_id() { return local.id ? local.id : register_this_thread().id; }
+std::shared_ptr<thread> find_thread(std::uint32_t id);
+
+// Runs the window procedures for messages that other threads sent to this one; false when there were none.
+bool handle_sent(thread& me);
+// Answers 0 to the senders whose messages were being handled deeper than this when a crash ended the
+// handling.
+void answer_abandoned(thread& me, std::size_t depth);
+
+// Parts of a thread's end.
+void abandon_mutexes(thread& ended);
+void mark_ended(waitable* handle);
+void drop_windows(thread& ended);
+void drop_signal_stack(thread& ended);
+
+}  // namespace win

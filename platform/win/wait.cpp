@@ -1,0 +1,272 @@
+#include "win/wait.h"
+
+#include <algorithm>
+
+#include "win/error.h"
+#include "win/thread.h"
+
+namespace win {
+
+void waitable::take(thread& caller) {
+    if (what == kind::event || what == kind::semaphore) --count;
+    if (what != kind::mutex) return;
+    if (!owner) {
+        retain();  // also a closed mutex stays its owner's until released
+        caller.mutexes.push_back(this);
+    }
+    owner = &caller;
+    ++count;
+}
+
+// The signal stays until a waiter takes it, so all are woken and look for themselves.
+void waitable::wake_waiters() {
+    for (sleeper* waiter : waiters) waiter->wake();
+}
+
+namespace {
+
+// Keeps the thread on the lists of waiters, and the objects alive.
+class enlisted {
+  public:
+    enlisted(std::span<waitable* const> objects, sleeper& waiter) : objects_(objects), waiter_(waiter) {
+        for (waitable* object : objects_) {
+            object->retain();
+            std::scoped_lock guard(object->lock);
+            object->waiters.push_back(&waiter_);
+        }
+    }
+    ~enlisted() {
+        for (waitable* object : objects_) {
+            {
+                std::scoped_lock guard(object->lock);
+                object->waiters.erase(std::find(object->waiters.begin(), object->waiters.end(), &waiter_));
+            }
+            object->release();
+        }
+    }
+    enlisted(const enlisted&) = delete;
+    enlisted& operator=(const enlisted&) = delete;
+
+  private:
+    std::span<waitable* const> objects_;
+    sleeper& waiter_;
+};
+
+std::uint32_t taken(waitable& object, thread& me) {
+    object.take(me);
+    return std::exchange(object.abandoned, false) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0;
+}
+
+std::uint32_t take_any(std::span<waitable* const> objects, thread& me) {
+    for (std::uint32_t index = 0; index < objects.size(); ++index) {
+        std::scoped_lock guard(objects[index]->lock);
+        if (objects[index]->signalled(me)) return taken(*objects[index], me) + index;
+    }
+    return WAIT_TIMEOUT;
+}
+
+// Takes all or none: their locks are held together, and always taken in the order of their addresses.
+std::uint32_t take_all(std::span<waitable* const> objects, thread& me) {
+    std::vector<waitable*> ordered(objects.begin(), objects.end());
+    std::sort(ordered.begin(), ordered.end());
+    ordered.erase(std::unique(ordered.begin(), ordered.end()), ordered.end());
+    std::vector<std::unique_lock<std::mutex>> locks;
+    for (waitable* object : ordered) locks.emplace_back(object->lock);
+    for (const waitable* object : ordered)
+        if (!object->signalled(me)) return WAIT_TIMEOUT;
+    std::uint32_t result = WAIT_OBJECT_0;
+    for (waitable* object : ordered) result = std::max(result, taken(*object, me));
+    return result;
+}
+
+bool message_arrived(thread& me, message_wish wish) {
+    bool arrived = me.queue.arrived(wish.kinds, wish.old_too) != 0;
+    if ((wish.kinds & QS_TIMER) && !me.timers.empty()) arrived |= me.timers.arrived(wish.old_too);
+    return arrived;
+}
+
+// WAIT_TIMEOUT while there is nothing to answer.
+std::uint32_t look(std::span<waitable* const> objects, bool all, message_wish wish, thread& me) {
+    const auto message = static_cast<std::uint32_t>(objects.size());
+    if (!all || objects.empty()) {
+        const std::uint32_t result = take_any(objects, me);
+        if (result != WAIT_TIMEOUT) return result;
+        return wish.kinds && message_arrived(me, wish) ? message : WAIT_TIMEOUT;
+    }
+    // With messages, all means a message as well. A first look makes it old, yet it counts until the objects
+    // are there.
+    if (wish.kinds && !message_arrived(me, {wish.kinds, true})) return WAIT_TIMEOUT;
+    return take_all(objects, me);
+}
+
+}  // namespace
+
+std::uint32_t wait(std::span<waitable* const> objects, bool all, std::uint32_t milliseconds,
+                   message_wish wish) {
+    thread& me = this_thread();
+    std::uint32_t result = look(objects, all, wish, me);
+    if (result != WAIT_TIMEOUT || !milliseconds) return result;
+
+    const moment deadline = deadline_after(milliseconds);
+    const enlisted waiter(objects, me.sleep);
+    while ((result = look(objects, all, wish, me)) == WAIT_TIMEOUT && now() < deadline)
+        me.sleep.sleep((wish.kinds & QS_TIMER) ? std::min(deadline, me.timers.next_due()) : deadline);
+    return result;
+}
+
+void abandon_mutexes(thread& ended) {
+    for (waitable* mutex : ended.mutexes) {
+        {
+            std::scoped_lock guard(mutex->lock);
+            mutex->owner = nullptr;
+            mutex->count = 0;
+            mutex->abandoned = true;
+            mutex->wake_waiters();
+        }
+        mutex->release();
+    }
+}
+
+void mark_ended(waitable* handle) {
+    {
+        std::scoped_lock guard(handle->lock);
+        handle->count = 1;
+        handle->wake_waiters();
+    }
+    handle->release();
+}
+
+namespace {
+
+// The object behind a handle, when it is of one of these kinds.
+waitable* object_of(HANDLE handle, std::initializer_list<waitable::kind> kinds) {
+    auto* object = static_cast<waitable*>(handle);
+    if (object && std::find(kinds.begin(), kinds.end(), object->what) != kinds.end()) return object;
+    SetLastError(ERROR_INVALID_HANDLE);
+    return nullptr;
+}
+
+std::uint32_t wait_for_handles(std::uint32_t count, const HANDLE* handles, bool all,
+                               std::uint32_t milliseconds, message_wish wish) {
+    if (count > MAXIMUM_WAIT_OBJECTS || (!count && !wish.kinds)) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return WAIT_FAILED;
+    }
+    waitable* objects[MAXIMUM_WAIT_OBJECTS];
+    for (std::uint32_t index = 0; index < count; ++index) {
+        objects[index] = static_cast<waitable*>(handles[index]);
+        if (objects[index]) continue;
+        SetLastError(ERROR_INVALID_HANDLE);
+        return WAIT_FAILED;
+    }
+    return wait({objects, count}, all, milliseconds, wish);
+}
+
+}  // namespace
+
+}  // namespace win
+
+using win::waitable;
+
+HANDLE CreateEventW(bool manual_reset, bool signalled) {
+    auto* event = new waitable(manual_reset ? waitable::kind::manual_event : waitable::kind::event);
+    event->count = signalled;
+    return event;
+}
+
+bool SetEvent(HANDLE handle) {
+    auto* event = win::object_of(handle, {waitable::kind::event, waitable::kind::manual_event});
+    if (!event) return false;
+    std::scoped_lock guard(event->lock);
+    event->count = 1;
+    event->wake_waiters();
+    return true;
+}
+
+bool ResetEvent(HANDLE handle) {
+    auto* event = win::object_of(handle, {waitable::kind::event, waitable::kind::manual_event});
+    if (!event) return false;
+    std::scoped_lock guard(event->lock);
+    event->count = 0;
+    return true;
+}
+
+HANDLE CreateSemaphoreW(std::int32_t count, std::int32_t greatest) {
+    if (count < 0 || greatest < 1 || count > greatest) {
+        SetLastError(ERROR_INVALID_PARAMETER);
+        return nullptr;
+    }
+    auto* semaphore = new waitable(waitable::kind::semaphore);
+    semaphore->count = count;
+    semaphore->greatest = greatest;
+    return semaphore;
+}
+
+bool ReleaseSemaphore(HANDLE handle, std::int32_t count, std::int32_t* previous) {
+    auto* semaphore = win::object_of(handle, {waitable::kind::semaphore});
+    if (!semaphore) return false;
+    std::scoped_lock guard(semaphore->lock);
+    if (count < 1 || count > semaphore->greatest - semaphore->count) {
+        SetLastError(count < 1 ? ERROR_INVALID_PARAMETER : ERROR_TOO_MANY_POSTS);
+        return false;
+    }
+    if (previous) *previous = semaphore->count;
+    semaphore->count += count;
+    semaphore->wake_waiters();
+    return true;
+}
+
+HANDLE CreateMutexW(bool owned) {
+    auto* mutex = new waitable(waitable::kind::mutex);
+    if (owned) mutex->take(win::this_thread());
+    return mutex;
+}
+
+bool ReleaseMutex(HANDLE handle) {
+    auto* mutex = win::object_of(handle, {waitable::kind::mutex});
+    if (!mutex) return false;
+    win::thread& me = win::this_thread();
+    {
+        std::scoped_lock guard(mutex->lock);
+        if (mutex->owner != &me) {
+            SetLastError(ERROR_NOT_OWNER);
+            return false;
+        }
+        if (--mutex->count) return true;
+        mutex->owner = nullptr;
+        std::erase(me.mutexes, mutex);
+        mutex->wake_waiters();
+    }
+    mutex->release();
+    return true;
+}
+
+bool CloseHandle(HANDLE handle) {
+    if (!handle) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return false;
+    }
+    static_cast<waitable*>(handle)->release();
+    return true;
+}
+
+std::uint32_t WaitForSingleObject(HANDLE handle, std::uint32_t milliseconds) {
+    return win::wait_for_handles(1, &handle, false, milliseconds, {});
+}
+
+std::uint32_t WaitForMultipleObjects(std::uint32_t count, const HANDLE* handles, bool all,
+                                     std::uint32_t milliseconds) {
+    return win::wait_for_handles(count, handles, all, milliseconds, {});
+}
+
+std::uint32_t MsgWaitForMultipleObjects(std::uint32_t count, const HANDLE* handles, bool all,
+                                        std::uint32_t milliseconds, std::uint32_t wake_mask) {
+    return MsgWaitForMultipleObjectsEx(count, handles, milliseconds, wake_mask, all ? MWMO_WAITALL : 0);
+}
+
+std::uint32_t MsgWaitForMultipleObjectsEx(std::uint32_t count, const HANDLE* handles,
+                                          std::uint32_t milliseconds, std::uint32_t wake_mask,
+                                          std::uint32_t flags) {
+    return win::wait_for_handles(count, handles, flags & MWMO_WAITALL, milliseconds,
+                                 {wake_mask, (flags & MWMO_INPUTAVAILABLE) != 0});
+}

@@ -1,0 +1,54 @@
+#include "shr/profile.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+
+TEST(Profile, ReadsWhatMakesSense) {
+    shr::settings read(
+        "\xEF\xBB\xBF"
+        "early = 1\r\n"
+        "[ DataStore Behavior ]\r\n"
+        "; UseHwnd = comment\n"
+        "usehwnd =  yes, please \r\n"
+        "UseHwnd = second\n"
+        "no sense\n"
+        "=nothing\n"
+        "[broken\n"
+        "Größe = \" a=b \"\n"
+        "\xFF\xFE = x\n"
+        "[Numbers]\n"
+        "a=-12\nb=+7\nc=12x\nd=99999999999\ne=\nlast=5");
+    struct {
+        const char16_t *section, *key, *value;
+    } cases[] = {{u"", u"early", u"1"},
+                 {u"datastore behavior", u"USEHWND", u"yes, please"},
+                 {u"DataStore Behavior", u"GRÖßE", u" a=b "},
+                 {u"Numbers", u"e", u""},
+                 {u"Numbers", u"last", u"5"}};
+    for (auto& test : cases) {
+        const std::u16string* value = read.find(test.section, test.key);
+        ASSERT_TRUE(value);
+        EXPECT_EQ(*value, test.value);
+    }
+    for (const char16_t* key : {u"", u"no sense", u"early"}) EXPECT_FALSE(read.find(u"Numbers", key));
+    EXPECT_EQ(read.number(u"Numbers", u"a"), -12);
+    EXPECT_EQ(read.number(u"Numbers", u"b"), 7);
+    for (const char16_t* key : {u"c", u"d", u"e", u"none"})
+        EXPECT_EQ(read.number(u"Numbers", key), std::nullopt);
+}
+
+// The only test that asks for the product's settings, since they are read once.
+TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
+    std::string path = testing::TempDir() + "orvant settings.ini";
+    std::ofstream(path) << "[colors]\ncolor1=12345\n";
+    setenv("ORVANT_SETTINGS", path.c_str(), 1);
+    char16_t text[4] = {u'~', u'~', u'~', u'~'};
+    EXPECT_EQ(shr_profile_get_string(u"Colors", u"Color1", u"9", text, 3), 2u);
+    EXPECT_EQ(std::u16string_view(text, 4), std::u16string_view(u"12\0~", 4));
+    EXPECT_EQ(shr_profile_get_string(u"Colors", u"Color2", u"9", text, 3), 1u);
+    EXPECT_EQ(std::u16string(text), u"9");
+    EXPECT_EQ(shr_profile_get_int(u"colors", u"color1", 1), 12345);
+    EXPECT_EQ(shr_profile_get_int(u"colors", u"color2", 1), 1);
+}
