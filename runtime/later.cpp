@@ -34,6 +34,7 @@ std::uint32_t ob_class_indirect(COB_THIS*, ob_group** group, ob_class_id* class_
     return 0;
 }
 ob_class_entry* ob_get_class_entry(COB_THIS*, ob_group**, ob_class_id) { return nullptr; }
+ob_flag ob_is_class_enum(COB_THIS*, ob_class_hndl) { return 0; }
 ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
 void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
 void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
@@ -59,6 +60,8 @@ std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 void FN_MailSetState(std::uint32_t) {}
 void FN_AppReleaseResources(COB_THIS*) {}
 bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
+std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
 bool FN_MouseMoveChanged(const MSG*) { return false; }
 bool shr_pretranslate_message(const MSG*) { return false; }
 

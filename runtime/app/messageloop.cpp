@@ -19,7 +19,8 @@ void note_activity(FN_RTDATA* data, const MSG& message) {
 void handle_message(COB_THIS* session, const MSG& message) {
     FN_RTDATA* data = session->rtdata;
     if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        (data && FN_TranslateAccelerators(data, &message)))
+        (data && (FN_TranslateAccelerators(data, &message) || FN_TranslateExtraAccelerators(data, &message) ||
+                  FN_TranslateSheetAccelerators(data, &message))))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
@@ -63,11 +64,10 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
         data->loop_exit_flag = 0;
         ++data->loop_depth;
     }
-    auto* handler = slots::make<RT_StandardDispatchHandler>(false);
-    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, handler);
+    RT_StandardDispatchHandler handler(false);
+    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);
     ob_set_windows_dispatch_handler(session, previous);
-    if (handler) handler->destroy(slots::free_memory);
     if (data) {
         --data->loop_depth;
         data->loop_exit_count += outer_exits;

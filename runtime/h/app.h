@@ -38,6 +38,8 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 // Those that may take a message before it is dispatched; true when they did.
 bool shr_pretranslate_message(const MSG* message);
 bool FN_TranslateAccelerators(FN_RTDATA* data, const MSG* message);
+std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA* data, const MSG* message);
+bool FN_TranslateSheetAccelerators(FN_RTDATA* data, const MSG* message);
 // Whether a mouse message shows another position than the last one.
 bool FN_MouseMoveChanged(const MSG* message);
 

@@ -62,7 +62,32 @@ ob_status pump_message(COB_THIS* session, std::uint32_t* taken, std::uint32_t* e
     return *taken ? result : status::nothing_done;
 }
 
-bool belongs_to_other_thread(COB_THIS* session) { return !ob_is_owner_thread(session); }
+// One request, or else one message. False when the loop can't go on; what a request answers or suffers never ends it.
+bool dispatch_step(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode, std::uint32_t pump,
+                   std::uint32_t* more, std::uint32_t* exit, ob_status* result) {
+    std::uint32_t worked = 0;
+    bool failed = false;
+    OB_REQUEST* request = nullptr;
+    *result = queue->nextRequest(mode, &request);
+    if (*result < 0) {
+        *exit = 1;
+        failed = true;
+        trace_line(session, trace_dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
+                   *result);
+    } else if (request) {
+        *result = run_request(session, queue, request);
+        worked = 1;
+        if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
+    } else if (!*exit && mode != queue_nested && pump) {
+        *result = pump_message(session, &worked, exit);
+        failed = *result < 0;
+    }
+    if (session->local_session && session->local_session->getCloseState() != session_open) *exit = 1;
+    *more = queue->hasRequests(mode) && (*exit || worked);
+    return !failed;
+}
+
+bool may_dispatch(COB_THIS* session) { return session->request_queue && ob_is_owner_thread(session); }
 
 }  // namespace
 
@@ -75,23 +100,8 @@ OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPA
 
 ob_status ob_dispatch_next_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode,
                                    std::uint32_t pump, std::uint32_t* more, std::uint32_t* exit) {
-    std::uint32_t worked = 0;
-    OB_REQUEST* request = nullptr;
-    ob_status result = queue->nextRequest(mode, &request);
-    if (result < 0) {
-        *exit = 1;
-        trace_line(session, trace_dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
-                   result);
-    } else if (request) {
-        result = run_request(session, queue, request);
-        worked = 1;
-        if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
-    } else if (!*exit && mode != queue_nested && pump) {
-        result = pump_message(session, &worked, exit);
-    }
-    if (!session->request_queue) return status::fail;
-    if (session->local_session && session->local_session->getCloseState() != session_open) *exit = 1;
-    *more = queue->hasRequests(mode) && (*exit || worked);
+    ob_status result;
+    dispatch_step(session, queue, mode, pump, more, exit, &result);
     return result;
 }
 
@@ -104,7 +114,7 @@ ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only,
 
 ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std::uint32_t exit_on_idle) {
     OB_REQUEST_QUEUE* queue = session->request_queue;
-    if (!queue || belongs_to_other_thread(session)) return status::fail;
+    if (!may_dispatch(session)) return status::fail;
     trace_line(session, trace_dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));
     std::uint32_t mode = local_only ? queue_nested_and_local : queue_all;
     std::uint32_t outer_state = queue->setDispatchState(1);
@@ -116,8 +126,7 @@ ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std:
             waited = queue->waitForRequest(mode);
             if (!waited) break;
         }
-        result = ob_dispatch_next_request(session, queue, mode, 1, &more, &exit);
-        if (result < 0) break;
+        if (!dispatch_step(session, queue, mode, 1, &more, &exit, &result)) break;
     }
     trace_line(session, trace_dispatch,
                "Queue(%08X) exiting ob_run_dispatch_loop: bExitLoop(%d), bExitOnIdle(%d), bWaitResult(%d) "
@@ -130,7 +139,7 @@ ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std:
 ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
     *reply = nullptr;
     OB_REQUEST_QUEUE* queue = session->request_queue;
-    if (!queue || belongs_to_other_thread(session)) return status::fail;
+    if (!may_dispatch(session)) return status::fail;
     trace_line(session, trace_dispatch, "Queue(%08X) ob_wait_for_reply: \n", trace_address(queue));
     std::uint32_t exit = 0, more = 1, waited = 1;
     ob_status result = status::ok;
@@ -138,19 +147,16 @@ ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
     while (!queue->isReplyReady()) {
         if (!more) {
             if (!exit) waited = queue->waitForRequest(queue_nested);
-            if (exit || !waited) {
-                result = status::no_reply;
-                break;
-            }
-            if (queue->isReplyReady()) break;
+            if (exit || !waited || queue->isReplyReady()) break;
         }
-        result = ob_dispatch_next_request(session, queue, queue_nested, 1, &more, &exit);
-        if (result < 0) break;
+        if (!dispatch_step(session, queue, queue_nested, 1, &more, &exit, &result)) break;
     }
-    if (result >= 0)
+    if (queue->isReplyReady()) {
         result = queue->popReply(reply);
-    else
+    } else {
         queue->dropReplyFrame();
+        result = status::no_reply;
+    }
     trace_line(session, trace_dispatch,
                "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
                trace_address(queue), trace_address(*reply), exit, waited, result);

@@ -1,4 +1,5 @@
 #include "classes.h"
+#include "objects.h"
 #include "shr/containers.h"
 #include "value.h"
 
@@ -136,10 +137,7 @@ std::uint16_t ot_flags_for_type(COB_THIS* session, std::uint32_t type_handle) {
     std::uint16_t type = class_of(type_handle);
     if (type == type_decimal) return with_kind(storage_kind::heap) | value_flag::detail;
     if (is_simple(type)) return with_kind(types[type].value_kind);
-    ob_group* group = is_system_class(type)             ? session->system_typedef_group
-                      : group_of(type_handle) == no_index ? nullptr
-                                                          : ob_group_data_srch(session, group_of(type_handle));
-    if (is_class_type(type) && ob_is_type_enum(session, group, type))
+    if (ob_is_class_enum(session, type_handle))
         return with_kind(storage_kind::inline16) | value_flag::enumerated;
     bool autoinstantiated = is_class_type(type) && is_autoinstantiated(session, group_of(type_handle), type);
     return with_kind(storage_kind::heap) | (autoinstantiated ? value_flag::autoinstantiated : 0);
