@@ -8,11 +8,13 @@ namespace {
 
 constexpr std::uint32_t trace_dispatch = 38;
 
-void trace_request(COB_THIS* session, const char* format, const OB_REQUEST_QUEUE* queue, const void* request) {
+void trace_request(COB_THIS* session, const char* format, const OB_REQUEST_QUEUE* queue,
+                   const void* request) {
     trace_line(session, trace_dispatch, format, trace_address(queue), trace_address(request));
 }
 
-// The request crashed. It gives back what it holds; one that crashes in that too is freed at once and forgotten.
+// The request crashed. It gives back what it holds; one that crashes in that too is freed at once and
+// forgotten.
 ob_status abort_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST*& request) {
     trace_request(session, "Queue(%08X) Request Aborted: (%08X)\n", queue, request);
     ob_status result = status::fail;
@@ -62,7 +64,8 @@ ob_status pump_message(COB_THIS* session, std::uint32_t* taken, std::uint32_t* e
     return *taken ? result : status::nothing_done;
 }
 
-// One request, or else one message. False when the loop can't go on; what a request answers or suffers never ends it.
+// One request, or else one message. False when the loop can't go on; what a request answers or suffers never
+// ends it.
 bool dispatch_step(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode, std::uint32_t pump,
                    std::uint32_t* more, std::uint32_t* exit, ob_status* result) {
     std::uint32_t worked = 0;
@@ -157,8 +160,9 @@ ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
         queue->dropReplyFrame();
         result = status::no_reply;
     }
-    trace_line(session, trace_dispatch,
-               "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
-               trace_address(queue), trace_address(*reply), exit, waited, result);
+    trace_line(
+        session, trace_dispatch,
+        "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
+        trace_address(queue), trace_address(*reply), exit, waited, result);
     return result;
 }

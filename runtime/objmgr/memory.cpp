@@ -26,10 +26,11 @@ void* reallocate(COB_THIS* session, void* block, std::size_t bytes, shr_subpool 
     std::uint32_t old_address = trace_address(block);
     void* moved = shr_heap_realloc(session->heap, block, bytes, subpool);
     if (moved)
-        trace_line(session, trace_memory,
-                   "Reallocation:\n%IFree        :            Addr = %#08lX\n%IAllocation  : SP = %4ld, Addr = "
-                   "%#08lX, Len = %6ld\n",
-                   old_address, shown(subpool), trace_address(moved), static_cast<std::uint32_t>(bytes));
+        trace_line(
+            session, trace_memory,
+            "Reallocation:\n%IFree        :            Addr = %#08lX\n%IAllocation  : SP = %4ld, Addr = "
+            "%#08lX, Len = %6ld\n",
+            old_address, shown(subpool), trace_address(moved), static_cast<std::uint32_t>(bytes));
     return moved;
 }
 
@@ -83,7 +84,9 @@ double* ob_dup_double(COB_THIS* session, const double* number) { return duplicat
 std::int64_t* ob_dup_longlong(COB_THIS* session, const std::int64_t* number) {
     return duplicate_cell(session, number);
 }
-shr_datetime* ob_dup_time(COB_THIS* session, const shr_datetime* time) { return duplicate_cell(session, time); }
+shr_datetime* ob_dup_time(COB_THIS* session, const shr_datetime* time) {
+    return duplicate_cell(session, time);
+}
 
 void ob_free_value(COB_THIS* session, void* block) { shr_heap_free(session->heap, block); }
 void ob_free_memory(COB_THIS* session, void* block) { shr_heap_free(session->heap, block); }
@@ -100,7 +103,8 @@ void* ob_realloc_in_subpool(COB_THIS* session, void* block, std::uint32_t bytes,
     return reallocate(session, block, bytes, subpool);
 }
 
-ob_blob* ob_realloc_blob_in_subpool(COB_THIS* session, ob_blob* blob, std::uint32_t bytes, shr_subpool subpool) {
+ob_blob* ob_realloc_blob_in_subpool(COB_THIS* session, ob_blob* blob, std::uint32_t bytes,
+                                    shr_subpool subpool) {
     auto* moved = static_cast<ob_blob*>(reallocate(session, blob, bytes + blob_overhead, subpool));
     if (moved) moved->length = bytes;
     return moved;
@@ -113,7 +117,8 @@ char16_t* ob_dup_string_in_subpool(COB_THIS* session, const char16_t* text, shr_
 char16_t* ob_dup_string_traced(COB_THIS* session, const char16_t* text, shr_subpool subpool) {
     char16_t* copy = ob_dup_string_in_subpool(session, text, subpool);
     if (copy && trace_active(session))
-        trace_allocation(session, copy, (std::char_traits<char16_t>::length(copy) + 1) * sizeof(char16_t), subpool);
+        trace_allocation(session, copy, (std::char_traits<char16_t>::length(copy) + 1) * sizeof(char16_t),
+                         subpool);
     return copy;
 }
 

@@ -1,7 +1,7 @@
 #include "requestqueue.h"
 
-#include "notifywindow.h"
 #include "dispatch.h"
+#include "notifywindow.h"
 #include "session.h"
 #include "win/error.h"
 #include "win/message.h"
@@ -19,8 +19,8 @@ void trace_failed_wait(COB_THIS* session, const char* format) {
 
 }  // namespace
 
-// Shared by the thread that waits in shutdown and the one that ends the wait, since the queue may go as soon as
-// the signal is given.
+// Shared by the thread that waits in shutdown and the one that ends the wait, since the queue may go as soon
+// as the signal is given.
 struct OB_REQUEST_QUEUE::done_event {
     HANDLE handle = CreateEventW(false, false);
     done_event() = default;
@@ -134,10 +134,11 @@ bool OB_REQUEST_QUEUE::file(OB_REQUEST* request) {
 
 ob_status OB_REQUEST_QUEUE::deliver_reply(OB_REQUEST* reply) {
     std::uint32_t sequence = reply->getSequenceNo();
-    trace_line(session_, trace_dispatch, "Queue(%08X) Got Reply: (%08X) sequenceNo(%ld)\n", trace_address(this),
-               trace_address(reply), sequence);
-    auto frame = std::find_if(frames_.rbegin(), frames_.rend(),
-                              [sequence](const reply_frame& waiting) { return waiting.sequence == sequence; });
+    trace_line(session_, trace_dispatch, "Queue(%08X) Got Reply: (%08X) sequenceNo(%ld)\n",
+               trace_address(this), trace_address(reply), sequence);
+    auto frame = std::find_if(frames_.rbegin(), frames_.rend(), [sequence](const reply_frame& waiting) {
+        return waiting.sequence == sequence;
+    });
     if (frame == frames_.rend()) return status::unexpected_reply;
     frame->reply = slots::counted<OB_REQUEST>(reply);
     frame->aborted = false;

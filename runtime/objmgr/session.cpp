@@ -89,7 +89,9 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     return session;
 }
 
-COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap) { return ob_mgr_init_ex(trace, heap, nullptr); }
+COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap) {
+    return ob_mgr_init_ex(trace, heap, nullptr);
+}
 
 COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name) {
     COB_THIS* session = ob_create_session_context(trace, heap);
@@ -150,7 +152,8 @@ shr_list* ob_get_link_error_list(COB_THIS* session) { return session->link_error
 
 void ob_free_link_error_list(COB_THIS* session) {
     if (!session->link_errors) return;
-    for (void* error = shr_list_first(session->link_errors); error; error = shr_list_next(session->link_errors))
+    for (void* error = shr_list_first(session->link_errors); error;
+         error = shr_list_next(session->link_errors))
         shr_heap_free(session->heap, error);
     shr_list_destroy(session->link_errors);
     session->link_errors = nullptr;
@@ -161,5 +164,6 @@ void ob_check_for_locked_menu(COB_THIS* session) { session->locked_menu_check = 
 objmgr::nesting_scope::~nesting_scope() {
     std::int32_t depth = --session_->nesting_depth;
     std::uint32_t events = session_->event_nesting_count;
-    if (depth == 0 || (events && session_->event_nesting_stack[events - 1].depth == depth)) rt_hit_level_0(session_);
+    if (depth == 0 || (events && session_->event_nesting_stack[events - 1].depth == depth))
+        rt_hit_level_0(session_);
 }
