@@ -222,8 +222,10 @@ bool parse(shr_datetime& record, const char16_t* text, int kind, bool from_both)
     const bool date_alone = parts.at_end();
     if (date_alone ? kind == shr_kind_time : kind == shr_kind_date && !from_both) return false;
     if (!date_alone && !(parts.gap() && parts.time() && parts.at_end())) return false;
-    if (kind == shr_kind_date) parts.result.hour = parts.result.minute = parts.result.second = 0;
-    if (kind == shr_kind_date) parts.result.microsecond = 0;
+    if (kind == shr_kind_date) {
+        parts.result.hour = parts.result.minute = parts.result.second = 0;
+        parts.result.microsecond = 0;
+    }
     if (kind == shr_kind_time) put_date(parts.result, 1900, 1, 0);
     record = parts.result;
     return true;

@@ -58,7 +58,8 @@ constexpr std::uint32_t shr_datetime_text_size = 32;
 // Writes the text of the kind into room for shr_datetime_text_size units and gives its length.
 std::uint32_t shr_datetime_format(char16_t* text, const shr_datetime* record, int kind);
 // The size counts units with the ending 0; longer text is cut. Without a mask the text is as above: a date
-// when the time is 00:00:00, a time when there is no date, else both. A null value gives the empty text.
+// when the time is 00:00:00, a time when there is no date, else both. Masks are not known yet and give the
+// empty text, as a null value does.
 std::uint32_t shr_format_datetime(char16_t* text, std::uint32_t size, const char16_t* mask,
                                   const shr_datetime* record, int null);
 

@@ -47,9 +47,9 @@ void strip_zeros(u128& magnitude, int& scale) {
 shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
     if (a.scale < b.scale) std::swap(a, b);
     const int raise = a.scale - b.scale;
-    // Bits of 10^raise, rounded up.
-    if (bit_length(b.magnitude) + raise * 3322 / 1000 + 1 < 127) [[likely]] {
-        const u128 other = b.magnitude * power_of_ten[raise];
+    // 10^raise has at most raise * 3.322 + 1 bits.
+    if (raise == 0 || bit_length(b.magnitude) + raise * 3322 / 1000 + 1 < 127) [[likely]] {
+        const u128 other = raise ? b.magnitude * power_of_ten[raise] : b.magnitude;
         u128 total = a.magnitude + other;
         bool negative = a.negative;
         if (a.negative != b.negative) {

@@ -3,12 +3,13 @@
 //
 // Scale. At most shr_dec_max_scale. Numbers that differ in scale alone are equal; the scale says how many
 // places the text of a number shows.
-// - add, sub, mod: the larger scale of the two. mul: the sum of the scales. round and truncate: the places
-// asked for.
-// - div and power: as many digits as fit, without the zeros at their end.
-// - A result that does not fit loses digits at its end, as few as make it fit, and is rounded once. One that
-// vanishes
-//   is the plain zero.
+// - add, sub, mod: the larger scale of the two.
+// - mul: the sum of the scales.
+// - round, truncate: the places asked for.
+// - div, power: as many digits as fit, without the zeros at their end.
+// A result that does not fit loses digits at its end, as few as make it fit, and is rounded once; one that
+// vanishes is the plain zero.
+//
 // Rounding goes half away from zero.
 //
 // Failure. What is larger than a magnitude without scale can hold, a division by zero and a power that does

@@ -58,7 +58,11 @@ struct desk {
     void remove(window* record);                // with all windows inside it
     static void link(window* child, window* parent, bool last);
     static void unlink(window* child);
-    bool is_root(const window* record) const { return record == &desktop || record == &message_only; }
+    // The outermost window around this one.
+    const window* outermost(const window* record) const {
+        while (record->parent != &desktop && record->parent != &message_only) record = record->parent;
+        return record;
+    }
 };
 desk& the_desk();
 

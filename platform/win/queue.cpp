@@ -93,7 +93,6 @@ void message_queue::close() {
 std::shared_ptr<sent_message> message_queue::next_sent() {
     if (idle()) return nullptr;
     std::scoped_lock guard(lock_);
-    fresh_ &= ~QS_SENDMESSAGE;
     if (sent_.empty()) return nullptr;
     auto message = std::move(sent_.front());
     sent_.pop_front();
@@ -137,7 +136,8 @@ std::uint32_t message_queue::arrived(std::uint32_t mask, bool old_too) {
     if (!sent_.empty()) kinds |= QS_SENDMESSAGE;
     if (!updates_.empty()) kinds |= QS_PAINT;
     kinds &= mask;
-    if (!old_too) kinds &= fresh_;
+    // Somebody waits for the answer to a sent message, so it counts until it is handled.
+    if (!old_too) kinds &= fresh_ | QS_SENDMESSAGE;
     if (kinds) fresh_ &= ~mask;
     return kinds;
 }

@@ -17,12 +17,6 @@ bool inside(const window* record, const window* outer) {
     return record != nullptr;
 }
 
-const window& root_of(const window& record) {
-    const window* found = &record;
-    while (!the_desk().is_root(found->parent)) found = found->parent;
-    return *found;
-}
-
 HWND root_owner(const window& record) {
     HWND found = record.handle;
     for (const window* step = &record; step; step = the_desk().find(found)) {
@@ -85,7 +79,7 @@ HWND GetAncestor(HWND window, std::uint32_t relation) {
     return win::look(window, [&](const win::window& record) -> HWND {
         switch (relation) {
             case GA_PARENT: return record.parent->handle;
-            case GA_ROOT: return win::root_of(record).handle;
+            case GA_ROOT: return win::the_desk().outermost(&record)->handle;
             case GA_ROOTOWNER: return win::root_owner(record);
             default: SetLastError(ERROR_INVALID_PARAMETER); return nullptr;
         }

@@ -22,7 +22,7 @@ bool set_family(desk& desk, window& record, HWND parent) {
         if (child)
             place = found;
         else
-            record.owner = parent;
+            record.owner = desk.outermost(found)->handle;
     } else if (child && !parent) {
         SetLastError(ERROR_INVALID_WINDOW_HANDLE);
         return false;

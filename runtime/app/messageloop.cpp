@@ -64,11 +64,10 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
         data->loop_exit_flag = 0;
         ++data->loop_depth;
     }
-    auto* handler = slots::make<RT_StandardDispatchHandler>(false);
-    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, handler);
+    RT_StandardDispatchHandler handler(false);
+    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);
     ob_set_windows_dispatch_handler(session, previous);
-    if (handler) handler->destroy(slots::free_memory);
     if (data) {
         --data->loop_depth;
         data->loop_exit_count += outer_exits;
@@ -76,4 +75,6 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
     return 0;
 }
 
-std::uint16_t FN_RunMessageLoop(COB_THIS* session) { return static_cast<std::uint16_t>(FN_MessageLoop(session)); }
+std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
+    return static_cast<std::uint16_t>(FN_MessageLoop(session));
+}

@@ -41,8 +41,7 @@ void free_libraries(COB_THIS* session) {
         objmgr::session_lock lock(session);
         if (session->liblist) ob_liblist_free(session, session->liblist, session->group_table);
         session->liblist = nullptr;
-        if (session->group_loader) session->group_loader->Release();
-        session->group_loader = nullptr;
+        if (OVIUnknown* loader = std::exchange(session->group_loader, nullptr)) loader->Release();
         ob_release_group_table(session);
     }
     rt_set_current_this(current);

@@ -25,6 +25,14 @@ void serve(COB_THIS* session) {
     trace_line(session, trace_dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
 }
 
+// A crash has cut off the loops that ran.
+void forget_loops(COB_THIS* session) {
+    session->dispatch_handler = nullptr;
+    session->nesting_depth = 0;
+    if (session->rtdata) session->rtdata->loop_depth = 0;
+    session->request_queue->setDispatchState(0);
+}
+
 // The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on
 // the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
@@ -40,8 +48,10 @@ std::uint32_t ob_session_thread_main(void* argument) {
     shr_heap_adopt(session->heap);
     SetEvent(start->ready);
     OleInitialize(nullptr);
-    if (auto failure = win::guard([session] { serve(session); }))
+    if (auto failure = win::guard([session] { serve(session); })) {
         shr_log_exception(&*failure, "ob_start_of_seperate_thread");
+        forget_loops(session);
+    }
     if (auto failure = win::guard([session] { leave(session); }))
         shr_log_exception(&*failure, "ob_start_of_seperate_thread");
     rt_clear_thread();

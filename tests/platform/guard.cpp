@@ -103,6 +103,12 @@ TEST(Guard, LeavesNoLockHeld) {
     EXPECT_TRUE(free_for_others(before));
 }
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr char last_words[] = "AddressSanitizer: SEGV";
+#else
+constexpr char last_words[] = "";
+#endif
+
 TEST(GuardDeathTest, OutsideItTheProcessEnds) {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     EXPECT_DEATH(
@@ -110,7 +116,7 @@ TEST(GuardDeathTest, OutsideItTheProcessEnds) {
             (void)win::guard(write_nowhere);
             write_nowhere();
         },
-        "");
+        last_words);
 }
 
 }  // namespace

@@ -132,6 +132,7 @@ TEST(Messages, RegisteredNamesShareANumber) {
 int timer_calls;
 
 TEST(Timers, GiveOneMessageHoweverLate) {
+    timer_calls = 0;
     MSG message;
     const std::uintptr_t timer =
         SetTimer(nullptr, 99, 10, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { ++timer_calls; });

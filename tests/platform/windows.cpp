@@ -43,9 +43,9 @@ struct Windows : testing::Test {
 TEST_F(Windows, LiveAndEndWithTheirFamily) {
     const HWND outer = make("outer"), child = make("child", outer, WS_CHILD),
                inner = make("inner", child, WS_CHILD);
-    const HWND second = make("second", outer, WS_CHILD), owned = make("owned", outer);
+    const HWND second = make("second", outer, WS_CHILD), owned = make("owned", inner);
     EXPECT_EQ(GetParent(child), outer);
-    EXPECT_EQ(GetParent(owned), outer);
+    EXPECT_EQ(GetParent(owned), outer) << "only outermost windows own others";
     EXPECT_EQ(GetWindow(owned, GW_OWNER), outer);
     EXPECT_EQ(GetWindow(outer, GW_CHILD), child);
     EXPECT_EQ(GetWindow(child, GW_HWNDNEXT), second);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../../runtime/reflect/containers.h"
 #include "interopids.h"
 #include "interopstring.h"
 #include "slots.h"
@@ -97,4 +98,25 @@ TEST(InteropString, EditsAndCompares) {
     void* other = text.get();
     EXPECT_EQ(text->QueryInterface(OVIID_OVIBlob, &other), OVRESULT_FAIL);
     EXPECT_EQ(other, text.get());
+}
+
+TEST(InteropList, CursorSurvivesRemovalAndStaysPastTheEnds) {
+    int items[3];
+    OVLinkedList list;
+    EXPECT_EQ(list.GetLast(), nullptr);
+    for (int& item : items) list.Append(&item);
+    EXPECT_EQ(list.GetNext(), nullptr);
+    EXPECT_EQ(list.GetNext(), nullptr);
+    EXPECT_EQ(list.GetFirst(), &items[0]);
+    EXPECT_EQ(list.GetNext(), &items[1]);
+    EXPECT_EQ(list.Remove(&items[1]), &items[1]);
+    EXPECT_EQ(list.Remove(&items[1]), nullptr);
+    EXPECT_EQ(list.GetPrevious(), &items[0]);
+    EXPECT_EQ(list.GetPrevious(), nullptr);
+    EXPECT_EQ(list.GetPrevious(), nullptr);
+    EXPECT_EQ(list.GetLast(), &items[2]);
+    list.Remove(&items[2]);
+    list.Remove(&items[0]);
+    EXPECT_EQ(list.GetCount(), 0u);
+    EXPECT_EQ(list.GetNext(), nullptr);
 }

@@ -134,8 +134,9 @@ TEST(Errors, FloatingPointFaultsLeaveARangeErrorBehind) {
     EXPECT_EQ(errno, ERANGE);
     feholdexcept(std::array<fenv_t, 1>{}.data());
     // Integer faults still reach the guard.
-    volatile int none = 0;
-    auto failure = win::guard([&] { none = 1 % none; });
+    auto failure = win::guard([] {
+        asm volatile("xorl %%ecx, %%ecx; movl $1, %%eax; cltd; idivl %%ecx" ::: "eax", "ecx", "edx", "cc");
+    });
     ASSERT_TRUE(failure);
     EXPECT_EQ(failure->code, EXCEPTION_INT_DIVIDE_BY_ZERO);
 }
