@@ -11,7 +11,6 @@
 #include "engine.h"
 #include "fields.h"
 #include "group.h"
-#include "liblist.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
@@ -19,7 +18,6 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "typedef.h"
 #include "variables.h"
 
 // any.h
@@ -357,7 +355,6 @@
 }
 
 // classes.h
-[[gnu::weak]] std::uint32_t ob_class_indirect(COB_THIS*, ob_group**, ob_class_id*) { return 0; }
 [[gnu::weak]] ob_class_hndl ob_classhndl_indirect(COB_THIS*, ob_class_hndl) { return no_class_handle; }
 [[gnu::weak]] ob_class_hndl ob_class_declare(COB_THIS*, std::uint16_t, const char16_t*, ob_class_id,
                                              ob_class_id) {
@@ -469,6 +466,7 @@
                                                             const char16_t*, ob_class_id, std::uint32_t*) {
     return no_class;
 }
+[[gnu::weak]] std::uint32_t ob_validate_class_reference(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 [[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
 
 // context.h
@@ -558,6 +556,7 @@
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
 [[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
+[[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
 // fields.h
@@ -618,172 +617,7 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
-[[gnu::weak]] ob_group* ob_group_read(COB_THIS*, std::uint32_t*, const char16_t*, const char16_t*,
-                                      std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_group_glbsym_read(COB_THIS*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
-                                               std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                      std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_header(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_create_group_structure(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] void ob_group_init(COB_THIS*) {}
-[[gnu::weak]] std::uint32_t ob_group_get_next_index() { return 0; }
-[[gnu::weak]] ob_group* ob_new_group(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t,
-                                     std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_load_group_by_lib_entry(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t,
-                                                   std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_get_group_by_lib_entry(COB_THIS*, const char16_t*, const char16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_index ob_group_declare(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_group_reference(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t) {
-    return no_index;
-}
-[[gnu::weak]] ob_flag ob_load_appl_group(COB_THIS*) { return 0; }
-[[gnu::weak]] ob_group* ob_group_data_srch(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] ob_group* ob_open_group_id(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] void ob_close_group(COB_THIS*) {}
-[[gnu::weak]] void ob_close_typedef_group(COB_THIS*) {}
-[[gnu::weak]] void ob_remove_group(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_del_group_structure(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_del_instance_image_ptrs(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_destroy_group_instances(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_restore_group(COB_THIS*, std::uint16_t) {}
-[[gnu::weak]] ob_flag ob_open_typedef_group(COB_THIS*, const char16_t*, const char16_t*, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] ob_flag ob_share_typedef_group(COB_THIS*, COB_THIS*) { return 0; }
-[[gnu::weak]] ob_flag ob_unshare_typedef_group(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_complete_loaded_group(COB_THIS*, ob_group*, const char16_t*, const char16_t*,
-                                            std::uint32_t) {}
-[[gnu::weak]] std::uint32_t ob_refresh_group_if_ancestor_modified(COB_THIS*, ob_group*, bool) { return 0; }
-[[gnu::weak]] void ob_release_group_table(COB_THIS*) {}
-[[gnu::weak]] void ob_add_group_to_session_list(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_release_session_groups(COB_THIS*, std::uint32_t) {}
-[[gnu::weak]] ob_flag ob_lock_group(COB_THIS*, std::uint16_t, std::uint32_t) { return 0; }
-[[gnu::weak]] ob_flag ob_lock_group_readwrite(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_unlock_group(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_unlock_group_readlock(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_is_group_locked(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_is_group_write_locked(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_is_group_unlocked(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_flag ob_is_any_group_locked(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_get_group_lock_count(COB_THIS*) { return 0; }
-[[gnu::weak]] ob_flag ob_is_ancestor_locked(COB_THIS*, std::uint16_t, std::uint32_t) { return 0; }
-[[gnu::weak]] ob_flag ob_is_descendent_locked(COB_THIS*, std::uint16_t, std::uint32_t) { return 0; }
-[[gnu::weak]] void ob_clear_unlocked_groups(COB_THIS*) {}
-[[gnu::weak]] void ob_clear_all_other_unlocked_groups(COB_THIS*, std::uint16_t) {}
-[[gnu::weak]] void ob_reset_locked_groups(COB_THIS*) {}
-[[gnu::weak]] ob_flag ob_init_locked_groups(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_clear_group_slot(COB_THIS*, ob_group_slot*, std::uint16_t) {}
-[[gnu::weak]] void ob_grow_group_table(COB_THIS*) {}
-[[gnu::weak]] ob_index ob_find_group_id_in_lib(COB_THIS*, const char16_t*, const char16_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_get_group_slot_for_entry(COB_THIS*, const char16_t*, const char16_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_is_group_in_memory(COB_THIS*, const char16_t*, const char16_t*) { return no_index; }
-[[gnu::weak]] ob_group* ob_find_loaded_group(COB_THIS*, const char16_t*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_group* ob_loader_find_group(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] const char16_t* ob_get_group_name(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] char16_t* ob_get_group_full_name(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] const char16_t* ob_get_group_lib(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] shr_list* ob_get_groups_shlist(COB_THIS*) { return nullptr; }
-[[gnu::weak]] void ob_delete_groups_shlist(COB_THIS*, shr_list*) {}
-[[gnu::weak]] shr_list* ob_get_group_instlist_as_shlist(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] void ob_delete_instlist_shlist(COB_THIS*, shr_list*) {}
-[[gnu::weak]] void ob_touch_group_time(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_copy_group_shrsym_data(COB_THIS*, ob_group*) {}
-
-// liblist.h
-[[gnu::weak]] std::int32_t ob_set_liblist(COB_THIS*, const char16_t* const*, std::uint32_t, std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] std::int32_t ob_add_liblist(COB_THIS*, const char16_t* const*, std::uint32_t) { return 0; }
-[[gnu::weak]] char16_t** ob_get_liblist(COB_THIS*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] std::int32_t ob_validate_liblist(COB_THIS*, const char16_t* const*, std::uint32_t) { return 0; }
-[[gnu::weak]] void ob_set_default_appl(COB_THIS*, const char16_t*, const char16_t*) {}
-[[gnu::weak]] void ob_free_liblist_entry_lists(COB_THIS*) {}
-[[gnu::weak]] ob_liblist_entry* ob_liblist_find_library(COB_THIS*, const char16_t*, shr_list*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_liblist_entry* ob_liblist_add_library(COB_THIS*, shr_list*, const char16_t*, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_liblist_remove_group_id(COB_THIS*, ob_liblist_entry*, std::uint16_t) {}
-[[gnu::weak]] void ob_liblist_free_library(COB_THIS*, ob_liblist_entry*, ob_group_slot*) {}
-[[gnu::weak]] void ob_liblist_free(COB_THIS*, shr_list*, ob_group_slot*) {}
-[[gnu::weak]] shr_list* ob_liblist_create_default(COB_THIS*) { return nullptr; }
-[[gnu::weak]] shr_list* ob_liblist_copy(COB_THIS*, shr_list*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_get_source_entry_name(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] char16_t* ob_build_entry_pattern(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] shr_list* ob_get_object_entries_of_lib(COB_THIS*, const char16_t*, bool, bool) {
-    return nullptr;
-}
-[[gnu::weak]] char16_t** ob_get_objnames_of_class(COB_THIS*, std::uint16_t, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] char16_t** ob_get_objnames_of_class_in_lib(COB_THIS*, std::uint16_t, std::uint32_t*,
-                                                         const char16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_flag ob_has_object_of_class(COB_THIS*, std::uint16_t) { return 0; }
-[[gnu::weak]] ob_class_hndl* ob_get_obj_classhndls_of_class(COB_THIS*, std::uint16_t, std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] shr_list* ob_build_global_decl_hashes(COB_THIS*, shr_subpool) { return nullptr; }
-[[gnu::weak]] ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS*, shr_list*, const char16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_free_global_decl_hashes(COB_THIS*, shr_list*) {}
-[[gnu::weak]] void ob_free_entry_name_list(COB_THIS*, shr_list*) {}
-[[gnu::weak]] std::uint32_t ob_distribute_source_blocks(COB_THIS*, ob_group*, char16_t**, const void*,
-                                                        std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] ob_index ob_global_decl_search(COB_THIS*, const char16_t*, std::uint16_t*) { return no_index; }
-[[gnu::weak]] ob_index ob_global_func_decl_search(COB_THIS*, const char16_t*, std::uint16_t*,
-                                                  std::uint16_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_class_id ob_global_class_search(COB_THIS*, const char16_t*, std::uint16_t*) {
-    return no_class;
-}
-[[gnu::weak]] const char16_t* ob_grp_srch_in_appl(COB_THIS*, const char16_t*) { return nullptr; }
-[[gnu::weak]] ob_flag ob_is_a_system_class(COB_THIS*, const char16_t*) { return 0; }
-[[gnu::weak]] ob_index ob_find_function_entry_in_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                     std::uint16_t*, std::uint16_t*, std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_find_entry_in_liblist(COB_THIS*, ob_liblist_entry*, const char16_t*, std::uint16_t*,
-                                                std::uint16_t*, std::uint16_t, std::uint32_t,
-                                                std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_group* ob_get_appl_info(COB_THIS*, ob_class_id*) { return nullptr; }
-[[gnu::weak]] char16_t** ob_get_global_func_names_in_lib(COB_THIS*, std::uint32_t*, const char16_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_global_var_info* ob_get_global_vars_of_class(COB_THIS*, std::uint16_t, std::uint32_t*) {
-    return nullptr;
-}
+[[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
 [[gnu::weak]] ob_class_hndl ob_global_reference(COB_THIS*, const char16_t*, std::uint16_t*) {
@@ -824,9 +658,9 @@
 [[gnu::weak]] void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 
 // loader.h
-[[gnu::weak]] void ob_enter_group_in_session(COB_THIS*, OB_GroupReference*, std::uint32_t, bool) {}
-[[gnu::weak]] void ob_copy_shared_symbols(COB_THIS*, ob_group*, bool) {}
-[[gnu::weak]] shr_heap* ob_group_heap() { return nullptr; }
+[[gnu::weak]] ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
+[[gnu::weak]] void ob_free_extension_manager(ObHvppMgr*) {}
+[[gnu::weak]] void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
 // localsession.h
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
@@ -1055,14 +889,6 @@
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
-
-// typedef.h
-[[gnu::weak]] ob_typedef* ob_typedef_read(COB_THIS*, std::uint32_t, ob_group*, shr_subpool) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_typedef_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,

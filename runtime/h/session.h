@@ -176,6 +176,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     // The lines seen last by the debugger and by the line trace, 65535 for none.
     std::uint16_t debug_last_line;
     std::uint16_t trace_last_line;
+
+    struct ob_found_classes* found_classes;  // answers of the global class search
+    std::uint32_t link_error;                // set when a reference to another group could not be resolved
 };
 
 struct COB_THIS : ob_this {
