@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "context.h"
 #include "engine.h"
+#include "fields.h"
 #include "group.h"
 #include "linker.h"
 #include "loader.h"
@@ -13,7 +14,6 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
-#include "typedef.h"
 #include "variables.h"
 
 // app.h
@@ -64,16 +64,10 @@
 [[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
+// fields.h
+[[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+
 // group.h
-[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
-                                               std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                      std::uint32_t*) {
-    return nullptr;
-}
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
@@ -115,14 +109,11 @@
 
 // prototypes.h
 [[gnu::weak]] std::uint32_t ob_type_process_protos(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+[[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
-
-// typedef.h
-[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}
