@@ -106,7 +106,7 @@ HANDLE CreateThread(std::size_t stack_size, THREADPROC start, void* argument, st
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
     int failed =
         stack_size ? pthread_attr_setstacksize(&attributes, (stack_size + 0xFFFF) & ~std::size_t{0xFFFF}) : 0;
-    auto data = std::make_unique<win::start_data>(std::move(record), start, argument);
+    std::unique_ptr<win::start_data> data(new win::start_data{std::move(record), start, argument});
     pthread_t started;
     if (!failed) failed = pthread_create(&started, &attributes, win::run, data.get());
     pthread_attr_destroy(&attributes);
