@@ -26,7 +26,7 @@ struct FN_RTDATA;
 struct shr_list;
 struct shr_lib;
 struct compiler_context;
-struct win_critical_section;
+struct CRITICAL_SECTION;
 class OB_OBJECT;
 class OB_REQUEST_QUEUE;
 class OB_DISPATCH_HANDLER;
@@ -121,7 +121,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_looksym* looksym_tables;
     COB_THIS* parent;
     std::uint32_t locked_menu_check;
-    win_critical_section* cs;
+    CRITICAL_SECTION* cs;
     OB_SharedObjectDirectory* shared_object_dir;
     struct trace_file* trace_file;
     std::uint32_t trace_flags;
@@ -161,9 +161,24 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t entry_size;
     shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
+    std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
+
+    // Types: where the walk over a group's types stands, and how much was collected of the type that is being
+    // declared.
+    ob_group* type_walk_group;
+    std::uint32_t type_walk_next;
+    std::uint32_t collected_enum_items;
+    std::uint32_t collected_prototypes;
 
     // The runtime error that was raised last, until it is handled.
     struct rt_error_record* current_error;
+
+    // The lines seen last by the debugger and by the line trace, 65535 for none.
+    std::uint16_t debug_last_line;
+    std::uint16_t trace_last_line;
+
+    struct ob_found_classes* found_classes;  // answers of the global class search
+    std::uint32_t link_error;                // set when a reference to another group could not be resolved
 };
 
 struct COB_THIS : ob_this {
@@ -174,11 +189,24 @@ struct COB_THIS : ob_this {
 };
 
 inline bool trace_active(const COB_THIS* session) { return shr_trace_active(session->trace); }
+// Writes a line of the category when tracing is on.
+template <typename... Arguments>
+void trace_line(const COB_THIS* session, std::uint32_t category, const char* format, Arguments... arguments) {
+    if (trace_active(session)) [[unlikely]] {
+        shr_trace_select(session->trace);
+        shr_trace_printf(category, format, arguments...);
+    }
+}
+// Traces write the low 32 bits of an address.
+inline std::uint32_t trace_address(const void* address) {
+    return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(address));
+}
 
 OV_EXPORT COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap);
 OV_EXPORT COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name);
 COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap);
-// A child session for another thread. Always gives 0.
+// A child session for another thread, with a heap, library list and group table of its own. It fails only when
+// memory runs out.
 OV_EXPORT ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session);
 // Frees everything the session owns and the record. End a run before.
 OV_EXPORT void ob_mgr_terminate(COB_THIS* session);
@@ -251,6 +279,19 @@ class session_lock {
     ~session_lock() { ob_leave_critical_section(session_); }
     session_lock(const session_lock&) = delete;
     session_lock& operator=(const session_lock&) = delete;
+
+  private:
+    COB_THIS* session_;
+};
+
+// Raises the session's nesting depth while script runs, or objects are made or released for another session.
+// Back at the level where the outermost of these began, a pending error is reported and garbage collected.
+class nesting_scope {
+  public:
+    explicit nesting_scope(COB_THIS* session) : session_(session) { ++session_->nesting_depth; }
+    ~nesting_scope();
+    nesting_scope(const nesting_scope&) = delete;
+    nesting_scope& operator=(const nesting_scope&) = delete;
 
   private:
     COB_THIS* session_;

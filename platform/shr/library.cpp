@@ -1,0 +1,250 @@
+#include "shr/library.h"
+
+#include "shr/library_image.h"
+#include "shr/library_store.h"
+
+#include <sys/stat.h>
+#include <unicode/uregex.h>
+#include <unistd.h>
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+
+using namespace shr::library;
+
+struct shr_lib {
+    enum class state { closed, reading, writing };
+
+    mapped_file file;  // holds what the store reads, for a library within a program
+    std::unique_ptr<store> entries;
+    state open = state::closed;
+    entry current;
+    std::size_t position = 0;
+};
+
+namespace {
+
+// The database takes no larger entry.
+constexpr std::size_t largest_entry = 999'000'000;
+
+std::uint32_t now() { return static_cast<std::uint32_t>(std::time(nullptr)); }
+
+std::u16string_view view(const char16_t* text) {
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+shr_lib* handle(mapped_file file, std::unique_ptr<store> entries) {
+    return entries ? new shr_lib{std::move(file), std::move(entries)} : nullptr;
+}
+
+bool same_file(const std::string& left, const std::string& right) {
+    struct stat one, other;
+    return stat(left.c_str(), &one) == 0 && stat(right.c_str(), &other) == 0 && one.st_dev == other.st_dev &&
+           one.st_ino == other.st_ino;
+}
+
+// Matches whole names. Nearly all patterns ask for an ending, as ".+\\.win$" does; these are compared here,
+// since the first regular expression of a process costs milliseconds.
+class name_pattern {
+  public:
+    explicit name_pattern(const char16_t* pattern) {
+        if (!take_ending(pattern ? view(pattern) : u".*"))
+            expression_ = uregex_open(pattern, -1, UREGEX_CASE_INSENSITIVE, nullptr, &status_);
+    }
+    ~name_pattern() { uregex_close(expression_); }
+    name_pattern(const name_pattern&) = delete;
+    name_pattern& operator=(const name_pattern&) = delete;
+
+    bool valid() const { return U_SUCCESS(status_); }
+    bool matches(std::u16string_view name) {
+        if (!expression_)
+            return name.size() >= ending_.size() + least_ &&
+                   same_name(name.substr(name.size() - ending_.size()), ending_);
+        uregex_setText(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
+        return uregex_matches(expression_, -1, &status_) && valid();
+    }
+
+  private:
+    bool take_ending(std::u16string_view pattern) {
+        if (!pattern.starts_with(u".*") && !pattern.starts_with(u".+")) return false;
+        least_ = pattern[1] == u'+';
+        pattern.remove_prefix(2);
+        if (pattern.ends_with(u'$')) pattern.remove_suffix(1);
+        if (pattern.starts_with(u"\\.")) {
+            ending_ = u'.';
+            pattern.remove_prefix(2);
+        }
+        ending_ += pattern;
+        return std::all_of(pattern.begin(), pattern.end(), [](char16_t unit) {
+            return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
+        });
+    }
+
+    std::u16string ending_;
+    std::size_t least_ = 0;  // characters before the ending
+    UErrorCode status_ = U_ZERO_ERROR;
+    URegularExpression* expression_ = nullptr;
+};
+
+}  // namespace
+
+std::int32_t shr_lib_create(shr_heap*, const char16_t* path, const char16_t* comment) {
+    if (view(path).empty() || names_shared_object(path)) return SHR_LIB_FAILED;
+    return store::create(file_path(path), comment);
+}
+
+std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
+    if (view(path).empty() || names_shared_object(path)) return SHR_LIB_FAILED;
+    std::string file = file_path(path);
+    if (unlink(file.c_str()) != 0) return SHR_LIB_FAILED;
+    // What a killed writer left would be taken for a part of the next library of this name.
+    unlink((file + "-journal").c_str());
+    return SHR_LIB_OK;
+}
+
+std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path) {
+    return shr_lib_close(shr_lib_open(heap, path, SHR_LIB_READ)) ? 2 : 0;
+}
+
+shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode, std::int32_t) {
+    if (view(path).empty()) return nullptr;
+    bool writable = mode != SHR_LIB_READ;
+    bool shared_object = names_shared_object(path);
+    if (shared_object) {
+        image_bytes image = registered_image(path);
+        if (!image.empty()) return writable ? nullptr : shr_lib_open_image(heap, image.data(), image.size());
+    }
+    std::string file = file_path(path);
+    if (!shared_object)
+        if (auto entries = store::open_file(file, writable)) return handle(mapped_file(), std::move(entries));
+    if (writable) return nullptr;
+    mapped_file mapped(file);
+    image_bytes image = find_image(mapped.bytes());
+    return image.empty() ? nullptr : handle(std::move(mapped), store::open_image(image));
+}
+
+shr_lib* shr_lib_open_image(shr_heap*, const void* bytes, std::size_t size) {
+    return handle(mapped_file(), store::open_image({static_cast<const std::byte*>(bytes), size}));
+}
+
+void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t size) {
+    register_image(name, {static_cast<const std::byte*>(bytes), size});
+}
+
+std::int32_t shr_lib_close(shr_lib* lib) {
+    delete lib;
+    return lib != nullptr;
+}
+
+std::int32_t shr_lib_begin(shr_lib* lib) { return lib->entries->begin(); }
+std::int32_t shr_lib_commit(shr_lib* lib) { return lib->entries->commit(); }
+void shr_lib_rollback(shr_lib* lib) { lib->entries->rollback(); }
+
+std::int32_t shr_lib_enum_entries(shr_lib* lib, const char16_t* pattern, shr_lib_entry_callback callback,
+                                  void* context) {
+    name_pattern wanted(pattern);
+    std::vector<listed_entry> all;
+    if (!wanted.valid() || lib->entries->list(all) != SHR_LIB_OK) return SHR_LIB_FAILED;
+    for (const listed_entry& one : all) {
+        if (!wanted.matches(one.name)) continue;
+        shr_lib_entry shown{{}, one.data.time, one.data.length, one.name.c_str()};
+        one.comment.copy(shown.comment, std::size(shown.comment) - 1);
+        callback(&shown, context);
+    }
+    return wanted.valid() ? SHR_LIB_OK : SHR_LIB_FAILED;
+}
+
+std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_entry_data* data) {
+    if (lib->open == shr_lib::state::reading && same_name(lib->current.name, view(entry))) {
+        *data = {lib->current.time, static_cast<std::uint32_t>(lib->current.bytes.size())};
+        return SHR_LIB_OK;
+    }
+    return lib->entries->info(view(entry), *data);
+}
+
+std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry) {
+    shr_lib_entry_data data;
+    return lib->entries->info(view(entry), data) == SHR_LIB_NO_ENTRY;
+}
+
+std::int32_t shr_lib_entry_open(shr_lib* lib, const char16_t* entry, std::int32_t mode,
+                                const char16_t* comment) {
+    lib->open = shr_lib::state::closed;
+    lib->position = 0;
+    if (mode == SHR_LIB_READ) {
+        int result = lib->entries->read(view(entry), lib->current);
+        if (result == SHR_LIB_OK) lib->open = shr_lib::state::reading;
+        return result;
+    }
+    if (!lib->entries->writable() || view(entry).empty()) return SHR_LIB_FAILED;
+    lib->current.name = entry;
+    lib->current.comment.reset();
+    if (comment) lib->current.comment = comment;
+    lib->current.bytes.clear();
+    lib->open = shr_lib::state::writing;
+    return SHR_LIB_OK;
+}
+
+std::uint32_t shr_lib_entry_read(shr_lib* lib, void* buffer, std::uint32_t length) {
+    if (lib->open != shr_lib::state::reading) return 0;
+    std::size_t moved = std::min<std::size_t>(length, lib->current.bytes.size() - lib->position);
+    if (moved) std::memcpy(buffer, lib->current.bytes.data() + lib->position, moved);
+    lib->position += moved;
+    return static_cast<std::uint32_t>(moved);
+}
+
+std::uint32_t shr_lib_entry_write(shr_lib* lib, const void* bytes, std::uint32_t length) {
+    if (lib->open != shr_lib::state::writing || length > largest_entry - lib->current.bytes.size()) return 0;
+    auto* start = static_cast<const std::byte*>(bytes);
+    lib->current.bytes.insert(lib->current.bytes.end(), start, start + length);
+    return length;
+}
+
+std::int32_t shr_lib_entry_close(shr_lib* lib) {
+    auto was = std::exchange(lib->open, shr_lib::state::closed);
+    if (was != shr_lib::state::writing) return SHR_LIB_OK;
+    lib->current.time = now();
+    return lib->entries->write(lib->current);
+}
+
+std::int32_t shr_lib_entry_delete(shr_lib* lib, const char16_t* entry) {
+    return lib->entries->remove(view(entry));
+}
+
+std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* name) {
+    entry copied;
+    int result = from->entries->read(view(name), copied);
+    return result == SHR_LIB_OK ? to->entries->write(copied) : result;
+}
+
+std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int32_t, const char16_t* from,
+                                const char16_t* to) {
+    std::unique_ptr<shr_lib, decltype(&shr_lib_close)> source(shr_lib_open(heap, from, SHR_LIB_READ_WRITE),
+                                                              shr_lib_close);
+    if (!source) return SHR_LIB_FAILED;
+    if (shr_lib_entry_missing(source.get(), entry)) return SHR_LIB_NO_ENTRY;
+    if (same_file(file_path(from), file_path(view(to)))) return SHR_LIB_OK;
+    std::unique_ptr<shr_lib, decltype(&shr_lib_close)> target(shr_lib_open(heap, to, SHR_LIB_READ_WRITE),
+                                                              shr_lib_close);
+    // The source stays locked for writers, or the entry that goes might be newer than the one that was
+    // copied.
+    if (!target || source->entries->begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
+    int result = shr_lib_entry_copy(source.get(), target.get(), entry);
+    if (result == SHR_LIB_OK) result = shr_lib_entry_delete(source.get(), entry);
+    return result == SHR_LIB_OK ? source->entries->commit() : result;
+}
+
+std::int32_t shr_lib_entry_read_text(shr_lib* lib, const char16_t* name, shr_heap* heap, char16_t** text,
+                                     std::int32_t* found) {
+    *text = nullptr;
+    entry read;
+    int result = lib->entries->read(view(name), read);
+    *found = result == SHR_LIB_OK;
+    if (result != SHR_LIB_OK) return result;
+    std::size_t length = read.bytes.size() / sizeof(char16_t);
+    *text = static_cast<char16_t*>(shr_heap_alloc(heap, (length + 1) * sizeof(char16_t), 0));
+    if (!*text) return SHR_LIB_FAILED;
+    if (length) std::memcpy(*text, read.bytes.data(), length * sizeof(char16_t));
+    (*text)[length] = 0;
+    return SHR_LIB_OK;
+}

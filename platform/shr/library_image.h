@@ -1,0 +1,45 @@
+// Libraries that lie in a program, a shared object or in memory.
+//
+// In a file, a library is either the section ".ov_library" of an ELF file, or it stands at the end, followed
+// by the 16 bytes {length in 64 bits, "ov_tail1"}. What stands at the end goes first; tools that strip a
+// program cut it off.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace shr::library {
+
+using image_bytes = std::span<const std::byte>;
+
+// A whole file, mapped for reading.
+class mapped_file {
+  public:
+    mapped_file() = default;
+    explicit mapped_file(const std::string& path);
+    mapped_file(mapped_file&& other) noexcept;
+    ~mapped_file();
+    mapped_file& operator=(mapped_file&&) = delete;
+    image_bytes bytes() const { return bytes_; }
+
+  private:
+    image_bytes bytes_;
+};
+
+// The library within a file's bytes; empty when there is none.
+image_bytes find_image(image_bytes file);
+// Puts a library at the end of a program.
+[[nodiscard]] bool append_image(const std::string& program, image_bytes library);
+
+void register_image(std::u16string_view name, image_bytes image);
+// By the last part of the path; empty when none has that name.
+image_bytes registered_image(std::u16string_view path);
+
+bool names_shared_object(std::u16string_view path);
+// The file in UTF-8 that a path means.
+std::string file_path(std::u16string_view path);
+
+}  // namespace shr::library

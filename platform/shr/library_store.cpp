@@ -1,0 +1,247 @@
+#include "shr/library_store.h"
+
+#include "shr/text.h"
+
+#include <sqlite3.h>
+
+namespace shr::library {
+
+namespace {
+
+constexpr int wait_milliseconds = 10'000;
+
+constexpr const char* sql[] = {
+    "SELECT time, length FROM entries WHERE key = ?1",
+    "SELECT time, comment, data FROM entries WHERE key = ?1",
+    "INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
+    "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5",
+    "DELETE FROM entries WHERE key = ?1",
+    "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
+};
+
+// The index holds all that a listing needs, which would otherwise touch a page for each entry.
+constexpr const char* schema =
+    "PRAGMA application_id = 0x4f564c42;"
+    "CREATE TABLE entries (position INTEGER PRIMARY KEY, name TEXT NOT NULL COLLATE NOCASE, key TEXT NOT "
+    "NULL UNIQUE,"
+    " comment TEXT NOT NULL, time INTEGER NOT NULL, length INTEGER AS (length(data)) STORED, data BLOB NOT "
+    "NULL);"
+    "CREATE INDEX listing ON entries (position, name, comment, time, length);";
+
+std::u16string folded(std::u16string_view name) {
+    std::u16string key(name);
+    for (char16_t& unit : key) unit = shr_fold_case(unit);
+    return key;
+}
+
+void bind_text(sqlite3_stmt* statement, int place, std::u16string_view text) {
+    sqlite3_bind_text16(statement, place, text.data(), static_cast<int>(text.size() * 2), SQLITE_TRANSIENT);
+}
+
+std::u16string text(sqlite3_stmt* statement, int column) {
+    auto* units = static_cast<const char16_t*>(sqlite3_column_text16(statement, column));
+    return units ? std::u16string(units, sqlite3_column_bytes16(statement, column) / 2) : std::u16string();
+}
+
+std::uint32_t number(sqlite3_stmt* statement, int column) {
+    return static_cast<std::uint32_t>(sqlite3_column_int64(statement, column));
+}
+
+// Ends the statement's read or write, which otherwise would keep its lock.
+struct reset_at_end {
+    sqlite3_stmt* statement;
+    ~reset_at_end() { sqlite3_reset(statement); }
+};
+
+// A path that SQLite takes as nothing else: neither ":memory:" nor "file:..." nor "", which have a meaning of
+// their own.
+std::string plain(const std::string& path) { return path.starts_with('/') ? path : "./" + path; }
+
+sqlite3* open(const std::string& path, int flags) {
+    sqlite3* database = nullptr;
+    if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {
+        sqlite3_close(database);
+        return nullptr;
+    }
+    sqlite3_busy_timeout(database, wait_milliseconds);
+    // A library from elsewhere may hold more than our table; none of it may run.
+    sqlite3_db_config(database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+    sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+    sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
+    return database;
+}
+
+}  // namespace
+
+bool same_name(std::u16string_view left, std::u16string_view right) {
+    return left.size() == right.size() && (left == right || folded(left) == folded(right));
+}
+
+int store::create(const std::string& path, const char16_t* comment) {
+    sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    if (!database) return SHR_LIB_FAILED;
+    store made(database, true);
+    // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
+    if (!made.execute("PRAGMA page_size = 8192")) return SHR_LIB_FAILED;
+    if (made.begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
+    if (made.prepare(find)) return SHR_LIB_EXISTS;
+    if (!made.execute(schema)) return SHR_LIB_FAILED;
+    if (comment && *comment) {
+        sqlite3_stmt* statement = nullptr;
+        sqlite3_prepare_v2(database, "INSERT INTO entries VALUES (0, '', '', ?1, 0, x'')", -1, &statement,
+                           nullptr);
+        bind_text(statement, 1, comment);
+        bool stored = sqlite3_step(statement) == SQLITE_DONE;
+        sqlite3_finalize(statement);
+        if (!stored) return SHR_LIB_FAILED;
+    }
+    return made.commit();
+}
+
+std::unique_ptr<store> store::open_file(const std::string& path, bool writable) {
+    sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE);
+    if (!database) return nullptr;
+    std::unique_ptr<store> opened(new store(database, writable));
+    if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
+    // Or a power cut could undo the last write.
+    if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
+    return opened->prepare(find) ? std::move(opened) : nullptr;
+}
+
+std::unique_ptr<store> store::open_image(std::span<const std::byte> image) {
+    sqlite3* database = open(":memory:", SQLITE_OPEN_READWRITE);
+    if (!database) return nullptr;
+    std::unique_ptr<store> opened(new store(database, false));
+    auto* bytes = reinterpret_cast<unsigned char*>(const_cast<std::byte*>(image.data()));
+    auto size = static_cast<sqlite3_int64>(image.size());
+    if (sqlite3_deserialize(database, "main", bytes, size, size, SQLITE_DESERIALIZE_READONLY) != SQLITE_OK)
+        return nullptr;
+    // Lets the database use the image's pages where they lie.
+    if (!opened->execute("PRAGMA mmap_size = 0x7fffffff")) return nullptr;
+    return opened->prepare(find) ? std::move(opened) : nullptr;
+}
+
+store::~store() {
+    for (sqlite3_stmt* statement : statements_) sqlite3_finalize(statement);
+    sqlite3_close(database_);
+}
+
+bool store::execute(const char* commands) {
+    return sqlite3_exec(database_, commands, nullptr, nullptr, nullptr) == SQLITE_OK;
+}
+
+sqlite3_stmt* store::prepare(statement which) {
+    sqlite3_stmt*& statement = statements_[which];
+    if (!statement)
+        sqlite3_prepare_v3(database_, sql[which], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+    return statement;
+}
+
+sqlite3_stmt* store::prepare_for(statement which, std::u16string_view name) {
+    // The empty name is the library's own row.
+    sqlite3_stmt* statement = name.empty() ? nullptr : prepare(which);
+    if (statement) bind_text(statement, 1, folded(name));
+    return statement;
+}
+
+int store::info(std::u16string_view name, shr_lib_entry_data& data) {
+    if (name.empty()) return SHR_LIB_NO_ENTRY;
+    sqlite3_stmt* statement = prepare_for(find, name);
+    if (!statement) return SHR_LIB_FAILED;
+    reset_at_end end{statement};
+    int result = sqlite3_step(statement);
+    if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
+    if (result != SQLITE_ROW) return SHR_LIB_FAILED;
+    data = {number(statement, 0), number(statement, 1)};
+    return SHR_LIB_OK;
+}
+
+int store::read(std::u16string_view name, entry& found) {
+    if (name.empty()) return SHR_LIB_NO_ENTRY;
+    sqlite3_stmt* statement = prepare_for(fetch, name);
+    if (!statement) return SHR_LIB_FAILED;
+    reset_at_end end{statement};
+    int result = sqlite3_step(statement);
+    if (result == SQLITE_DONE) return SHR_LIB_NO_ENTRY;
+    if (result != SQLITE_ROW) return SHR_LIB_FAILED;
+    auto* bytes = static_cast<const std::byte*>(sqlite3_column_blob(statement, 2));
+    std::size_t size = sqlite3_column_bytes(statement, 2);
+    // Without memory or with a damaged page there are no bytes, as with an empty entry.
+    if (!bytes && sqlite3_errcode(database_) != SQLITE_ROW) return SHR_LIB_FAILED;
+    found.name = name;
+    found.time = number(statement, 0);
+    found.comment = text(statement, 1);
+    found.bytes.assign(bytes, bytes + size);
+    return SHR_LIB_OK;
+}
+
+int store::change(sqlite3_stmt* statement) {
+    // A full disk ends the group by itself; what follows must not be stored alone.
+    if (grouped_ && sqlite3_get_autocommit(database_)) return SHR_LIB_FAILED;
+    int result = sqlite3_step(statement);
+    sqlite3_reset(statement);
+    sqlite3_clear_bindings(statement);
+    if (result == SQLITE_DONE) return SHR_LIB_OK;
+    group_failed_ = grouped_;
+    return SHR_LIB_FAILED;
+}
+
+int store::write(const entry& written) {
+    sqlite3_stmt* statement = writable_ ? prepare_for(put, written.name) : nullptr;
+    if (!statement) return SHR_LIB_FAILED;
+    bind_text(statement, 2, written.name);
+    if (written.comment)
+        bind_text(statement, 3, *written.comment);
+    else
+        sqlite3_bind_null(statement, 3);
+    sqlite3_bind_int64(statement, 4, written.time);
+    // A null pointer would bind null instead of no bytes.
+    const void* bytes = written.bytes.empty() ? "" : static_cast<const void*>(written.bytes.data());
+    if (sqlite3_bind_blob64(statement, 5, bytes, written.bytes.size(), SQLITE_STATIC) != SQLITE_OK) {
+        group_failed_ = grouped_;
+        return SHR_LIB_FAILED;
+    }
+    return change(statement);
+}
+
+int store::remove(std::u16string_view name) {
+    if (name.empty()) return SHR_LIB_NO_ENTRY;
+    sqlite3_stmt* statement = writable_ ? prepare_for(erase, name) : nullptr;
+    if (!statement) return SHR_LIB_FAILED;
+    int result = change(statement);
+    return result == SHR_LIB_OK && sqlite3_changes(database_) == 0 ? SHR_LIB_NO_ENTRY : result;
+}
+
+int store::list(std::vector<listed_entry>& entries) {
+    sqlite3_stmt* statement = prepare(names);
+    if (!statement) return SHR_LIB_FAILED;
+    reset_at_end end{statement};
+    int result;
+    while ((result = sqlite3_step(statement)) == SQLITE_ROW)
+        entries.push_back(
+            {text(statement, 0), text(statement, 1), {number(statement, 2), number(statement, 3)}});
+    return result == SQLITE_DONE ? SHR_LIB_OK : SHR_LIB_FAILED;
+}
+
+int store::begin() {
+    if (!writable_ || grouped_ || !execute("BEGIN IMMEDIATE")) return SHR_LIB_FAILED;
+    grouped_ = true;
+    group_failed_ = false;
+    return SHR_LIB_OK;
+}
+
+int store::commit() {
+    if (!grouped_ || group_failed_ || sqlite3_get_autocommit(database_) || !execute("COMMIT")) {
+        rollback();
+        return SHR_LIB_FAILED;
+    }
+    grouped_ = false;
+    return SHR_LIB_OK;
+}
+
+void store::rollback() {
+    if (grouped_ && !sqlite3_get_autocommit(database_)) execute("ROLLBACK");
+    grouped_ = false;
+}
+
+}  // namespace shr::library

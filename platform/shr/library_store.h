@@ -1,0 +1,83 @@
+// One library as a database with one table of entries. Statuses are those of shr_lib_status.
+//
+// Columns: position gives the order; name is for people and tools; key is the name with its case folded,
+// which alone decides whether two names are the same. The row at position 0 has no name and holds the
+// library's own comment.
+//
+// A process must not open and close a library by other means while it is open here: closing any descriptor of
+// a file drops the locks that the database holds on it.
+#pragma once
+
+#include "shr/library.h"
+
+#include <array>
+#include <cstddef>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace shr::library {
+
+struct entry {
+    std::u16string name;
+    std::optional<std::u16string> comment;
+    std::uint32_t time = 0;
+    std::vector<std::byte> bytes;
+};
+
+struct listed_entry {
+    std::u16string name;
+    std::u16string comment;
+    shr_lib_entry_data data;
+};
+
+class store {
+  public:
+    // A missing library is made, with the comment if there is one; SHR_LIB_EXISTS leaves a present one as it
+    // is.
+    [[nodiscard]] static int create(const std::string& path, const char16_t* comment);
+    // Null when the file is no library. Without writing, a library is still opened so that the remains of a
+    // killed writer can be undone.
+    [[nodiscard]] static std::unique_ptr<store> open_file(const std::string& path, bool writable);
+    [[nodiscard]] static std::unique_ptr<store> open_image(std::span<const std::byte> image);
+    ~store();
+    store(const store&) = delete;
+    store& operator=(const store&) = delete;
+
+    bool writable() const { return writable_; }
+    [[nodiscard]] int info(std::u16string_view name, shr_lib_entry_data& data);
+    [[nodiscard]] int read(std::u16string_view name, entry& found);
+    // Without a comment a replaced entry keeps its own.
+    [[nodiscard]] int write(const entry& written);
+    [[nodiscard]] int remove(std::u16string_view name);
+    [[nodiscard]] int list(std::vector<listed_entry>& entries);
+
+    [[nodiscard]] int begin();
+    [[nodiscard]] int commit();
+    void rollback();
+
+  private:
+    enum statement { find, fetch, put, erase, names, statement_count };
+
+    store(sqlite3* database, bool writable) : database_(database), writable_(writable) {}
+    bool execute(const char* sql);
+    sqlite3_stmt* prepare(statement which);
+    sqlite3_stmt* prepare_for(statement which, std::u16string_view name);
+    int change(sqlite3_stmt* statement);
+
+    sqlite3* database_;
+    bool writable_;
+    bool grouped_ = false;
+    bool group_failed_ = false;
+    std::array<sqlite3_stmt*, statement_count> statements_{};
+};
+
+bool same_name(std::u16string_view left, std::u16string_view right);
+
+}  // namespace shr::library

@@ -1,0 +1,70 @@
+#include <cerrno>
+#include <csignal>
+
+#include <ucontext.h>
+
+#include "app.h"
+#include "engine.h"
+#include "messages.h"
+#include "ole.h"
+#include "win/module.h"
+
+// What happens when the runtime is loaded and unloaded.
+
+namespace {
+
+HMODULE own_module;
+struct sigaction previous_handler;
+
+// The instruction runs again when the handler returns, so its trap must be switched off first.
+void mask_arithmetic_traps(void* state) {
+    constexpr std::uint32_t masks = 0x1F80, flags = 0x3F;
+    fpregset_t registers = static_cast<ucontext_t*>(state)->uc_mcontext.fpregs;
+    registers->mxcsr = (registers->mxcsr | masks) & ~flags;
+    registers->cwd |= flags;
+    registers->swd &= static_cast<std::uint16_t>(~(flags | 0x80));
+}
+
+// Floating-point faults only leave ERANGE behind. Integer division by zero has no result to go on with: it goes to
+// whoever handled the signal before.
+void vmFpeSignalHandler(int signal, siginfo_t* info, void* state) {
+    bool integer_fault = info->si_code == FPE_INTDIV || info->si_code == FPE_INTOVF;
+    if (!integer_fault) {
+        if (info->si_code > 0) mask_arithmetic_traps(state);
+        errno = ERANGE;
+    } else if (previous_handler.sa_flags & SA_SIGINFO) {
+        previous_handler.sa_sigaction(signal, info, state);
+    } else if (previous_handler.sa_handler != SIG_DFL && previous_handler.sa_handler != SIG_IGN) {
+        previous_handler.sa_handler(signal);
+    } else {
+        std::signal(signal, SIG_DFL);
+    }
+}
+
+void install_arithmetic_handler() {
+    struct sigaction action {};
+    action.sa_sigaction = vmFpeSignalHandler;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    sigaction(SIGFPE, &action, &previous_handler);
+}
+
+__attribute__((constructor)) void attach() { vmProcessAttach(win::module_of(&own_module)); }
+__attribute__((destructor)) void detach() { vmProcessDetach(0); }
+
+}  // namespace
+
+std::uint32_t vmProcessAttach(HMODULE module) {
+    own_module = module;
+    engine::register_messages();
+    install_arithmetic_handler();
+    if (FN_ProcessAttach(module)) OVROI_ProcessAttach(module);
+    return 1;
+}
+
+std::uint32_t vmProcessDetach(std::uint32_t flag) {
+    OVROI_ProcessDetach();
+    FN_ProcessDetach(flag);
+    return 1;
+}
+
+HMODULE vmGetInstance() { return own_module; }

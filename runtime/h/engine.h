@@ -1,0 +1,52 @@
+// What the execution engine gives the other subsystems: runs, errors, and objects by class name.
+#pragma once
+
+#include "session.h"
+
+using HMODULE = struct win_module_handle*;
+
+// A runtime error. Numbers and texts are those of the message table; a record holds the number less the start of
+// its range (rt_normalize_error_id). Records that the functions below give out own all their texts.
+struct rt_error_record {
+    COB_THIS* session;
+    char16_t* text;
+    std::uint16_t number;
+    std::uint16_t line;
+    char16_t* group_name;
+    char16_t* class_name;
+    char16_t* routine_name;
+};
+static_assert(sizeof(rt_error_record) == 48);
+
+// Raise a runtime error. They return: 1, the caller finishes its step at once; 0, the run is ending. Further
+// arguments fill the message: UTF-16 texts for %s, 32-bit numbers for %d, %ld and %x.
+OV_EXPORT std::uint32_t rt_error(COB_THIS* session, std::uint32_t message);
+OV_EXPORT std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...);
+// The record becomes the session's current error; the caller keeps it.
+OV_EXPORT std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error,
+                                              const char16_t* exception_class);
+// New records, freed with rt_free_error_struct; null when memory runs out.
+OV_EXPORT rt_error_record* rt_build_error_struct(COB_THIS* session, std::uint32_t message, ...);
+// A copy of the current error in the heap of the second session; null when there is none.
+OV_EXPORT rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* allocating_session);
+OV_EXPORT void rt_free_error_struct(COB_THIS* session, rt_error_record* error);
+OV_EXPORT std::uint16_t rt_normalize_error_id(COB_THIS* session, std::uint32_t message);
+// A copy of a message, cut at 999 characters; empty for an unknown number.
+OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t message, shr_subpool subpool);
+// The work that is due when script nesting comes back to the outermost level.
+OV_EXPORT void rt_hit_level_0(COB_THIS* session);
+
+// The runtime's environment and runs.
+OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
+OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
+OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
+OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);
+// The module of a library that programs call, loaded once; null when it can't be.
+OV_EXPORT HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status);
+
+// 1 when an instance of the globally named class was made.
+OV_EXPORT std::uint32_t rt_create_obinst(COB_THIS* session, const char16_t* class_name, OB_OBJECT** object);
+
+OV_EXPORT std::uint32_t vmProcessAttach(HMODULE module);
+OV_EXPORT std::uint32_t vmProcessDetach(std::uint32_t flag);
+OV_EXPORT HMODULE vmGetInstance();

@@ -1,0 +1,67 @@
+// Objects whose operations are called by position.
+//
+// Their destructor is one of these operations, so their classes have no virtual one, which would take two
+// places. Such an object comes from the process allocator: make() builds it, destroy() is the body of its
+// destructor slot, which each class that has instances writes in one line:
+//
+//     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+#pragma once
+
+#include <cstdint>
+#include <new>
+#include <utility>
+
+#include "shr/heap.h"
+
+namespace slots {
+
+// The flag that has the destructor slot free the memory too.
+inline constexpr std::uint32_t free_memory = 1;
+
+// Null when memory runs out.
+template <typename T, typename... Arguments>
+[[nodiscard]] T* make(Arguments&&... arguments) {
+    void* block = shr_new(sizeof(T));
+    return block ? new (block) T(std::forward<Arguments>(arguments)...) : nullptr;
+}
+
+template <typename T>
+void* destroy(T* object, std::uint32_t flags) {
+    object->~T();
+    if (flags & free_memory) shr_delete(object);
+    return object;
+}
+
+// Holds one count of an object.
+template <typename T>
+class counted {
+  public:
+    counted() = default;
+    explicit counted(T* object) : object_(object) {
+        if (object_) object_->AddRef();
+    }
+    // Takes over a count that the caller has.
+    static counted adopt(T* object) {
+        counted holder;
+        holder.object_ = object;
+        return holder;
+    }
+    counted(counted&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    counted& operator=(counted&& other) noexcept {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~counted() {
+        if (object_) object_->Release();
+    }
+
+    T* get() const { return object_; }
+    T* operator->() const { return object_; }
+    explicit operator bool() const { return object_ != nullptr; }
+    [[nodiscard]] T* release() { return std::exchange(object_, nullptr); }
+
+  private:
+    T* object_ = nullptr;
+};
+
+}  // namespace slots

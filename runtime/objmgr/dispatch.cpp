@@ -1,0 +1,168 @@
+#include "dispatch.h"
+
+#include "objects.h"
+#include "session.h"
+#include "win/guard.h"
+
+namespace {
+
+constexpr std::uint32_t trace_dispatch = 38;
+
+void trace_request(COB_THIS* session, const char* format, const OB_REQUEST_QUEUE* queue,
+                   const void* request) {
+    trace_line(session, trace_dispatch, format, trace_address(queue), trace_address(request));
+}
+
+// The request crashed. It gives back what it holds; one that crashes in that too is freed at once and
+// forgotten.
+ob_status abort_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST*& request) {
+    trace_request(session, "Queue(%08X) Request Aborted: (%08X)\n", queue, request);
+    ob_status result = status::fail;
+    auto failure = win::guard([&] { result = request->abort(session); });
+    if (!failure) return result;
+    shr_log_exception(&*failure, "executeOneRequest 2");
+    trace_request(session, "Queue(%08X) ABORT Aborted: (%08X)\n", queue, request);
+    failure = win::guard([&] { request->destroy(slots::free_memory); });
+    if (failure) shr_log_exception(&*failure, "executeOneRequest 3");
+    request = nullptr;
+    return status::fail;
+}
+
+ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* request) {
+    // Asked now: the request may be gone afterwards.
+    bool synchronous = request->isSynchronous();
+    OVIID outer_call_id;
+    if (synchronous) {
+        queue->getCurrentCallId(&outer_call_id);
+        OVIID call_id;
+        request->getCallId(&call_id);
+        queue->setCurrentCallId(&call_id);
+    }
+    std::int32_t depth = session->nesting_depth;
+    ob_status result = status::fail;
+    if (auto failure = win::guard([&] { result = request->execute(session); })) {
+        shr_log_exception(&*failure, "executeOneRequest 1");
+        // What the crash cut off can't lower it any more.
+        session->nesting_depth = depth;
+        result = abort_request(session, queue, request);
+    } else {
+        trace_line(session, trace_dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
+                   trace_address(queue), trace_address(request), result);
+    }
+    if (request) request->Release();
+    if (synchronous) queue->setCurrentCallId(&outer_call_id);
+    return result;
+}
+
+// One message, or the idle call when there is none.
+ob_status pump_message(COB_THIS* session, std::uint32_t* taken, std::uint32_t* exit) {
+    *taken = 0;
+    OB_DISPATCH_HANDLER* handler = session->dispatch_handler;
+    if (!handler) return status::nothing_done;
+    ob_status result = handler->dispatchMessage(taken, exit);
+    if (result >= 0 && !*exit && !*taken) handler->onIdle();
+    return *taken ? result : status::nothing_done;
+}
+
+// One request, or else one message. False when the loop can't go on; what a request answers or suffers never
+// ends it.
+bool dispatch_step(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode, std::uint32_t pump,
+                   std::uint32_t* more, std::uint32_t* exit, ob_status* result) {
+    std::uint32_t worked = 0;
+    bool failed = false;
+    OB_REQUEST* request = nullptr;
+    *result = queue->nextRequest(mode, &request);
+    if (*result < 0) {
+        *exit = 1;
+        failed = true;
+        trace_line(session, trace_dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
+                   *result);
+    } else if (request) {
+        *result = run_request(session, queue, request);
+        worked = 1;
+        if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
+    } else if (!*exit && mode != queue_nested && pump) {
+        *result = pump_message(session, &worked, exit);
+        failed = *result < 0;
+    }
+    if (session->local_session && session->local_session->getCloseState() != session_open) *exit = 1;
+    *more = queue->hasRequests(mode) && (*exit || worked);
+    return !failed;
+}
+
+bool may_dispatch(COB_THIS* session) { return session->request_queue && ob_is_owner_thread(session); }
+
+}  // namespace
+
+OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPATCH_HANDLER* handler) {
+    OB_DISPATCH_HANDLER* previous = std::exchange(session->dispatch_handler, handler);
+    if (previous) previous->setSession(nullptr);
+    if (handler) handler->setSession(session);
+    return previous;
+}
+
+ob_status ob_dispatch_next_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode,
+                                   std::uint32_t pump, std::uint32_t* more, std::uint32_t* exit) {
+    ob_status result;
+    dispatch_step(session, queue, mode, pump, more, exit, &result);
+    return result;
+}
+
+ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only, std::uint32_t pump,
+                                    std::uint32_t* more) {
+    std::uint32_t exit = 0;
+    return ob_dispatch_next_request(session, session->request_queue,
+                                    local_only ? queue_nested_and_local : queue_all, pump, more, &exit);
+}
+
+ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std::uint32_t exit_on_idle) {
+    OB_REQUEST_QUEUE* queue = session->request_queue;
+    if (!may_dispatch(session)) return status::fail;
+    trace_line(session, trace_dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));
+    std::uint32_t mode = local_only ? queue_nested_and_local : queue_all;
+    std::uint32_t outer_state = queue->setDispatchState(1);
+    std::uint32_t exit = 0, more = 1, waited = 1;
+    ob_status result = status::ok;
+    for (;;) {
+        if (!more) {
+            if (exit || exit_on_idle) break;
+            waited = queue->waitForRequest(mode);
+            if (!waited) break;
+        }
+        if (!dispatch_step(session, queue, mode, 1, &more, &exit, &result)) break;
+    }
+    trace_line(session, trace_dispatch,
+               "Queue(%08X) exiting ob_run_dispatch_loop: bExitLoop(%d), bExitOnIdle(%d), bWaitResult(%d) "
+               "result(%08X)\n",
+               trace_address(queue), exit, exit_on_idle, waited, result);
+    queue->setDispatchState(outer_state);
+    return result;
+}
+
+ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
+    *reply = nullptr;
+    OB_REQUEST_QUEUE* queue = session->request_queue;
+    if (!may_dispatch(session)) return status::fail;
+    trace_line(session, trace_dispatch, "Queue(%08X) ob_wait_for_reply: \n", trace_address(queue));
+    std::uint32_t exit = 0, more = 1, waited = 1;
+    ob_status result = status::ok;
+    // The reply is looked for before each wait: a request that ran meanwhile may have used up the wake-up.
+    while (!queue->isReplyReady()) {
+        if (!more) {
+            if (!exit) waited = queue->waitForRequest(queue_nested);
+            if (exit || !waited || queue->isReplyReady()) break;
+        }
+        if (!dispatch_step(session, queue, queue_nested, 1, &more, &exit, &result)) break;
+    }
+    if (queue->isReplyReady()) {
+        result = queue->popReply(reply);
+    } else {
+        queue->dropReplyFrame();
+        result = status::no_reply;
+    }
+    trace_line(
+        session, trace_dispatch,
+        "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
+        trace_address(queue), trace_address(*reply), exit, waited, result);
+    return result;
+}

@@ -1,0 +1,73 @@
+#include "liblist.h"
+#include "reflection.h"
+#include "requestqueue.h"
+
+// The run mode, and what brackets a run.
+
+namespace {
+
+void free_call_stack(COB_THIS* session) {
+    shr_list* stack = session->call_stack_list;
+    if (!stack) return;
+    // Each element begins with the address of the block it owns.
+    while (void* element = shr_list_first(stack)) {
+        shr_list_remove_current(stack);
+        shr_heap_free(session->heap, *static_cast<void**>(element));
+        shr_heap_free(session->heap, element);
+    }
+    shr_list_destroy(stack);
+    session->call_stack_list = nullptr;
+}
+
+// The mode after a run: back to design, or to debugging when the next run starts.
+void leave_run_mode(COB_THIS* session) {
+    if (session->run_mode == mode_design && session->debug_pending) {
+        session->run_mode = mode_debug;
+        session->debug_pending = 0;
+        return;
+    }
+    if (session->run_mode == mode_debug) session->debug_pending = 1;
+    ob_free_liblist_entry_lists(session);
+    if (session->run_mode != mode_run) session->run_mode = mode_design;
+}
+
+}  // namespace
+
+std::uint32_t ob_get_mode(COB_THIS* session) { return session->run_mode; }
+
+std::uint32_t ob_set_mode(COB_THIS* session, std::uint32_t mode) {
+    std::uint32_t old = session->run_mode;
+    // The minimal mode sees other entries than the rest.
+    bool entries_change = (mode == mode_minimal) != (old == mode_minimal);
+    if (entries_change || (old == mode_debug && mode != mode_debug)) ob_free_liblist_entry_lists(session);
+    session->run_mode = mode;
+    return old;
+}
+
+void ob_set_runtime(COB_THIS* session, std::uint32_t flag) {
+    if (session->runtime_flag)
+        leave_run_mode(session);
+    else if (flag && session->run_mode == mode_design)
+        session->run_mode = mode_started_from_design;
+    session->runtime_flag = flag;
+}
+
+std::uint32_t ob_run_start_prepare(COB_THIS* session) {
+    session->expr_stack_top = session->expr_stack_base;
+    if (session->run_mode != mode_run) ob_clear_unlocked_groups(session);
+    ob_set_runtime(session, 1);
+    return ob_init_locked_groups(session);
+}
+
+void ob_run_stop_cleanup(COB_THIS* session) {
+    if (session->request_queue) session->request_queue->cancelAllRequests();
+    ob_grow_group_table(session);
+    ob_reset_locked_groups(session);
+    free_call_stack(session);
+    ob_clear_unlocked_groups(session);
+    ob_free_reflection_sessions(session);
+    if (session->runtime_flag) leave_run_mode(session);
+    session->runtime_flag = 0;
+    ob_class_id application;
+    if (session->run_mode != mode_run) ob_get_appl_info(session, &application);
+}

@@ -1,0 +1,95 @@
+#include "app.h"
+#include "engine.h"
+#include "win/com.h"
+#include "win/guard.h"
+
+// The threads of sessions that have none of their own.
+
+namespace {
+
+constexpr std::uint32_t trace_dispatch = 38;
+
+struct thread_start {
+    COB_THIS* session;
+    HANDLE ready;
+};
+
+void serve(COB_THIS* session) {
+    trace_line(session, trace_dispatch, "Activating Session: obthis(%08X)\n", trace_address(session));
+    {
+        objmgr::session_lock lock(session);
+        session->thread_active = 1;
+    }
+    rt_move_thread(session);
+    while (!session->request_queue->isExitingOrShutDown()) FN_RunMessageLoop(session);
+    trace_line(session, trace_dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
+}
+
+// A crash has cut off the loops that ran.
+void forget_loops(COB_THIS* session) {
+    session->dispatch_handler = nullptr;
+    session->nesting_depth = 0;
+    if (session->rtdata) session->rtdata->loop_depth = 0;
+    session->request_queue->setDispatchState(0);
+}
+
+// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on the
+// session belongs to that caller, unless this thread was told to destroy it.
+void leave(COB_THIS* session) {
+    if (!session->request_queue->release_owner()) return;
+    trace_line(session, trace_dispatch, "Deferred Delete of session: obthis(%08X)\n", trace_address(session));
+    FN_RuntimeDestroy(session);
+}
+
+std::uint32_t ob_session_thread_main(void* argument) {
+    auto* start = static_cast<thread_start*>(argument);
+    COB_THIS* session = start->session;
+    // The starter still waits, so nobody uses the heap.
+    shr_heap_adopt(session->heap);
+    SetEvent(start->ready);
+    OleInitialize(nullptr);
+    if (auto failure = win::guard([session] { serve(session); })) {
+        shr_log_exception(&*failure, "ob_start_of_seperate_thread");
+        forget_loops(session);
+    }
+    if (auto failure = win::guard([session] { leave(session); }))
+        shr_log_exception(&*failure, "ob_start_of_seperate_thread");
+    rt_clear_thread();
+    OleUninitialize();
+    return 0;
+}
+
+}  // namespace
+
+ob_status ob_activate_session(COB_THIS* session) {
+    objmgr::session_lock lock(session);
+    if (session->owner_thread != no_thread) return status::fail;
+    thread_start start{session, CreateEventW(false, false)};
+    if (!start.ready) return status::fail;
+    std::uint32_t thread_id;
+    HANDLE thread = CreateThread(0, ob_session_thread_main, &start, &thread_id);
+    if (thread) {
+        session->owner_thread = thread_id;
+        WaitForSingleObject(start.ready, INFINITE);
+        CloseHandle(thread);
+    }
+    CloseHandle(start.ready);
+    return thread ? status::ok : status::fail;
+}
+
+ob_status ob_deactivate_session(COB_THIS* session, std::uint32_t delete_runtime) {
+    {
+        objmgr::session_lock lock(session);
+        session->delete_after_deactivate = delete_runtime;
+    }
+    bool unowned = false;
+    ob_status result = session->request_queue->stop(&unowned);
+    if (result < 0) return result;
+    if (delete_runtime) {
+        // Its thread has ended already, so nobody else does it.
+        if (unowned) FN_RuntimeDestroy(session);
+    } else if (ob_is_owner_thread(session)) {
+        shr_heap_adopt(session->heap);
+    }
+    return result;
+}

@@ -1,0 +1,68 @@
+#include <gtest/gtest.h>
+
+#include "app.h"
+#include "testrequest.h"
+#include "testsession.h"
+
+namespace {
+
+// A session whose message loop runs on this thread.
+class MessageLoop : public testing::Test {
+  protected:
+    MessageLoop() {
+        FN_Init(session, session->heap, nullptr, 1);
+        session->owner_thread = GetCurrentThreadId();
+    }
+    ~MessageLoop() { FN_Uninit(session); }
+
+    void later(test_request::action action) {
+        ob_add_request(session, make_request(request_kind::local_async, std::move(action)).get());
+    }
+
+    test_session session;
+};
+
+}  // namespace
+
+TEST_F(MessageLoop, QuitEndsTheInnermostLoopAlone) {
+    std::vector<std::uint32_t> depths;
+    later([&](COB_THIS* in) {
+        depths.push_back(in->rtdata->loop_depth);
+        later([&](COB_THIS* inner) {
+            depths.push_back(inner->rtdata->loop_depth);
+            // Neither of these ends the loop.
+            PostThreadMessageW(GetCurrentThreadId(), 0x808, 0, 0);
+            PostThreadMessageW(GetCurrentThreadId(), WM_USER, 0, 0);
+            PostQuitMessage(0);
+            return status::ok;
+        });
+        FN_RunMessageLoop(in);
+        depths.push_back(in->rtdata->loop_depth);
+        PostQuitMessage(0);
+        return status::ok;
+    });
+    FN_RunMessageLoop(session);
+    EXPECT_EQ(depths, (std::vector<std::uint32_t>{1, 2, 1}));
+    EXPECT_EQ(session->rtdata->loop_depth, 0u);
+    EXPECT_EQ(session->dispatch_handler, nullptr);
+}
+
+TEST_F(MessageLoop, CountedExitsEndOneLoopEach) {
+    int ended = 0;
+    later([&](COB_THIS* in) {
+        in->rtdata->loop_exit_count = 1;  // for the outer loop; the inner one must not take it
+        later([&](COB_THIS* inner) {
+            EXPECT_EQ(inner->rtdata->loop_exit_count, 0);
+            inner->rtdata->loop_exit_count = 1;
+            PostThreadMessageW(GetCurrentThreadId(), WM_NULL, 0, 0);
+            return status::ok;
+        });
+        FN_RunMessageLoop(in);
+        ++ended;
+        PostThreadMessageW(GetCurrentThreadId(), WM_NULL, 0, 0);
+        return status::ok;
+    });
+    FN_RunMessageLoop(session);
+    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(session->rtdata->loop_exit_count, 0);
+}
