@@ -92,7 +92,7 @@ int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t la
     return -1;
 }
 
-// Keys come with their characters, so there is never one to add.
+// No window has a keyboard yet, so no key can give a character.
 bool TranslateMessage(const MSG*) { return false; }
 
 LRESULT DispatchMessageW(const MSG* message) {

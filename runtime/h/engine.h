@@ -5,8 +5,8 @@
 
 using HMODULE = struct win_module_handle*;
 
-// A runtime error. Numbers and texts are those of the message table; a record holds the number less the start of
-// its range (rt_normalize_error_id). Records that the functions below give out own all their texts.
+// A runtime error. Numbers and texts are those of the message table; a record holds the number less the start
+// of its range (rt_normalize_error_id). Records that the functions below give out own all their texts.
 struct rt_error_record {
     COB_THIS* session;
     char16_t* text;

@@ -205,8 +205,8 @@ inline std::uint32_t trace_address(const void* address) {
 OV_EXPORT COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap);
 OV_EXPORT COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name);
 COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap);
-// A child session for another thread, with a heap, library list and group table of its own. It fails only when
-// memory runs out.
+// A child session for another thread, with a heap, library list and group table of its own. It fails only
+// when memory runs out.
 OV_EXPORT ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session);
 // Frees everything the session owns and the record. End a run before.
 OV_EXPORT void ob_mgr_terminate(COB_THIS* session);

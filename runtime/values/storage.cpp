@@ -1,7 +1,7 @@
 #include "session.h"
 
-// The expression stack's memory, and the parameter blocks of external calls, whose usable area starts 8 bytes after
-// the start of their allocation.
+// The expression stack's memory, and the parameter blocks of external calls, whose usable area starts 8 bytes
+// after the start of their allocation.
 
 namespace {
 
