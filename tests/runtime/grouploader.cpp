@@ -90,7 +90,7 @@ TEST_F(Groups, InTwoLibrariesComeFromTheFirst) {
     writer.put(second, u"w_main.win", 2);
     for (bool turned : {false, true}) {
         test_session session(system.path());
-        set_libraries(session, turned ? std::initializer_list{&second, &first} : std::initializer_list{&first, &second});
+        set_libraries(session, turned ? std::initializer_list<const test_library*>{&second, &first} : std::initializer_list<const test_library*>{&first, &second});
         ob_index id = ob_group_reference(session, nullptr, u"w_main", 16522);
         ASSERT_NE(id, no_index);
         EXPECT_EQ(count_of(session, find_group(session, id)), turned ? 2u : 1u);
@@ -269,8 +269,8 @@ TEST_F(GroupsThreads, SurviveChangesOfLibraries) {
             ASSERT_TRUE(group);
             std::uint16_t id = group->id;
             if (random() % 2) {
-                set_libraries(session, random() % 2 ? std::initializer_list{&first, &second}
-                                                    : std::initializer_list{&second, &first});
+                set_libraries(session, random() % 2 ? std::initializer_list<const test_library*>{&first, &second}
+                                                    : std::initializer_list<const test_library*>{&second, &first});
                 ASSERT_EQ(find_group(session, id), group);
                 ASSERT_TRUE(load(session, second, u"w_c.win"));
             }
