@@ -173,4 +173,5 @@
 // variables.h
 [[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
 [[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
+[[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}
