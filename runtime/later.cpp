@@ -1,12 +1,10 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
-#include "arrays.h"
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
 #include "context.h"
-#include "convert.h"
 #include "engine.h"
 #include "fields.h"
 #include "group.h"
@@ -31,25 +29,6 @@
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return false; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
-
-// arrays.h
-[[gnu::weak]] ob_array* ob_narray_create_static(COB_THIS*, shr_subpool, std::uint32_t, std::uint32_t,
-                                                std::uint16_t, std::uint16_t, const ob_array_bound*,
-                                                std::uint16_t, std::uint32_t, std::uint16_t,
-                                                ob_item_callback) {
-    return nullptr;
-}
-[[gnu::weak]] ob_array* ob_init_array(COB_THIS*, const ob_arraydef*, ob_group*, std::uint16_t,
-                                      std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_init_array_field(COB_THIS*, value_record*, std::uint16_t) {}
-[[gnu::weak]] std::uint32_t ob_array_item_init_callback(COB_THIS*, ob_array*, value_record*) { return 0; }
-[[gnu::weak]] void ob_remove_array_data(COB_THIS*, ob_array*, std::uint16_t) {}
-[[gnu::weak]] value_record* ot_array_index(COB_THIS*, ob_array*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] std::uint32_t ot_array_num_items(COB_THIS*, const ob_array*) { return 0; }
-[[gnu::weak]] ob_array* ot_copy_array(COB_THIS*, ob_array*) { return nullptr; }
-[[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
 
 // assign.h
 [[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
@@ -85,6 +64,12 @@
                                         std::uint32_t*) {
     return 0;
 }
+[[gnu::weak]] std::int32_t ob_find_type_ancestor(COB_THIS*, ob_group*, ob_class_id, ob_group*, ob_class_id) {
+    return 0;
+}
+[[gnu::weak]] ob_class_id ob_get_ancestor_system_class(COB_THIS*, ob_group**, ob_class_id) {
+    return no_class;
+}
 [[gnu::weak]] ob_flag ob_is_ancestor_newer(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 [[gnu::weak]] std::uint32_t ob_type_declare_vtab(COB_THIS*, ob_group*, ob_class_id, ob_class_id,
                                                  std::uint32_t*) {
@@ -95,13 +80,6 @@
 
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
-
-// convert.h
-[[gnu::weak]] void ot_dup_heap_cell(COB_THIS*, value_record*) {}
-[[gnu::weak]] void ot_dup_value_data(COB_THIS*, std::uint16_t, value_record*, std::uint32_t, std::uint32_t,
-                                     std::uint32_t) {}
-[[gnu::weak]] void ot_init_value_storage(COB_THIS*, ob_group*, value_record*) {}
-[[gnu::weak]] std::uint32_t ot_is_struct_eq(COB_THIS*, OB_OBJECT*, OB_OBJECT*, std::uint32_t*) { return 0; }
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
@@ -171,7 +149,5 @@
 [[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
-[[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
 [[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

@@ -71,7 +71,7 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
 void ob_mark_object_references_in_stacks(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_marking, "ob_mark_object_references_in_stacks");
     objmgr::for_each_slot(session, [session](expr_stack_slot& slot) {
-        value_record* value = slot.flags & expr_stack_slot::address ? slot.value.pointer<value_record>() : &slot.value;
+        value_record* value = slot.flags & expr_stack_slot::holds_address ? slot.value.pointer<value_record>() : &slot.value;
         if (value) ob_mark_value_references(session, value);
         return true;
     });

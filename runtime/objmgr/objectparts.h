@@ -29,7 +29,7 @@ inline bool holds_object(const value_record& value) {
 }
 inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
     return slot.value.bits == reinterpret_cast<std::uintptr_t>(object) && holds_object(slot.value) &&
-           !(slot.flags & expr_stack_slot::address);
+           !(slot.flags & expr_stack_slot::holds_address);
 }
 
 // Whether a new variable or field starts with a plain copy of its declared value: it needs no cell, no array

@@ -175,7 +175,7 @@ void objmgr::cut_stack(COB_THIS* session, expr_stack_slot* top) {
         expr_stack_slot& slot = *--session->expr_stack_top;
         if (slot.flags & expr_stack_slot::owns_packet)
             rtReferenceArgFree(session, &slot.value);
-        else if (!(slot.flags & expr_stack_slot::address) && holds_object(slot.value))
+        else if (!(slot.flags & expr_stack_slot::holds_address) && holds_object(slot.value))
             ob_clear_instance_ref(session, &slot);
     }
 }

@@ -1,13 +1,23 @@
 // Global and shared variables by number, and references to them.
 #include "assign.h"
+#include "calls.h"
 #include "objectparts.h"
 #include "variables.h"
 
 namespace {
 
-// Group and index become those of the group that declares the variable.
-value_record* global_variable(COB_THIS* session, ob_group** group, std::uint16_t index) {
+// The variable behind an entry; one of another group makes that group the current one.
+value_record* resolve(COB_THIS* session, ob_group** group, value_record* value) {
+    constexpr std::uint16_t of_other_group = 0x40;
+    if (!value || value->reference_mode() != of_other_group) return value;
+    std::uint16_t index = value->as_uint();
     return ob_global_indirect(session, group, &index);
+}
+
+value_record* local_variable(COB_THIS* session, ob_group** group, std::uint16_t index) {
+    const ob_routine_instance* routine = session->current_routine_instance;
+    if (!routine) return resolve(session, group, ob_shared_lv(session, *group, index));
+    return resolve(session, group, routine->locals->locals.entry(index) ? routine->variable(index) : nullptr);
 }
 
 std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* variable, const ob_group* group) {
@@ -22,10 +32,10 @@ std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* va
 }  // namespace
 
 value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
-    return global_variable(session, &group, index);
+    return local_variable(session, &group, index);
 }
 value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
-    return global_variable(session, &group, index);
+    return resolve(session, &group, ob_shared_lv(session, group, index));
 }
 value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
     if (group->id >= session->group_table_size) return nullptr;
@@ -36,12 +46,13 @@ value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t ind
 
 std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
                                      std::uint16_t index) {
-    value_record* variable = global_variable(session, &group, index);
+    value_record* variable = local_variable(session, &group, index);
     return refer_to(session, result, variable, group);
 }
 std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
                                       std::uint16_t index) {
-    return ob_local_global_refpkt(session, result, group, index);
+    value_record* variable = resolve(session, &group, ob_shared_lv(session, group, index));
+    return refer_to(session, result, variable, group);
 }
 std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group, std::uint16_t index) {
     return refer_to(session, result, ob_shared_lv(session, group, index), group);
