@@ -2,6 +2,7 @@
 
 #include "app.h"
 #include "assign.h"
+#include "calls.h"
 #include "classes.h"
 #include "context.h"
 #include "engine.h"
@@ -14,6 +15,7 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
+#include "rtdata.h"
 #include "variables.h"
 
 // app.h
@@ -28,12 +30,35 @@
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
 // assign.h
+[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
+[[gnu::weak]] ot_refpak* ot_build_field_refpak(COB_THIS*, std::uint16_t, OB_OBJECT*, std::uint32_t,
+                                               std::uint32_t, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] ot_refpak* ot_build_obinst_field_refpak(COB_THIS*, std::uint32_t, std::uint16_t, OB_OBJECT*,
+                                                      std::uint32_t, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
 [[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
                                           std::uint32_t) {
     return 0;
 }
+[[gnu::weak]] void ot_assign_lvalue_array(COB_THIS*, value_record*, ob_array*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_dec(COB_THIS*, value_record*, const shr_dec*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_double(COB_THIS*, value_record*, double, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_longlong(COB_THIS*, value_record*, std::int64_t, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_blob(COB_THIS*, value_record*, ob_blob*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
+
+// calls.h
+[[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
+                                              ob_group**, std::uint16_t*) {
+    return 0;
+}
 
 // classes.h
+[[gnu::weak]] ob_class_id ob_find_type_by_name(COB_THIS*, ob_group*, const char16_t*) { return no_class; }
 [[gnu::weak]] ob_flag ob_is_an_ancestor(COB_THIS*, ob_group*, ob_class_id, ob_group*, ob_class_id,
                                         std::uint32_t*) {
     return 0;
@@ -57,6 +82,7 @@
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
@@ -71,9 +97,11 @@
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
+[[gnu::weak]] ob_class_id ob_get_obinst_system_class(COB_THIS*, OB_OBJECT*) { return no_class; }
 [[gnu::weak]] std::uint32_t ob_resolve_indirect_reference(COB_THIS*, ob_group*, ob_glbsym_entry*) {
     return 0;
 }
+[[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_sanitize_ov_name(COB_THIS*, char16_t*, std::uint32_t, const char16_t*) {}
 [[gnu::weak]] void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
@@ -88,19 +116,7 @@
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
-[[gnu::weak]] OB_OBJECT* ob_create_obinst(COB_THIS*, ob_class_hndl) { return nullptr; }
-[[gnu::weak]] OB_OBJECT* ob_copy_rtinst(COB_THIS*, OB_OBJECT*) { return nullptr; }
-[[gnu::weak]] ob_flag ob_destroy_rtinst(COB_THIS*, OB_OBJECT*) { return 0; }
-[[gnu::weak]] OB_RUNTIME_CLASS* ob_get_obinst_record(OB_OBJECT*) { return nullptr; }
-[[gnu::weak]] std::uint32_t ob_get_obinst_class_id(COB_THIS*, OB_OBJECT*, ob_group**) { return 0; }
-[[gnu::weak]] ob_flag ob_is_class_enum(COB_THIS*, ob_class_hndl) { return 0; }
-[[gnu::weak]] void ob_update_back_reference(COB_THIS*, OB_OBJECT*, void*, void*) {}
-[[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
-[[gnu::weak]] ob_status ob_add_reference_entry(OB_OBJECT*, void*, std::uint32_t, const char*, std::uint32_t) {
-    return status::fail;
-}
-[[gnu::weak]] std::uint32_t ob_get_first_user_field(COB_THIS*, OB_OBJECT*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] void ob_mark_extension_session_references(COB_THIS*) {}
 
 // ole.h
 [[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
@@ -115,5 +131,10 @@
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
+// rtdata.h
+[[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
+[[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
+
 // variables.h
+[[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}
