@@ -242,6 +242,12 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     ob_status construct();
 };
 
+// Whether the value field holds an object's address.
+inline bool holds_object(const value_record& value) {
+    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
+           value.reference_mode() != value_flag::reference_packet;
+}
+
 // Creation and destruction.
 OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,

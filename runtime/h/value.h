@@ -103,6 +103,9 @@ struct value_record {
     T* pointer() const {
         return reinterpret_cast<T*>(bits);
     }
+    void set_kind(storage_kind kind) {
+        flags = (flags & ~value_flag::storage) | static_cast<std::uint16_t>(kind) << 10;
+    }
     void set_pointer(const void* address) { bits = reinterpret_cast<std::uint64_t>(address); }
     void set_real(float number) { bits = std::bit_cast<std::uint32_t>(number); }
 };

@@ -47,7 +47,7 @@ void for_each_own_object(COB_THIS* session, ob_group* group, Call&& call) {
     const ob_looksym* variables = session->group_table[group->id].shared_variables;
     for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
         ob_lookup_entry& entry = variables->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0 && objmgr::holds_object(entry.value) &&
+        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value) &&
             entry.value.flags & value_flag::autoinstantiated)
             call(entry.value);
     }

@@ -1,26 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "objects.h"
+#include "testobjects.h"
 #include "testvalues.h"
 
 namespace {
-
-// An object with fields and nothing else.
-class structure final : public OB_OBJECT {
-  public:
-    explicit structure(std::vector<value_record> fields) : fields_(std::move(fields)) {}
-    ob_status getFieldCount(std::uint32_t* count) override {
-        *count = static_cast<std::uint32_t>(fields_.size());
-        return 0;
-    }
-    ob_status getField(std::uint32_t field, value_record* value) override {
-        *value = fields_[field];
-        return 0;
-    }
-
-  private:
-    std::vector<value_record> fields_;
-};
 
 class Equality : public testing::Test {
   protected:
@@ -118,27 +101,32 @@ TEST_F(Equality, OfArrays) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-TEST_F(Equality, OfStructures) {
-    auto field = [](std::uint64_t bits) { return value_record{bits, value_word::inline32, type_long}; };
-    value_record null{0, value_word::inline32 | value_flag::null, type_long};
-    structure one({field(1), field(2)}), same({field(1), field(2)}), other({field(1), field(3)}),
-        shorter({field(1)}), with_null({null, field(3)});
-    auto compare_objects = [&](OB_OBJECT* a, OB_OBJECT* b, std::uint16_t flags) {
-        value_record left{0, static_cast<std::uint16_t>(value_word::heap | flags), 0x8001}, right = left;
+// Structures are compared by their fields, other objects by identity.
+TEST(StructureEquality, LooksAtFields) {
+    object_session session;
+    ob_class_id point = session.declare(session.group, u"point", no_class, no_class, true);
+    const value_record coordinate{0, value_word::inline32, type_long};
+    const value_record fields[] = {coordinate, coordinate};
+    session.set_image(session.group, point, fields, 2);
+
+    object_variable one(session, session.make(point)), other(session, session.make(point));
+    auto compare = [&](OB_OBJECT* a, OB_OBJECT* b, std::uint16_t flags) {
+        value_record left{0, static_cast<std::uint16_t>(value_word::heap | flags), point}, right = left;
         left.set_pointer(a);
         right.set_pointer(b);
-        std::uint32_t missing = 0;
-        std::uint32_t equal = ot_is_typed_value_eq(session, &left, &right, &missing);
-        return missing ? '0' : equal ? 'y' : 'n';
+        std::uint32_t null = 0;
+        std::uint32_t equal = ot_is_typed_value_eq(session, &left, &right, &null);
+        return null ? '0' : equal ? 'y' : 'n';
     };
     constexpr std::uint16_t by_value = value_flag::autoinstantiated;
-    EXPECT_EQ(compare_objects(&one, &same, by_value), 'y');
-    EXPECT_EQ(compare_objects(&one, &other, by_value), 'n');
-    EXPECT_EQ(compare_objects(&one, &shorter, by_value), 'n');
-    EXPECT_EQ(compare_objects(&one, &with_null, by_value), '0');
-    EXPECT_EQ(compare_objects(&one, nullptr, by_value), 'n');
-    EXPECT_EQ(compare_objects(&one, &same, 0), 'n');
-    EXPECT_EQ(compare_objects(&one, &one, 0), 'y');
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), 'y');
+    EXPECT_EQ(compare(one.get(), other.get(), 0), 'n');
+    EXPECT_EQ(compare(one.get(), one.get(), 0), 'y');
+    EXPECT_EQ(compare(one.get(), nullptr, by_value), 'n');
+    other->fields[1].bits = 5;
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), 'n');
+    other->fields[1].flags |= value_flag::null;
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), '0');
 }
 
 TEST_F(Equality, WhatMayBeAssigned) {

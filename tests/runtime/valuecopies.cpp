@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "testobjects.h"
 #include "testprogram.h"
 #include "testvalues.h"
 #include "variables.h"
@@ -130,6 +131,33 @@ TEST_F(ValueCopies, InitialData) {
     ot_free_out_node(session, &fixed);
 }
 
+// A structure comes with its variable, and a copy of the variable has one of its own; other objects are
+// shared.
+TEST(ObjectCopies, OwnTheirStructures) {
+    object_session session;
+    ob_class_id point = session.declare(session.group, u"point", no_class, no_class, true);
+    value_record variable{0, value_word::heap | value_flag::autoinstantiated | value_flag::null, point};
+    ot_init_value_storage(session, session.group, &variable);
+    ASSERT_TRUE(variable.bits && !variable.is_null());
+    ot_init_value_storage(session, session.group, &variable);
+    EXPECT_EQ(session.objects(), 1u);
+
+    value_record copy = variable;
+    ot_dup_value_data(session, session.group->id, &copy, 1, 0, 1);
+    EXPECT_NE(copy.bits, variable.bits);
+    EXPECT_EQ(session.objects(), 2u);
+
+    value_record reference{0, value_word::heap, session.node}, second;
+    reference.set_pointer(session.make());
+    second = reference;
+    for (value_record* each : {&reference, &second})
+        ot_dup_value_data(session, session.group->id, each, 1, 0, 1);
+    EXPECT_EQ(reference.bits, second.bits);
+    EXPECT_EQ(session.objects(), 3u);
+    for (value_record* each : {&variable, &copy, &reference, &second}) ot_free_out_node(session, each);
+    EXPECT_EQ(session.objects(), 0u);
+}
+
 // A cursor of an ancestor: the constant here leads to the group there, which its copy remembers.
 TEST(InheritedConstants, AreReadWhereTheyAreDeclared) {
     constexpr std::uint16_t cursor_kind = 9;
@@ -138,7 +166,8 @@ TEST(InheritedConstants, AreReadWhereTheyAreDeclared) {
     writer.put_system_classes(system);
     ob_group* ancestor = writer.make(u"w_ancestor.win", class_window);
     std::uint64_t data[8] = {1, 2, 3, 4, 5, 6, 7, 0};
-    std::uint32_t offset = ob_add_const_data(writer.session(), ancestor->pool, data, cursor_kind, 1, sizeof data);
+    std::uint32_t offset =
+        ob_add_const_data(writer.session(), ancestor->pool, data, cursor_kind, 1, sizeof data);
     writer.write(ancestor, program.path(), u"w_ancestor.win");
 
     test_session session(system.path());
