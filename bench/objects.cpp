@@ -15,9 +15,11 @@ class classes_session {
         session->runtime_flag = 1;
         session->development_env = 0;
         group = ob_create_group_structure(session, u"w_main");
-        session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept, load_full, 1, no_index);
+        session->group_loader->registerGroup(session, group, u"bench", u"w_main.win", lock_kept, load_full, 1,
+                                             no_index);
         std::uint32_t error = 0;
-        class_id = ob_type_declare_class(session, group, u"node", 2, kind_class, no_class, no_class, 0, &error);
+        class_id =
+            ob_type_declare_class(session, group, u"node", 2, kind_class, no_class, no_class, 0, &error);
         ob_group* of_class = group;
         ob_class_entry* record = ob_get_class_entry(session, &of_class, class_id);
         std::uint32_t count = 1 + longs + texts;
@@ -25,7 +27,8 @@ class classes_session {
             shr_heap_alloc(ob_group_heap(), count * sizeof(value_record), group->subpool));
         record->instance_image[0] = {0, value_word::heap | value_flag::null, class_id};
         std::fill_n(record->instance_image + 1, longs, value_record{0, value_word::inline32, type_long});
-        std::fill_n(record->instance_image + 1 + longs, texts, value_record{0, value_word::heap, type_string});
+        std::fill_n(record->instance_image + 1 + longs, texts,
+                    value_record{0, value_word::heap, type_string});
         record->ext->image_length = static_cast<std::uint16_t>(count);
         runtime_class = ob_get_runtime_class(session, group, class_id);
     }
@@ -50,7 +53,8 @@ class classes_session {
 };
 
 void make_and_drop(benchmark::State& state) {
-    classes_session objects(static_cast<std::uint32_t>(state.range(0)), static_cast<std::uint32_t>(state.range(1)));
+    classes_session objects(static_cast<std::uint32_t>(state.range(0)),
+                            static_cast<std::uint32_t>(state.range(1)));
     value_record variable{0, value_word::heap | value_flag::null, objects.class_id};
     for (auto _ : state) ot_assign_lvalue_obinst(objects.session, &variable, objects.make(), 0);
     ot_free_out_node(objects.session, &variable);
