@@ -16,7 +16,6 @@
 #include "prototypes.h"
 #include "reflection.h"
 #include "rtdata.h"
-#include "typedef.h"
 #include "variables.h"
 
 // app.h
@@ -95,15 +94,6 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
-[[gnu::weak]] std::uint32_t ob_group_write(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] ob_group* ob_read_group_from_lib(COB_THIS*, const char16_t*, const char16_t*, std::uint16_t,
-                                               std::uint32_t*) {
-    return nullptr;
-}
-[[gnu::weak]] ob_group* ob_read_group_glbsym_from_lib(COB_THIS*, const char16_t*, const char16_t*,
-                                                      std::uint32_t*) {
-    return nullptr;
-}
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
@@ -135,6 +125,7 @@
 
 // prototypes.h
 [[gnu::weak]] std::uint32_t ob_type_process_protos(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+[[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
 
 // reflection.h
@@ -143,10 +134,6 @@
 // rtdata.h
 [[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 [[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
-
-// typedef.h
-[[gnu::weak]] std::uint32_t ob_build_typedef_tables(COB_THIS*, ob_group*) { return 0; }
-[[gnu::weak]] std::uint32_t ob_resolve_inherited_type(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 
 // variables.h
 [[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }

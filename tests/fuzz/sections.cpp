@@ -1,4 +1,4 @@
-// The tables of a compiled entry, read from any bytes one after another; what passes is searched and written.
+// The tables of a compiled entry, read from any bytes one after another; what passes is searched.
 #include "routlist.h"
 
 #include "glbsym.h"
@@ -10,7 +10,6 @@ void use(COB_THIS* session, ob_looksym& table, const ob_conpool* group_pool) {
     (void)objmgr::constants_fit(table, group_pool, nullptr);
     for (std::uint32_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i)
         if (ob_looksym_reference(session, &table, table.name(*entry)) == no_index) __builtin_trap();
-    (void)ob_looksym_write(session, &table);
 }
 
 void read_sections(COB_THIS* session, shr_subpool subpool) {
@@ -29,7 +28,6 @@ void read_sections(COB_THIS* session, shr_subpool subpool) {
     (void)objmgr::constants_fit(*routines, pool);
     for (std::uint32_t i = 0; i < routines->count; ++i)
         if (routines->routines[i].header->state == 1) use(session, routines->routines[i].locals, pool);
-    (void)ob_routlist_write(session, routines);
 }
 
 }  // namespace
