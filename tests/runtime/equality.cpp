@@ -1,8 +1,26 @@
 #include <gtest/gtest.h>
 
+#include "objects.h"
 #include "testvalues.h"
 
 namespace {
+
+// An object with fields and nothing else.
+class structure final : public OB_OBJECT {
+  public:
+    explicit structure(std::vector<value_record> fields) : fields_(std::move(fields)) {}
+    ob_status getFieldCount(std::uint32_t* count) override {
+        *count = static_cast<std::uint32_t>(fields_.size());
+        return 0;
+    }
+    ob_status getField(std::uint32_t field, value_record* value) override {
+        *value = fields_[field];
+        return 0;
+    }
+
+  private:
+    std::vector<value_record> fields_;
+};
 
 class Equality : public testing::Test {
   protected:
@@ -98,6 +116,29 @@ TEST_F(Equality, OfArrays) {
     EXPECT_EQ(compare(grown, fixed), 'n');
     for (ob_array* each : {grown, fixed}) ob_free_array(session, each);
     EXPECT_EQ(session.live(), 0u);
+}
+
+TEST_F(Equality, OfStructures) {
+    auto field = [](std::uint64_t bits) { return value_record{bits, value_word::inline32, type_long}; };
+    value_record null{0, value_word::inline32 | value_flag::null, type_long};
+    structure one({field(1), field(2)}), same({field(1), field(2)}), other({field(1), field(3)}),
+        shorter({field(1)}), with_null({null, field(3)});
+    auto compare_objects = [&](OB_OBJECT* a, OB_OBJECT* b, std::uint16_t flags) {
+        value_record left{0, static_cast<std::uint16_t>(value_word::heap | flags), 0x8001}, right = left;
+        left.set_pointer(a);
+        right.set_pointer(b);
+        std::uint32_t missing = 0;
+        std::uint32_t equal = ot_is_typed_value_eq(session, &left, &right, &missing);
+        return missing ? '0' : equal ? 'y' : 'n';
+    };
+    constexpr std::uint16_t by_value = value_flag::autoinstantiated;
+    EXPECT_EQ(compare_objects(&one, &same, by_value), 'y');
+    EXPECT_EQ(compare_objects(&one, &other, by_value), 'n');
+    EXPECT_EQ(compare_objects(&one, &shorter, by_value), 'n');
+    EXPECT_EQ(compare_objects(&one, &with_null, by_value), '0');
+    EXPECT_EQ(compare_objects(&one, nullptr, by_value), 'n');
+    EXPECT_EQ(compare_objects(&one, &same, 0), 'n');
+    EXPECT_EQ(compare_objects(&one, &one, 0), 'y');
 }
 
 TEST_F(Equality, WhatMayBeAssigned) {

@@ -129,3 +129,41 @@ TEST_F(ValueCopies, InitialData) {
     EXPECT_EQ(session.text(fixed), "blob " + std::string(10, '\0'));
     ot_free_out_node(session, &fixed);
 }
+
+// A cursor of an ancestor: the constant here leads to the group there, which its copy remembers.
+TEST(InheritedConstants, AreReadWhereTheyAreDeclared) {
+    constexpr std::uint16_t cursor_kind = 9;
+    program_writer writer;
+    test_library system{"system"}, program{"program"};
+    writer.put_system_classes(system);
+    ob_group* ancestor = writer.make(u"w_ancestor.win", class_window);
+    std::uint64_t data[8] = {1, 2, 3, 4, 5, 6, 7, 0};
+    std::uint32_t offset = ob_add_const_data(writer.session(), ancestor->pool, data, cursor_kind, 1, sizeof data);
+    writer.write(ancestor, program.path(), u"w_ancestor.win");
+
+    test_session session(system.path());
+    const char16_t* libraries[] = {program.path()};
+    ob_set_liblist(session, libraries, 1, 0);
+    ancestor = ob_load_group_by_lib_entry(session, program.path(), u"w_ancestor.win", lock_none, 0);
+    ASSERT_TRUE(ancestor);
+    ob_group* child = session->current_group = ob_create_group_structure(session, u"w_child");
+
+    value_record cursor{offset | group_pool_reference, value_word::constant, type_cursor};
+    value_record direct = cursor;
+    std::uint32_t success = 0;
+    ot_store_class_ref_as_const(session, &cursor, ancestor->id, &success);
+    EXPECT_EQ(success, 1u);
+    EXPECT_EQ(cursor.flags, 0x1002);
+    child->symbols->entries[child->symbols->count - 1].set_resolved(true);  // as the linker does
+
+    ot_copy_const_to_heap(session, child, &cursor);
+    ot_copy_group_const_to_heap(session, &direct, ancestor->id);
+    data[7] = reinterpret_cast<std::uint64_t>(ancestor);
+    for (value_record* copy : {&cursor, &direct}) {
+        ASSERT_EQ(copy->kind(), storage_kind::heap);
+        EXPECT_EQ(std::memcmp(copy->pointer<void>(), data, sizeof data), 0);
+        ot_free_out_node(session, copy);
+    }
+    session->current_group = nullptr;
+    ob_del_group_structure(session, child);
+}
