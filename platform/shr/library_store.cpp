@@ -3,12 +3,22 @@
 #include "shr/text.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
 
 namespace shr::library {
 
 namespace {
 
-constexpr int wait_milliseconds = 10'000;
+// Readers and writers that find the library locked look again this often, for ten seconds. A busy writer
+// leaves it unlocked for moments only, which longer pauses would miss.
+constexpr int most_tries = 10'000;
+constexpr useconds_t pause_microseconds = 1'000;
+
+int wait_for_lock(void*, int tries) {
+    if (tries >= most_tries) return 0;
+    usleep(pause_microseconds);
+    return 1;
+}
 
 constexpr const char* sql[] = {
     "SELECT time, length FROM entries WHERE key = ?1",
@@ -63,7 +73,7 @@ sqlite3* open(const std::string& path, int flags) {
         sqlite3_close(database);
         return nullptr;
     }
-    sqlite3_busy_timeout(database, wait_milliseconds);
+    sqlite3_busy_handler(database, wait_for_lock, nullptr);
     // A library from elsewhere may hold more than our table; none of it may run.
     sqlite3_db_config(database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
     sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);

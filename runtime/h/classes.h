@@ -85,5 +85,8 @@ std::uint32_t ob_set_inherited_type_by_name(COB_THIS* session, const char16_t* n
 ob_class_id ob_declare_actual_inherited_class(COB_THIS* session, ob_group* group, const char16_t* ancestor,
                                               const char16_t* name, ob_class_id outer, std::uint32_t* error);
 
+// Checks a class against the ancestors that its group was compiled with; 0 after a runtime error.
+OV_EXPORT std::uint32_t ob_validate_class_reference(COB_THIS* session, ob_group* group, ob_class_id class_id);
+
 // Enumerations.
 OV_EXPORT ob_flag ob_is_type_enum(COB_THIS* session, ob_group* group, std::uint16_t type);

@@ -306,7 +306,7 @@ TEST_F(Library, DamagedFilesGiveErrors) {
         put(open(path), std::u16string(1, name).c_str(), std::string(9000, 'x'));
     const std::string good = file_bytes(folder / "first.ovl");
     std::string wiped = good;
-    std::fill(wiped.begin() + 4096, wiped.end(), '\xff');
+    std::fill(wiped.begin() + 8192, wiped.end(), '\xff');
     struct {
         const char* what;
         std::string bytes;
