@@ -23,20 +23,25 @@ int wait_for_lock(void*, int tries) {
 constexpr const char* sql[] = {
     "SELECT time, length FROM entries WHERE key = ?1",
     "SELECT time, comment, data FROM entries WHERE key = ?1",
-    "INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
-    "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5",
+    ("INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
+     "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5"),
     "DELETE FROM entries WHERE key = ?1",
     "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
 };
 
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
-constexpr const char* schema =
-    "PRAGMA application_id = 0x4f564c42;"
-    "CREATE TABLE entries (position INTEGER PRIMARY KEY, name TEXT NOT NULL COLLATE NOCASE, key TEXT NOT "
-    "NULL UNIQUE,"
-    " comment TEXT NOT NULL, time INTEGER NOT NULL, length INTEGER AS (length(data)) STORED, data BLOB NOT "
-    "NULL);"
-    "CREATE INDEX listing ON entries (position, name, comment, time, length);";
+constexpr const char* schema = R"(
+PRAGMA application_id = 0x4f564c42;
+CREATE TABLE entries (
+    position INTEGER PRIMARY KEY,
+    name TEXT NOT NULL COLLATE NOCASE,
+    key TEXT NOT NULL UNIQUE,
+    comment TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    length INTEGER AS (length(data)) STORED,
+    data BLOB NOT NULL);
+CREATE INDEX listing ON entries (position, name, comment, time, length);
+)";
 
 std::u16string folded(std::u16string_view name) {
     std::u16string key(name);
