@@ -9,15 +9,16 @@ if(OV_KIND STREQUAL release)
   add_compile_options(-O2 -g1)
 elseif(OV_KIND STREQUAL asan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined
-                      -fno-sanitize=alignment)
+                      -fno-sanitize=alignment,vptr)
   add_link_options(-fsanitize=address,undefined)
 elseif(OV_KIND STREQUAL tsan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread)
   add_link_options(-fsanitize=thread)
 elseif(OV_KIND STREQUAL fuzz)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,address,undefined
-                      -fno-sanitize-recover=undefined -fno-sanitize=alignment,function)
+                      -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
   add_link_options(-fsanitize=address,undefined)
+  link_libraries(atomic)  # clang calls it for records of 8 bytes
 else()
   message(FATAL_ERROR "OV_KIND is release, asan, tsan or fuzz, not '${OV_KIND}'")
 endif()

@@ -2,16 +2,18 @@
 
 #include "app.h"
 #include "arrays.h"
-#include "classes.h"
 #include "context.h"
+#include "convert.h"
 #include "engine.h"
+#include "fields.h"
 #include "group.h"
-#include "liblist.h"
+#include "linker.h"
+#include "loader.h"
 #include "localsession.h"
 #include "objects.h"
 #include "ole.h"
+#include "prototypes.h"
 #include "reflection.h"
-#include "typedef.h"
 #include "variables.h"
 
 // app.h
@@ -26,18 +28,18 @@
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
 // arrays.h
-[[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
-
-// classes.h
-[[gnu::weak]] std::uint32_t ob_class_indirect(COB_THIS*, ob_group** group, ob_class_id* class_id) {
-    *group = nullptr;
-    *class_id = no_class;
-    return 0;
+[[gnu::weak]] ob_array* ob_init_array(COB_THIS*, const ob_arraydef*, ob_group*, std::uint16_t,
+                                      std::uint32_t) {
+    return nullptr;
 }
-[[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
+[[gnu::weak]] void ob_init_array_field(COB_THIS*, value_record*, std::uint16_t) {}
+[[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
 
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
+
+// convert.h
+[[gnu::weak]] void ot_init_value_storage(COB_THIS*, ob_group*, value_record*) {}
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
@@ -45,33 +47,45 @@
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
 [[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
+[[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
-// group.h
-[[gnu::weak]] void ob_group_init(COB_THIS*) {}
-[[gnu::weak]] ob_group* ob_group_data_srch(COB_THIS*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] ob_flag ob_share_typedef_group(COB_THIS*, COB_THIS*) { return 0; }
-[[gnu::weak]] ob_flag ob_unshare_typedef_group(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_release_group_table(COB_THIS*) {}
-[[gnu::weak]] void ob_clear_unlocked_groups(COB_THIS*) {}
-[[gnu::weak]] void ob_reset_locked_groups(COB_THIS*) {}
-[[gnu::weak]] ob_flag ob_init_locked_groups(COB_THIS*) { return 0; }
-[[gnu::weak]] void ob_grow_group_table(COB_THIS*) {}
-
-// liblist.h
-[[gnu::weak]] std::int32_t ob_set_liblist(COB_THIS*, const char16_t* const*, std::uint32_t, std::uint32_t) {
-    return -2;
+// fields.h
+[[gnu::weak]] std::uint32_t ob_type_field_add(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                              std::uint16_t) {
+    return 0;
 }
-[[gnu::weak]] char16_t** ob_get_liblist(COB_THIS*, std::uint32_t*) { return nullptr; }
-[[gnu::weak]] void ob_free_liblist_entry_lists(COB_THIS*) {}
-[[gnu::weak]] void ob_liblist_free(COB_THIS*, shr_list*, ob_group_slot*) {}
-[[gnu::weak]] ob_group* ob_get_appl_info(COB_THIS*, ob_class_id*) { return nullptr; }
+[[gnu::weak]] void ob_type_field_delete(COB_THIS*, ob_group*, ob_class_id, const char16_t*) {}
+[[gnu::weak]] ob_flag ob_type_field_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                           const char16_t*) {
+    return 0;
+}
+[[gnu::weak]] ob_field_info* ob_get_type_field_info(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*,
+                                                    std::uint32_t*, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+
+// group.h
+[[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
+
+// linker.h
+[[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
+[[gnu::weak]] void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
+[[gnu::weak]] void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
+
+// loader.h
+[[gnu::weak]] ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
+[[gnu::weak]] void ob_free_extension_manager(ObHvppMgr*) {}
+[[gnu::weak]] void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
 // localsession.h
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
+[[gnu::weak]] std::uint32_t ob_get_obinst_class_id(COB_THIS*, OB_OBJECT*, ob_group**) { return 0; }
 [[gnu::weak]] ob_flag ob_is_class_enum(COB_THIS*, ob_class_hndl) { return 0; }
+[[gnu::weak]] void ob_update_back_reference(COB_THIS*, OB_OBJECT*, void*, void*) {}
 [[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
 [[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
 
@@ -80,12 +94,22 @@
 [[gnu::weak]] void OVROI_ProcessDetach() {}
 [[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
+// prototypes.h
+[[gnu::weak]] std::uint32_t ob_type_process_protos(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+[[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
+[[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
+
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
-// typedef.h
-[[gnu::weak]] ob_class_entry* ob_get_class_entry(COB_THIS*, ob_group**, ob_class_id) { return nullptr; }
-
 // variables.h
+[[gnu::weak]] ob_index ob_shared_var_reference(COB_THIS*, ob_group*, const char16_t*, std::uint16_t*,
+                                               value_record**) {
+    return no_index;
+}
 [[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
 [[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
+[[gnu::weak]] std::uint32_t ob_func_indirect(COB_THIS*, ob_group**, ob_class_entry**, std::uint16_t*) {
+    return 0;
+}
+[[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

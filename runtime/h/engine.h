@@ -41,6 +41,8 @@ OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
 OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
 OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
 OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);
+// The module of a library that programs call, loaded once; null when it can't be.
+OV_EXPORT HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status);
 
 // 1 when an instance of the globally named class was made.
 OV_EXPORT std::uint32_t rt_create_obinst(COB_THIS* session, const char16_t* class_name, OB_OBJECT** object);

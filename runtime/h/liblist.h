@@ -34,14 +34,15 @@ void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table);
 shr_list* ob_liblist_create_default(COB_THIS* session);
 shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list);
 
-// The open library and entry. 0 done, 1 can't be opened or read, 3 short write, 6 no such entry.
+// The open library and entry. 0 done, 1 can't be opened or read, 3 not written, 6 no such entry.
+// An entry is stored when it is closed, and only when every write succeeded: the old one stays otherwise.
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library);
 std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library);
 void ob_close_lib(COB_THIS* session);
 std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry);
 std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* entry, void* header);
 std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, const char16_t* comment);
-void ob_close_entry(COB_THIS* session);
+std::uint32_t ob_close_entry(COB_THIS* session);
 ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry);
 void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool);
 std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint32_t length);
@@ -113,8 +114,23 @@ struct ob_global_decl_entry {
 ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS* session, shr_list* list, const char16_t* name);
 void ob_free_global_decl_hashes(COB_THIS* session, shr_list* list);
 void ob_free_entry_name_list(COB_THIS* session, shr_list* list);
+
+// What the source scanner tells about each block of a source text.
+struct ob_source_block {
+    std::uint32_t kind;
+    std::uint32_t first_line;
+    std::uint32_t last_line;
+    std::uint32_t start;
+};
+enum source_block_kind : std::uint32_t {
+    source_declaration = 0,
+    source_continuation = 2,
+    source_instance_variables = 10
+};
+// Hands the texts, which lie in the group's sub-pool, to the classes and routines that they belong to. 4 when
+// there are too few.
 std::uint32_t ob_distribute_source_blocks(COB_THIS* session, ob_group* group, char16_t** texts,
-                                          const void* blocks, std::uint32_t count);
+                                          const ob_source_block* blocks, std::uint32_t count);
 
 // Global names through the libraries of the list, in its order.
 OV_EXPORT ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);

@@ -4,13 +4,14 @@
 
 #include "looksym.h"
 
+// Lines of the source, in the order of their code.
 struct ob_pcode_line {
-    std::uint16_t first;
-    std::uint16_t second;
+    std::uint16_t line;
+    std::uint16_t offset;  // of its first instruction, in bytes
 };
 
 struct ob_pcode_blk {
-    std::uint16_t third;  // stored as it is
+    std::uint16_t stack_depth;  // that the code needs
     std::uint16_t* code;
     ob_pcode_line* table;
     std::uint32_t code_growth;
@@ -36,6 +37,7 @@ struct ob_routine {
     ob_conpool* pool;
 };
 
+// The routines and their headers may move when one is added.
 struct ob_routlist {
     ob_routine* routines;
     ob_routine_header* headers;
@@ -44,20 +46,28 @@ struct ob_routlist {
     std::uint32_t count;
 };
 
+// A routine id is an index below 32768 with this mark.
 inline constexpr std::uint16_t inherited_routine = 0x8000;
 
 ob_routlist* ob_init_routlist(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
+// Index of the first of the new entries, 65535 when there is no room.
 std::uint32_t ob_reserve_routines(COB_THIS* session, ob_routlist* list, std::uint32_t count,
                                   shr_subpool subpool);
+// The routine's id, 65535 when there is no room.
 std::uint16_t ob_add_routine(COB_THIS* session, ob_routlist* list, std::uint32_t flag, std::uint16_t key,
                              shr_subpool subpool);
-void ob_reuse_routine(COB_THIS* session, ob_routlist* list, std::uint16_t id, std::uint16_t key,
-                      shr_subpool subpool, std::uint32_t with_code);
+// 0 when there is no such entry or no room.
+ob_flag ob_reuse_routine(COB_THIS* session, ob_routlist* list, std::uint16_t id, std::uint16_t key,
+                         shr_subpool subpool, std::uint32_t with_code);
 void ob_del_routine(COB_THIS* session, ob_routine* routine);
 void ob_del_routlist(COB_THIS* session, ob_routlist* list);
 ob_index ob_search_routlist(COB_THIS* session, const ob_routlist* list, std::uint16_t key);
 std::uint32_t ob_routlist_write(COB_THIS* session, ob_routlist* list);
+// Null when the section is damaged or memory runs out.
 ob_routlist* ob_routlist_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
+ob_flag ob_routlist_strip_pcode(COB_THIS* session, ob_routlist* list);
+OV_EXPORT ob_flag ob_strip_group_pcode(COB_THIS* session, ob_group* group);
+
 ob_pcode_blk* ob_init_pcode_blk(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
                                 shr_subpool subpool);
 void ob_del_pcode_blk(COB_THIS* session, ob_pcode_blk* block);
@@ -65,9 +75,17 @@ std::uint32_t ob_pcode_write(COB_THIS* session, ob_pcode_blk* block);
 ob_pcode_blk* ob_pcode_read(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
                             shr_subpool subpool);
 ob_flag ob_pcode_blk_empty(COB_THIS* session, ob_pcode_blk* block);
-ob_flag ob_routlist_strip_pcode(COB_THIS* session, ob_routlist* list);
-OV_EXPORT ob_flag ob_strip_group_pcode(COB_THIS* session, ob_group* group);
+
+// One call's own copy, with its local variables at their initial values. Null when memory runs out.
 ob_routine* ob_routine_frame_copy(COB_THIS* session, ob_group* group, const ob_routine* routine,
                                   shr_subpool subpool);
 void ob_routine_frame_free(COB_THIS* session, ob_routine* copy);
-OV_EXPORT void* ob_get_curr_routine_frame(COB_THIS* session);
+// The code of the running routine.
+OV_EXPORT ob_pcode_blk* ob_get_curr_routine_frame(COB_THIS* session);
+
+namespace objmgr {
+
+// Whether the initial values of all local variables find their constants. Ask once after reading.
+bool constants_fit(const ob_routlist& list, const ob_conpool* group_pool);
+
+}  // namespace objmgr

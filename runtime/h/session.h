@@ -161,6 +161,14 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t entry_size;
     shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
+    std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
+
+    // Types: where the walk over a group's types stands, and how much was collected of the type that is being
+    // declared.
+    ob_group* type_walk_group;
+    std::uint32_t type_walk_next;
+    std::uint32_t collected_enum_items;
+    std::uint32_t collected_prototypes;
 
     // The runtime error that was raised last, until it is handled.
     struct rt_error_record* current_error;
@@ -168,6 +176,20 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     // The lines seen last by the debugger and by the line trace, 65535 for none.
     std::uint16_t debug_last_line;
     std::uint16_t trace_last_line;
+
+    struct ob_found_classes* found_classes;  // answers of the global class search
+    std::uint32_t link_error;                // set when a reference to another group could not be resolved
+
+    // The items of the enumeration that is being declared; collected_enum_items counts them.
+    struct ob_enum_item* enum_items;
+    std::uint32_t enum_item_capacity;
+
+    // Linking: whether a project is being linked, and all that it reaches; how many groups were linked; what
+    // is being built.
+    std::uint32_t linking;
+    std::uint32_t full_link;
+    std::uint32_t linked_groups;
+    const struct OB_BUILD_REQUEST* build_request;
 };
 
 struct COB_THIS : ob_this {

@@ -183,17 +183,16 @@ struct ob_class_entry {
     std::uint32_t script_def_count;
 };
 
-// Records never move: they lie in blocks, one for each growth step.
+// A record, its header and its class extension never move; the table of their addresses does.
 struct ob_type_descript {
-    ob_type_header* headers;
     ob_class_entry** records;
-    ob_class_ext* extensions;
     std::uint32_t capacity;
-    std::uint32_t extension_capacity;
     std::uint32_t grow_by;
     std::uint32_t used;
-    std::uint32_t extensions_used;
 };
+
+// No class has more ancestors; a longer way up is a ring through several groups.
+inline constexpr std::uint32_t deepest_ancestry = 0x4000;
 
 struct ob_typedef {
     ob_looksym type_names;
@@ -232,6 +231,8 @@ OV_EXPORT ob_class_id ob_get_nested_class(COB_THIS* session, ob_group* group, ob
 OV_EXPORT ob_routine* ob_fetch_routine(ob_class_entry* record, std::uint16_t routine_id,
                                        std::uint32_t* inherited);
 OV_EXPORT std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index);
+// Descriptors lie in the group's sub-pool and go with it. A new one is not entered in the record.
+OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id);
 // The walk belongs to the session; start it anew after changing the group.
 const char16_t* ob_get_first_type(COB_THIS* session, ob_group* group, ob_class_id* class_id,
@@ -260,6 +261,6 @@ void ob_sort_names(COB_THIS* session, const ob_conpool* names, void* items, std:
                    std::uint32_t count);
 
 ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* group, shr_subpool subpool);
-std::uint32_t ob_typedef_write(COB_THIS* session, ob_typedef* types);
+std::uint32_t ob_typedef_write(COB_THIS* session, ob_group* group);
 std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group);
 std::uint32_t ob_resolve_inherited_type(COB_THIS* session, ob_group* group, ob_class_entry* record);

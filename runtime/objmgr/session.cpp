@@ -5,7 +5,6 @@
 #include "dispatch.h"
 #include "engine.h"
 #include "liblist.h"
-#include "loader.h"
 #include "win/module.h"
 #include "win/sync.h"
 
@@ -34,17 +33,11 @@ void take_libraries(COB_THIS* session, COB_THIS* parent) {
     ob_share_typedef_group(session, parent);
 }
 
+// Without the lock: objects that go with their groups may run scripts.
 void free_libraries(COB_THIS* session) {
-    COB_THIS* current = rt_get_current_this();
-    rt_add_task(session);
-    {
-        objmgr::session_lock lock(session);
-        if (session->liblist) ob_liblist_free(session, session->liblist, session->group_table);
-        session->liblist = nullptr;
-        if (OVIUnknown* loader = std::exchange(session->group_loader, nullptr)) loader->Release();
-        ob_release_group_table(session);
-    }
-    rt_set_current_this(current);
+    ob_release_group_table(session);
+    if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
+    session->liblist = nullptr;
 }
 
 void free_context(COB_THIS* session) {

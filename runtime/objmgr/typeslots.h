@@ -1,0 +1,17 @@
+// Storage of type records. Each lies in a slot with its header and its class extension; slots come in blocks
+// and never move, so a record found once stays where it is while types are added.
+#pragma once
+
+#include "typedef.h"
+
+namespace objmgr {
+
+// Adds cleared records to the table's capacity.
+[[nodiscard]] bool add_type_slots(COB_THIS* session, ob_type_descript* descriptors, std::uint32_t count,
+                                  shr_subpool subpool);
+// Gives the record its class extension.
+void make_class(ob_class_entry* record);
+// The record behind an own or inherited type; null for a deleted type and for one of another group.
+ob_class_entry* record_of(const ob_typedef* types, const ob_lookup_entry& name);
+
+}  // namespace objmgr
