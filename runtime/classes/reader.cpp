@@ -336,4 +336,20 @@ void insert_groups(declarations& all) {
     }
 }
 
+std::vector<signature> variants(const signature& shape) {
+    std::vector<signature> all, open{{{}, shape.result}};
+    for (const argument& each : shape.arguments) {
+        if (each.call_may_end_before) all.insert(all.begin(), open.begin(), open.end());
+        std::vector<signature> longer;
+        for (const signature& start : open)
+            for (const type_choice& type : each.types) {
+                longer.push_back(start);
+                longer.back().arguments.push_back({each.mode, {type}, each.name});
+            }
+        open = std::move(longer);
+    }
+    all.insert(all.begin(), open.begin(), open.end());
+    return all;
+}
+
 }  // namespace classes

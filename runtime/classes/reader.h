@@ -135,5 +135,8 @@ struct declarations {
 void read(declarations& all, const std::string& file, std::string_view text);
 // Once everything is read: puts the members of groups where classes use them.
 void insert_groups(declarations& all);
+// One line may stand for several functions: every choice of types, with every number of arguments that it
+// allows, the longest first. Each argument of the results has one type and must be given.
+std::vector<signature> variants(const signature& shape);
 
 }  // namespace classes
