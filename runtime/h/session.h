@@ -180,6 +180,17 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     struct ob_found_classes* found_classes;  // answers of the global class search
     std::uint32_t link_error;                // set when a reference to another group could not be resolved
 
+    // The items of the enumeration that is being declared; collected_enum_items counts them.
+    struct ob_enum_item* enum_items;
+    std::uint32_t enum_item_capacity;
+
+    // Linking: whether a project is being linked, and all that it reaches; how many groups were linked; what
+    // is being built.
+    std::uint32_t linking;
+    std::uint32_t full_link;
+    std::uint32_t linked_groups;
+    const struct OB_BUILD_REQUEST* build_request;
+
     // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
     expr_stack_slot* expr_stack_limit;
     ob_instance_frame* rtinst_top;
@@ -300,8 +311,8 @@ class session_lock {
     COB_THIS* session_;
 };
 
-// Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported and
-// garbage collected.
+// Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported
+// and garbage collected.
 void leave_level(COB_THIS* session);
 
 // Raises the session's nesting depth while script runs, or objects are made or released for another session.

@@ -33,7 +33,8 @@ inline bool starts_as_copy(const value_record& declared) {
     if (declared.is_array()) return false;
     switch (declared.kind()) {
         case storage_kind::constant: return false;
-        case storage_kind::heap: return is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated);
+        case storage_kind::heap:
+            return is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated);
         default: return declared.type != type_blob;
     }
 }

@@ -20,12 +20,14 @@ value_record* local_variable(COB_THIS* session, ob_group** group, std::uint16_t 
     return resolve(session, group, routine->locals->locals.entry(index) ? routine->variable(index) : nullptr);
 }
 
-std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* variable, const ob_group* group) {
+std::uint16_t refer_to(COB_THIS* session, value_record* result, value_record* variable,
+                       const ob_group* group) {
     if (!variable) {
         *result = {0, value_word::heap | value_flag::null, type_void};
         return type_void;
     }
-    objmgr::carry_packet(result, ot_build_simple_refpak(session, variable, group->id), variable->flags, variable->type);
+    objmgr::carry_packet(result, ot_build_simple_refpak(session, variable, group->id), variable->flags,
+                         variable->type);
     return variable->type;
 }
 
@@ -54,6 +56,7 @@ std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, o
     value_record* variable = resolve(session, &group, ob_shared_lv(session, group, index));
     return refer_to(session, result, variable, group);
 }
-std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group, std::uint16_t index) {
+std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                               std::uint16_t index) {
     return refer_to(session, result, ob_shared_lv(session, group, index), group);
 }

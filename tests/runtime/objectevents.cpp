@@ -92,8 +92,9 @@ TEST_F(ObjectEvents, MaySaveObjectsThatWait) {
     ob_array_bound bounds{1, 2};
     OB_OBJECT_LOCAL* owner = make(1);
     value_record& items = owner->fields[field_any];
-    auto* array = ob_narray_create_static(session, session->value_subpool, 2, class_handle(session.group->id, session.node),
-                                          12, 1, &bounds, value_word::heap, 0, 1, nullptr);
+    auto* array = ob_narray_create_static(session, session->value_subpool, 2,
+                                          class_handle(session.group->id, session.node), 12, 1, &bounds,
+                                          value_word::heap, 0, 1, nullptr);
     ASSERT_TRUE(array);
     items = {0, value_word::array, session.node};
     items.set_pointer(array);

@@ -29,27 +29,30 @@ class object_session {
     ob_group* make_group(const char16_t* entry, std::uint32_t lock_state = lock_none) {
         std::u16string name(objmgr::name_part(entry));
         ob_group* made = ob_create_group_structure(session, name.c_str());
-        EXPECT_GE(session->group_loader->registerGroup(session, made, u"test", entry, lock_state, load_full, 1, no_index),
+        EXPECT_GE(session->group_loader->registerGroup(session, made, u"test", entry, lock_state, load_full,
+                                                       1, no_index),
                   status::ok);
         return made;
     }
 
-    ob_class_id declare(ob_group* in, const char16_t* name, ob_class_id ancestor = no_class, ob_class_id outer = no_class,
-                        bool autoinstantiated = false) {
+    ob_class_id declare(ob_group* in, const char16_t* name, ob_class_id ancestor = no_class,
+                        ob_class_id outer = no_class, bool autoinstantiated = false) {
         std::uint32_t error = 0;
-        ob_class_id made = ob_type_declare_class(session, in, name, 2, kind_class, ancestor, outer, autoinstantiated, &error);
+        ob_class_id made = ob_type_declare_class(session, in, name, 2, kind_class, ancestor, outer,
+                                                 autoinstantiated, &error);
         EXPECT_NE(made, no_class);
-        const value_record fields[test_field_count] = {{0, 0x0D01, made},
-                                                       {7, value_word::inline32, type_long},
-                                                       {0, value_word::heap, type_string},
-                                                       {0, value_word::inline16 | value_flag::null, type_any}};
+        const value_record fields[test_field_count] = {
+            {0, 0x0D01, made},
+            {7, value_word::inline32, type_long},
+            {0, value_word::heap, type_string},
+            {0, value_word::inline16 | value_flag::null, type_any}};
         set_image(in, made, fields, test_field_count);
         return made;
     }
     void set_image(ob_group* in, ob_class_id class_id, const value_record* fields, std::uint32_t count) {
         ob_class_entry* record = ob_get_class_entry(session, &in, class_id);
-        record->instance_image =
-            static_cast<value_record*>(shr_heap_alloc(ob_group_heap(), count * sizeof(value_record), in->subpool));
+        record->instance_image = static_cast<value_record*>(
+            shr_heap_alloc(ob_group_heap(), count * sizeof(value_record), in->subpool));
         std::copy(fields, fields + count, record->instance_image);
         record->ext->image_length = static_cast<std::uint16_t>(count);
     }
@@ -89,7 +92,8 @@ class object_session {
 // A variable that holds an object, as native code does.
 class object_variable {
   public:
-    explicit object_variable(COB_THIS* session, OB_OBJECT* object = nullptr) : session_(session), object_(object) {
+    explicit object_variable(COB_THIS* session, OB_OBJECT* object = nullptr)
+        : session_(session), object_(object) {
         if (object_) ob_insert_instance_ref(session_, object_, &object_);
     }
     ~object_variable() { reset(); }
