@@ -18,6 +18,7 @@ elseif(OV_KIND STREQUAL fuzz)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,address,undefined
                       -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
   add_link_options(-fsanitize=address,undefined)
+  link_libraries(atomic)  # clang calls it for records of 8 bytes
 else()
   message(FATAL_ERROR "OV_KIND is release, asan, tsan or fuzz, not '${OV_KIND}'")
 endif()

@@ -20,6 +20,7 @@ bool same_extension(std::u16string_view a, std::u16string_view b) { return objmg
 
 // The names of the entries that the pattern takes; null when the library can't be opened.
 shr_list* list_entries(COB_THIS* session, const char16_t* library, const char16_t* pattern) {
+    objmgr::library_aside aside(session);
     if (ob_open_lib_for_read(session, library)) return nullptr;
     session->current_entry_list = shr_list_create(session->heap, session->record_subpool);
     auto add = [](const shr_lib_entry* entry, void* context) {

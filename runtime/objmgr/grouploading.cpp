@@ -69,6 +69,7 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
     ob_group* group = nullptr;
     std::uint32_t failure = group_ok;
     *reached = stage::read;
+    objmgr::library_aside aside(session);
     if (wanted.id == typedef_group_id && (group = factory->find_system_classes(wanted.library->name)))
         *reached = stage::ready;
     else if (symbols_only)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "group.h"
@@ -15,6 +16,32 @@ enum group_trace_category : std::uint32_t {
 };
 
 namespace objmgr {
+
+// A session has one library and one entry open at a time. While this lives it can open others: groups are also
+// loaded in the middle of writing one.
+class library_aside {
+  public:
+    explicit library_aside(COB_THIS* session) : session_(session) { exchange(); }
+    ~library_aside() { exchange(); }
+    library_aside(const library_aside&) = delete;
+    library_aside& operator=(const library_aside&) = delete;
+
+  private:
+    void exchange() {
+        std::swap(session_->open_library, library_);
+        std::swap(session_->entry_buffer, buffer_);
+        std::swap(session_->second_entry_buffer, second_buffer_);
+        std::swap(session_->entry_cursor, cursor_);
+        std::swap(session_->entry_size, size_);
+        std::swap(session_->entry_refused, refused_);
+    }
+
+    COB_THIS* session_;
+    shr_lib* library_ = nullptr;
+    std::byte* buffer_ = nullptr;
+    std::byte* second_buffer_ = nullptr;
+    std::uint32_t cursor_ = 0, size_ = 0, refused_ = 0;
+};
 
 // Drops one holder; the last one takes the group with it.
 void let_go(COB_THIS* session, ob_group* group);

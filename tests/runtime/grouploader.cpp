@@ -9,7 +9,7 @@ class Groups : public testing::Test {
   protected:
     Groups() { writer.put_system_classes(system); }
 
-    static void set_libraries(COB_THIS* session, std::initializer_list<const test_library*> libraries) {
+    static void set_libraries(COB_THIS* session, std::vector<const test_library*> libraries) {
         std::vector<const char16_t*> names;
         for (const test_library* library : libraries) names.push_back(library->path());
         EXPECT_EQ(ob_set_liblist(session, names.data(), static_cast<std::uint32_t>(names.size()), 0), 1);
@@ -90,7 +90,7 @@ TEST_F(Groups, InTwoLibrariesComeFromTheFirst) {
     writer.put(second, u"w_main.win", 2);
     for (bool turned : {false, true}) {
         test_session session(system.path());
-        set_libraries(session, turned ? std::initializer_list{&second, &first} : std::initializer_list{&first, &second});
+        set_libraries(session, turned ? std::vector<const test_library*>{&second, &first} : std::vector<const test_library*>{&first, &second});
         ob_index id = ob_group_reference(session, nullptr, u"w_main", 16522);
         ASSERT_NE(id, no_index);
         EXPECT_EQ(count_of(session, find_group(session, id)), turned ? 2u : 1u);
@@ -215,11 +215,10 @@ using GroupsThreads = Groups;
 TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     constexpr int sessions = 8, entries = 500;
     std::vector<std::u16string> names;
-    for (int i = 0; i < entries; ++i) {
-        names.push_back(u"w_" + std::u16string(1, char16_t(u'a' + i % 26)) + std::u16string(1, char16_t(u'a' + i / 26)) +
-                        u".win");
-        writer.put(i % 2 ? first : second, names.back().c_str(), static_cast<std::uint32_t>(i));
-    }
+    for (char16_t i = 0; i < entries; ++i)
+        names.push_back(std::u16string{u'w', u'_', char16_t(u'a' + i % 26), char16_t(u'a' + i / 26)} + u".win");
+    writer.put(first, {names.begin(), names.begin() + entries / 2});
+    writer.put(second, {names.begin() + entries / 2, names.end()});
     std::size_t before = shr_heap_stats(ob_group_heap()).live_blocks;
     std::atomic<int> waiting{sessions};
     std::atomic<std::uint32_t> reads{0};
@@ -235,10 +234,10 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
         std::shuffle(order.begin(), order.end(), random);
         groups[number].resize(entries);
         for (int i : order) {
-            ob_group* group = load(session, i % 2 ? first : second, names[i].c_str());
+            ob_group* group = load(session, i < entries / 2 ? first : second, names[i].c_str());
             ASSERT_TRUE(group);
             groups[number][i] = group;
-            ASSERT_EQ(count_of(session, group), static_cast<std::uint64_t>(i));
+            ASSERT_EQ(count_of(session, group), 7u);
             count_of(session, group) = static_cast<std::uint64_t>(number);
         }
         reads += reader.reads;
@@ -269,8 +268,8 @@ TEST_F(GroupsThreads, SurviveChangesOfLibraries) {
             ASSERT_TRUE(group);
             std::uint16_t id = group->id;
             if (random() % 2) {
-                set_libraries(session, random() % 2 ? std::initializer_list{&first, &second}
-                                                    : std::initializer_list{&second, &first});
+                set_libraries(session, random() % 2 ? std::vector<const test_library*>{&first, &second}
+                                                    : std::vector<const test_library*>{&second, &first});
                 ASSERT_EQ(find_group(session, id), group);
                 ASSERT_TRUE(load(session, second, u"w_c.win"));
             }

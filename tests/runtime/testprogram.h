@@ -31,11 +31,16 @@ class program_writer {
     }
     void write(ob_group* group, const char16_t* library, const char16_t* entry) {
         ASSERT_EQ(ob_open_lib_for_write(session_, library), 0u);
-        ASSERT_EQ(ob_open_entry_for_write(session_, entry, nullptr), 0u);
-        EXPECT_EQ(ob_group_write(session_, group), 0u);
-        EXPECT_EQ(ob_close_entry(session_), 0u);
+        store(group, entry);
         ob_close_lib(session_);
-        ob_del_group_structure(session_, group);
+    }
+    // Many objects at once.
+    void put(const test_library& library, const std::vector<std::u16string>& entries) {
+        ASSERT_EQ(ob_open_lib_for_write(session_, library.path()), 0u);
+        ASSERT_EQ(shr_lib_begin(session_->open_library), 0);
+        for (const std::u16string& entry : entries) store(make(entry.c_str(), class_window), entry.c_str());
+        ASSERT_EQ(shr_lib_commit(session_->open_library), 0);
+        ob_close_lib(session_);
     }
     void put(const test_library& library, const char16_t* entry, std::uint32_t count = 7) {
         write(make(entry, class_window, count), library.path(), entry);
@@ -50,6 +55,13 @@ class program_writer {
     COB_THIS* session() { return session_; }
 
   private:
+    void store(ob_group* group, const char16_t* entry) {
+        ASSERT_EQ(ob_open_entry_for_write(session_, entry, nullptr), 0u);
+        EXPECT_EQ(ob_group_write(session_, group), 0u);
+        EXPECT_EQ(ob_close_entry(session_), 0u);
+        ob_del_group_structure(session_, group);
+    }
+
     test_session session_;
 };
 
