@@ -155,7 +155,7 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
     std::uint16_t wanted = flag_word(static_cast<glbsym_kind>(kind), declaration);
     auto matches = [&](std::uint32_t index) {
         const ob_glbsym_entry& entry = table->entries[index];
-        return identity(entry.flags) == wanted && objmgr::same_name(pool->text(entry.name_offset), name);
+        return identity(entry.bits()) == wanted && objmgr::same_name(pool->text(entry.name_offset), name);
     };
     if (const ob_pool_index* names = table->names.load(std::memory_order_acquire)) {
         auto* node = names->find(objmgr::hash_name(name));
@@ -225,7 +225,7 @@ ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS* session, ob_glbsym* table, std::u
 ob_glbsym_entry* ob_next_glbsym_ref(COB_THIS* session, ob_glbsym* table, std::uint32_t* cursor) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_next_glbsym_ref");
     return next_entry(table, cursor,
-                      [](const ob_glbsym_entry& entry) { return (entry.flags >> 3 & 3) == 0; });
+                      [](const ob_glbsym_entry& entry) { return (entry.bits() >> 3 & 3) == 0; });
 }
 
 ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS* session, const ob_glbsym* table, shr_subpool subpool) {
