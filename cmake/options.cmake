@@ -1,5 +1,7 @@
 # Flags that every target shares.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers $<$<CXX_COMPILER_ID:GNU>:-Wshadow=local>)
+# Interfaces called by slot position have no virtual destructor; g++ doesn't mind when they are destroyed as what they are.
+add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-delete-non-abstract-non-virtual-dtor>)
 # Records are read from bytes of files and messages and from typed cells of the value layer.
 add_compile_options(-fno-strict-aliasing -fno-semantic-interposition)
 

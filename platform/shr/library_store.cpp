@@ -114,12 +114,20 @@ int store::create(const std::string& path, const char16_t* comment) {
 }
 
 std::unique_ptr<store> store::open_file(const std::string& path, bool writable) {
+    // Nobody can start a program while it is open for writing, so look first whether it is one.
+    if (!writable && access(path.c_str(), X_OK) == 0) {
+        store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
+        if (!looking.database_) return nullptr;
+        if (!looking.prepare(find) && sqlite3_errcode(looking.database_) == SQLITE_NOTADB) return nullptr;
+    }
     sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE);
     if (!database) return nullptr;
     std::unique_ptr<store> opened(new store(database, writable));
     if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
     // Or a power cut could undo the last write.
     if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
+    // What is read is mostly read once; this holds the pages that lead there.
+    if (!writable && !opened->execute("PRAGMA cache_size = -256")) return nullptr;
     return opened->prepare(find) ? std::move(opened) : nullptr;
 }
 
