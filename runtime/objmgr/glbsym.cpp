@@ -79,6 +79,15 @@ ob_index find_or_add(COB_THIS* session, ob_group* group, const char16_t* name, s
     return index;
 }
 
+ob_index set_symbol(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t flags,
+                    std::uint16_t type, std::uint16_t symbol_id) {
+    ob_index index = find_or_add(session, group, name, flags);
+    if (index == no_index) return no_index;
+    group->symbols->entries[index].type = type;
+    group->symbols->entries[index].symbol_id = symbol_id;
+    return index;
+}
+
 // An entry as it was once stored.
 struct old_entry {
     std::uint16_t name_offset;
@@ -161,21 +170,13 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
 ob_index ob_add_glbsym_var(COB_THIS* session, ob_group* group, const char16_t* name,
                            std::uint16_t declaration, std::uint16_t type, std::uint16_t index) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_var");
-    ob_index place = find_or_add(session, group, name, flag_word(glbsym_variable, declaration));
-    if (place == no_index) return no_index;
-    group->symbols->entries[place].type = type;
-    group->symbols->entries[place].symbol_id = index;
-    return place;
+    return set_symbol(session, group, name, flag_word(glbsym_variable, declaration), type, index);
 }
 
 ob_index ob_add_glbsym_func(COB_THIS* session, ob_group* group, const char16_t* name,
                             std::uint16_t declaration, std::uint16_t class_id, std::uint16_t routine_id) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_func");
-    ob_index place = find_or_add(session, group, name, flag_word(glbsym_function, declaration));
-    if (place == no_index) return no_index;
-    group->symbols->entries[place].type = class_id;
-    group->symbols->entries[place].symbol_id = routine_id;
-    return place;
+    return set_symbol(session, group, name, flag_word(glbsym_function, declaration), class_id, routine_id);
 }
 
 ob_index ob_add_glbsym_class(COB_THIS* session, ob_group* group, const char16_t* name,
