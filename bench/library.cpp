@@ -48,16 +48,31 @@ const sample& library() {
     return made;
 }
 
+// Opened for writing, since libraries that were only read are kept open.
 void open_and_find(benchmark::State& state) {
     int number = 0;
     for (auto _ : state) {
-        shr_lib* lib = library().open(SHR_LIB_READ);
+        shr_lib* lib = library().open(SHR_LIB_WRITE);
         shr_lib_entry_data data;
         if (shr_lib_entry_info(lib, name(++number).c_str(), &data) != SHR_LIB_OK) std::abort();
         shr_lib_close(lib);
     }
 }
 BENCHMARK(open_and_find)->Unit(benchmark::kMicrosecond);
+
+// As a program loads its entries.
+void open_and_read_each(benchmark::State& state) {
+    std::vector<char> buffer(entry_size);
+    for (auto _ : state)
+        for (int i = 0; i < entry_count; ++i) {
+            shr_lib* lib = library().open(SHR_LIB_READ);
+            if (shr_lib_entry_open(lib, name(i).c_str(), SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
+                shr_lib_entry_read(lib, buffer.data(), entry_size) != entry_size)
+                std::abort();
+            shr_lib_close(lib);
+        }
+}
+BENCHMARK(open_and_read_each)->Unit(benchmark::kMillisecond);
 
 void read_all(benchmark::State& state, shr_lib* lib) {
     std::vector<char> buffer(entry_size);

@@ -32,8 +32,8 @@ class OV_INTERFACE OVIUnknown {
 
 class OVIString;
 
-// The text form of an id is "{8-4-4-4-12}" in upper-case hexadecimal digits. Leading spaces and whatever follows
-// the "}" are ignored; a field ends at its first character that is no digit.
+// The text form of an id is "{8-4-4-4-12}" in upper-case hexadecimal digits. Leading spaces and whatever
+// follows the "}" are ignored; a field ends at its first character that is no digit.
 OV_EXPORT OVRESULT OVUtil_StringForOVIID(const OVIID* id, OVIString** text);
 OV_EXPORT OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text);
 // The id is written only on success.

@@ -1,9 +1,7 @@
 #include "shr/library.h"
 
-#include "shr/library_image.h"
-#include "shr/library_store.h"
+#include "shr/library_source.h"
 
-#include <sys/stat.h>
 #include <unicode/uregex.h>
 #include <unistd.h>
 #include <algorithm>
@@ -15,8 +13,8 @@ using namespace shr::library;
 struct shr_lib {
     enum class state { closed, reading, writing };
 
-    mapped_file file;  // holds what the store reads, for a library within a program
-    std::unique_ptr<store> entries;
+    std::unique_ptr<source> from;
+    store* entries;
     state open = state::closed;
     entry current;
     std::size_t position = 0;
@@ -33,14 +31,10 @@ std::u16string_view view(const char16_t* text) {
     return text ? std::u16string_view(text) : std::u16string_view();
 }
 
-shr_lib* handle(mapped_file file, std::unique_ptr<store> entries) {
-    return entries ? new shr_lib{std::move(file), std::move(entries)} : nullptr;
-}
-
-bool same_file(const std::string& left, const std::string& right) {
-    struct stat one, other;
-    return stat(left.c_str(), &one) == 0 && stat(right.c_str(), &other) == 0 && one.st_dev == other.st_dev &&
-           one.st_ino == other.st_ino;
+shr_lib* handle(std::unique_ptr<source> from) {
+    if (!from) return nullptr;
+    store* entries = from->entries.get();
+    return new shr_lib{std::move(from), entries};
 }
 
 // Matches whole names. Nearly all patterns ask for an ending, as ".+\\.win$" does; these are compared here,
@@ -96,6 +90,7 @@ std::int32_t shr_lib_create(shr_heap*, const char16_t* path, const char16_t* com
 std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
     if (view(path).empty() || names_shared_object(path)) return SHR_LIB_FAILED;
     std::string file = file_path(path);
+    forget(identify(file));
     if (unlink(file.c_str()) != 0) return SHR_LIB_FAILED;
     // What a killed writer left would be taken for a part of the next library of this name.
     unlink((file + "-journal").c_str());
@@ -106,25 +101,19 @@ std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path) {
     return shr_lib_close(shr_lib_open(heap, path, SHR_LIB_READ)) ? 2 : 0;
 }
 
-shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode, std::int32_t) {
+shr_lib* shr_lib_open(shr_heap*, const char16_t* path, std::int32_t mode, std::int32_t) {
     if (view(path).empty()) return nullptr;
-    bool writable = mode != SHR_LIB_READ;
-    bool shared_object = names_shared_object(path);
-    if (shared_object) {
+    if (mode != SHR_LIB_READ)
+        return names_shared_object(path) ? nullptr : handle(open_for_writing(file_path(path)));
+    if (names_shared_object(path)) {
         image_bytes image = registered_image(path);
-        if (!image.empty()) return writable ? nullptr : shr_lib_open_image(heap, image.data(), image.size());
+        if (!image.empty()) return handle(open_lasting_image(image));
     }
-    std::string file = file_path(path);
-    if (!shared_object)
-        if (auto entries = store::open_file(file, writable)) return handle(mapped_file(), std::move(entries));
-    if (writable) return nullptr;
-    mapped_file mapped(file);
-    image_bytes image = find_image(mapped.bytes());
-    return image.empty() ? nullptr : handle(std::move(mapped), store::open_image(image));
+    return handle(open_for_reading(file_path(path)));
 }
 
 shr_lib* shr_lib_open_image(shr_heap*, const void* bytes, std::size_t size) {
-    return handle(mapped_file(), store::open_image({static_cast<const std::byte*>(bytes), size}));
+    return handle(open_image({static_cast<const std::byte*>(bytes), size}));
 }
 
 void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t size) {
@@ -132,8 +121,10 @@ void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t
 }
 
 std::int32_t shr_lib_close(shr_lib* lib) {
+    if (!lib) return 0;
+    keep_for_reading(std::move(lib->from));
     delete lib;
-    return lib != nullptr;
+    return 1;
 }
 
 std::int32_t shr_lib_begin(shr_lib* lib) { return lib->entries->begin(); }
@@ -223,7 +214,8 @@ std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int3
                                                               shr_lib_close);
     if (!source) return SHR_LIB_FAILED;
     if (shr_lib_entry_missing(source.get(), entry)) return SHR_LIB_NO_ENTRY;
-    if (same_file(file_path(from), file_path(view(to)))) return SHR_LIB_OK;
+    identity one = identify(file_path(from)), other = identify(file_path(view(to)));
+    if (one.device == other.device && one.inode == other.inode) return SHR_LIB_OK;
     std::unique_ptr<shr_lib, decltype(&shr_lib_close)> target(shr_lib_open(heap, to, SHR_LIB_READ_WRITE),
                                                               shr_lib_close);
     // The source stays locked for writers, or the entry that goes might be newer than the one that was

@@ -3,30 +3,45 @@
 #include "shr/text.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
 
 namespace shr::library {
 
 namespace {
 
-constexpr int wait_milliseconds = 10'000;
+// Readers and writers that find the library locked look again this often, for ten seconds. A busy writer
+// leaves it unlocked for moments only, which longer pauses would miss.
+constexpr int most_tries = 10'000;
+constexpr useconds_t pause_microseconds = 1'000;
+
+int wait_for_lock(void*, int tries) {
+    if (tries >= most_tries) return 0;
+    usleep(pause_microseconds);
+    return 1;
+}
 
 constexpr const char* sql[] = {
     "SELECT time, length FROM entries WHERE key = ?1",
     "SELECT time, comment, data FROM entries WHERE key = ?1",
-    "INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
-    "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5",
+    ("INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
+     "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5"),
     "DELETE FROM entries WHERE key = ?1",
     "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
 };
 
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
-constexpr const char* schema =
-    "PRAGMA application_id = 0x4f564c42;"
-    "CREATE TABLE entries (position INTEGER PRIMARY KEY, name TEXT NOT NULL COLLATE NOCASE, key TEXT NOT "
-    "NULL UNIQUE,"
-    " comment TEXT NOT NULL, time INTEGER NOT NULL, length INTEGER AS (length(data)) STORED, data BLOB NOT "
-    "NULL);"
-    "CREATE INDEX listing ON entries (position, name, comment, time, length);";
+constexpr const char* schema = R"(
+PRAGMA application_id = 0x4f564c42;
+CREATE TABLE entries (
+    position INTEGER PRIMARY KEY,
+    name TEXT NOT NULL COLLATE NOCASE,
+    key TEXT NOT NULL UNIQUE,
+    comment TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    length INTEGER AS (length(data)) STORED,
+    data BLOB NOT NULL);
+CREATE INDEX listing ON entries (position, name, comment, time, length);
+)";
 
 std::u16string folded(std::u16string_view name) {
     std::u16string key(name);
@@ -63,7 +78,7 @@ sqlite3* open(const std::string& path, int flags) {
         sqlite3_close(database);
         return nullptr;
     }
-    sqlite3_busy_timeout(database, wait_milliseconds);
+    sqlite3_busy_handler(database, wait_for_lock, nullptr);
     // A library from elsewhere may hold more than our table; none of it may run.
     sqlite3_db_config(database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
     sqlite3_db_config(database, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
@@ -99,12 +114,20 @@ int store::create(const std::string& path, const char16_t* comment) {
 }
 
 std::unique_ptr<store> store::open_file(const std::string& path, bool writable) {
+    // Nobody can start a program while it is open for writing, so look first whether it is one.
+    if (!writable && access(path.c_str(), X_OK) == 0) {
+        store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
+        if (!looking.database_) return nullptr;
+        if (!looking.prepare(find) && sqlite3_errcode(looking.database_) == SQLITE_NOTADB) return nullptr;
+    }
     sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE);
     if (!database) return nullptr;
     std::unique_ptr<store> opened(new store(database, writable));
     if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
     // Or a power cut could undo the last write.
     if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
+    // What is read is mostly read once; this holds the pages that lead there.
+    if (!writable && !opened->execute("PRAGMA cache_size = -256")) return nullptr;
     return opened->prepare(find) ? std::move(opened) : nullptr;
 }
 

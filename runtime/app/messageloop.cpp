@@ -75,4 +75,6 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
     return 0;
 }
 
-std::uint16_t FN_RunMessageLoop(COB_THIS* session) { return static_cast<std::uint16_t>(FN_MessageLoop(session)); }
+std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
+    return static_cast<std::uint16_t>(FN_MessageLoop(session));
+}

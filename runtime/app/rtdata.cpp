@@ -21,4 +21,6 @@ void FN_Uninit(COB_THIS* session) {
     if (data) shr_heap_free(data->heap, data);
 }
 
-HMODULE FN_GetExeInstance(COB_THIS* session) { return session->rtdata ? session->rtdata->host_module : nullptr; }
+HMODULE FN_GetExeInstance(COB_THIS* session) {
+    return session->rtdata ? session->rtdata->host_module : nullptr;
+}

@@ -25,8 +25,8 @@ void mask_arithmetic_traps(void* state) {
     registers->swd &= static_cast<std::uint16_t>(~(flags | 0x80));
 }
 
-// Floating-point faults only leave ERANGE behind. Integer division by zero has no result to go on with: it goes to
-// whoever handled the signal before.
+// Floating-point faults only leave ERANGE behind. Integer division by zero has no result to go on with: it
+// goes to whoever handled the signal before.
 void vmFpeSignalHandler(int signal, siginfo_t* info, void* state) {
     bool integer_fault = info->si_code == FPE_INTDIV || info->si_code == FPE_INTOVF;
     if (!integer_fault) {

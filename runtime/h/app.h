@@ -13,19 +13,21 @@ OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 // Mail sessions start only while the state is not 0.
 void FN_MailSetState(std::uint32_t state);
 OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
-// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the creator's.
-// Always gives 1.
+// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the
+// creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
-// Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an exit
-// counted in the window-system data. Loops nest; exits that are due when an inner one starts wait for the outer.
+// Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an
+// exit counted in the window-system data. Loops nest; exits that are due when an inner one starts wait for
+// the outer.
 std::uint32_t FN_MessageLoop(COB_THIS* session);
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
 
 // Takes the thread's messages for the loops above, one at a time.
 class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
   public:
-    explicit RT_StandardDispatchHandler(bool ends_on_user_message) : ends_on_user_message_(ends_on_user_message) {}
+    explicit RT_StandardDispatchHandler(bool ends_on_user_message)
+        : ends_on_user_message_(ends_on_user_message) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;

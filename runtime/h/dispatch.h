@@ -22,20 +22,22 @@ class OV_INTERFACE OB_DISPATCH_HANDLER {
 };
 
 // Gives the previous handler.
-OV_EXPORT OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPATCH_HANDLER* handler);
+OV_EXPORT OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session,
+                                                               OB_DISPATCH_HANDLER* handler);
 // Status of the last step; 0x80004005 on a thread that does not own the session.
-OV_EXPORT ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std::uint32_t exit_on_idle);
+OV_EXPORT ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only,
+                                         std::uint32_t exit_on_idle);
 ob_status ob_dispatch_next_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mode,
                                    std::uint32_t pump, std::uint32_t* more, std::uint32_t* exit);
 OV_EXPORT ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only, std::uint32_t pump,
                                               std::uint32_t* more);
-// Waits for the reply of the frame pushed last; only nested requests run meanwhile. The reply's count passes to
-// the caller. The frame is gone afterwards, with or without a reply.
+// Waits for the reply of the frame pushed last; only nested requests run meanwhile. The reply's count passes
+// to the caller. The frame is gone afterwards, with or without a reply.
 OV_EXPORT ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply);
 
 // Starts a thread that serves the session. Until it is deactivated, the caller uses the session only through
 // requests.
 OV_EXPORT ob_status ob_activate_session(COB_THIS* session);
-// Ends that thread and waits for it to leave its loop. With the flag the thread then destroys the runtime, and
-// the caller must not touch the session again.
+// Ends that thread and waits for it to leave its loop. With the flag the thread then destroys the runtime,
+// and the caller must not touch the session again.
 OV_EXPORT ob_status ob_deactivate_session(COB_THIS* session, std::uint32_t delete_runtime);

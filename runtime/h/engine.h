@@ -5,8 +5,8 @@
 
 using HMODULE = struct win_module_handle*;
 
-// A runtime error. Numbers and texts are those of the message table; a record holds the number less the start of
-// its range (rt_normalize_error_id). Records that the functions below give out own all their texts.
+// A runtime error. Numbers and texts are those of the message table; a record holds the number less the start
+// of its range (rt_normalize_error_id). Records that the functions below give out own all their texts.
 struct rt_error_record {
     COB_THIS* session;
     char16_t* text;
@@ -36,11 +36,16 @@ OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t messag
 // The work that is due when script nesting comes back to the outermost level.
 OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 
+// Tells the debugger that the routine of this depth returns.
+void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
+
 // The runtime's environment and runs.
 OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
 OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
 OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
 OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);
+// The module of a library that programs call, loaded once; null when it can't be.
+OV_EXPORT HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status);
 
 // 1 when an instance of the globally named class was made.
 OV_EXPORT std::uint32_t rt_create_obinst(COB_THIS* session, const char16_t* class_name, OB_OBJECT** object);

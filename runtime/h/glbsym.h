@@ -18,13 +18,17 @@ struct ob_glbsym_entry {
     std::uint16_t symbol_id;  // class id, variable index or routine id
     std::uint16_t flags;
 
-    glbsym_kind kind() const { return static_cast<glbsym_kind>(flags & 7); }
-    bool is_declaration() const { return (flags >> 3 & 3) == 1; }
-    bool is_resolved() const { return (flags & 0x60) == 0x20; }
+    // A reference in a shared group is resolved once, while other threads read the entry: the flags are stored
+    // last and tell that the rest is there.
+    std::uint16_t bits() const { return __atomic_load_n(&flags, __ATOMIC_ACQUIRE); }
+    glbsym_kind kind() const { return static_cast<glbsym_kind>(bits() & 7); }
+    bool is_declaration() const { return (bits() >> 3 & 3) == 1; }
+    bool is_resolved() const { return (bits() & 0x60) == 0x20; }
     void set_resolved(bool resolved) {
-        flags = static_cast<std::uint16_t>((flags & ~0x60) | (resolved ? 0x20 : 0));
+        auto changed = static_cast<std::uint16_t>((flags & ~0x60) | (resolved ? 0x20 : 0));
+        __atomic_store_n(&flags, changed, __ATOMIC_RELEASE);
     }
-    unsigned level() const { return flags >> 7 & 7; }
+    unsigned level() const { return bits() >> 7 & 7; }
 };
 static_assert(sizeof(ob_glbsym_entry) == 12);
 

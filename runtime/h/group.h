@@ -43,7 +43,10 @@ struct ob_group : ob_group_record {
     OB_PROPERTY_LIST* properties;
     ObHvppDll* extension_library;
     shr_list* extra_blocks;
-    const char16_t* entry_name;  // held by the group's reference
+    const char16_t* entry_name;  // in the group's sub-pool
+    // The references, and others, that keep the group; let_go drops one.
+    std::atomic<std::uint32_t> holders;
+    std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
 
     unsigned group_kind() const { return flags >> 2 & 7; }
     bool is_development_only() const { return group_kind() == 1; }
@@ -73,6 +76,15 @@ struct ob_group_slot {
     void** free_instance;
     std::uint32_t live_instances;
     std::uint32_t collection_mark;
+    std::uint16_t next_marked;
+
+    // The object that an element of the list holds; null for a free element.
+    OB_OBJECT* instance(std::uint32_t index) const {
+        auto* element = reinterpret_cast<std::byte**>(instances.items)[index];
+        bool is_free = element >= instances.items &&
+                       element < instances.items + std::size_t{instances.count} * instances.element_size;
+        return is_free ? nullptr : reinterpret_cast<OB_OBJECT*>(element);
+    }
 };
 
 // Compiled entries: reading and writing. Status codes stay in the session's last_status.
@@ -138,6 +150,7 @@ OV_EXPORT ob_group* ob_open_group_id(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_close_group(COB_THIS* session);
 OV_EXPORT void ob_close_typedef_group(COB_THIS* session);
 void ob_remove_group(COB_THIS* session, ob_group* group);
+// Frees the group, whoever holds it.
 void ob_del_group_structure(COB_THIS* session, ob_group* group);
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group);
 void ob_destroy_group_instances(COB_THIS* session, ob_group* group);
@@ -146,14 +159,16 @@ OV_EXPORT ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* libra
                                         std::uint32_t lock_state);
 OV_EXPORT ob_flag ob_share_typedef_group(COB_THIS* session, COB_THIS* parent);
 OV_EXPORT ob_flag ob_unshare_typedef_group(COB_THIS* session);
-void ob_complete_loaded_group(COB_THIS* session, ob_group* group, const char16_t* entry,
-                              const char16_t* library, std::uint32_t load_state);
+// Gives the classes of a group that was read their tables. 0 when it can't be used.
+ob_flag ob_complete_loaded_group(COB_THIS* session, ob_group* group, const char16_t* entry,
+                                 const char16_t* library, std::uint32_t load_state);
 std::uint32_t ob_refresh_group_if_ancestor_modified(COB_THIS* session, ob_group* group, bool free_overrides);
 void ob_release_group_table(COB_THIS* session);
 
-// Groups that the session works with; each is current until it is popped.
+// Groups that the session works with; the last one is current until it is released. Releasing answers 0 when
+// there was none before it.
 void ob_add_group_to_session_list(COB_THIS* session, ob_group* group);
-void ob_release_session_groups(COB_THIS* session, std::uint32_t flag);
+ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t free_record);
 
 // Locks.
 OV_EXPORT ob_flag ob_lock_group(COB_THIS* session, std::uint16_t group_id, std::uint32_t write);
@@ -187,6 +202,10 @@ OV_EXPORT shr_list* ob_get_groups_shlist(COB_THIS* session);
 OV_EXPORT void ob_delete_groups_shlist(COB_THIS* session, shr_list* list);
 OV_EXPORT shr_list* ob_get_group_instlist_as_shlist(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_delete_instlist_shlist(COB_THIS* session, shr_list* list);
+
+// The property field of a group whose library has no properties for it.
+inline OB_PROPERTY_LIST* const no_property_list = reinterpret_cast<OB_PROPERTY_LIST*>(~std::uintptr_t{0});
+void ob_free_group_property_list(OB_PROPERTY_LIST* properties);
 
 // Time stamp and variable values of a group.
 void ob_touch_group_time(COB_THIS* session, ob_group* group);

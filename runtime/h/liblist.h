@@ -114,8 +114,23 @@ struct ob_global_decl_entry {
 ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS* session, shr_list* list, const char16_t* name);
 void ob_free_global_decl_hashes(COB_THIS* session, shr_list* list);
 void ob_free_entry_name_list(COB_THIS* session, shr_list* list);
+
+// What the source scanner tells about each block of a source text.
+struct ob_source_block {
+    std::uint32_t kind;
+    std::uint32_t first_line;
+    std::uint32_t last_line;
+    std::uint32_t start;
+};
+enum source_block_kind : std::uint32_t {
+    source_declaration = 0,
+    source_continuation = 2,
+    source_instance_variables = 10
+};
+// Hands the texts, which lie in the group's sub-pool, to the classes and routines that they belong to. 4 when
+// there are too few.
 std::uint32_t ob_distribute_source_blocks(COB_THIS* session, ob_group* group, char16_t** texts,
-                                          const void* blocks, std::uint32_t count);
+                                          const ob_source_block* blocks, std::uint32_t count);
 
 // Global names through the libraries of the list, in its order.
 OV_EXPORT ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);

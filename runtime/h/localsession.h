@@ -32,7 +32,11 @@ class OV_INTERFACE OB_ISESSION : public OVIUnknown {
     ~OB_ISESSION() = default;
 };
 
-enum session_close_state : std::uint32_t { session_open = 0, session_closed = 1, session_deletion_pending = 2 };
+enum session_close_state : std::uint32_t {
+    session_open = 0,
+    session_closed = 1,
+    session_deletion_pending = 2
+};
 
 class OV_INTERFACE OB_ILOCAL_SESSION : public OB_ISESSION {
   public:

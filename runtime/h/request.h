@@ -3,7 +3,8 @@
 // The creator makes a request with no count, takes one, adds the request to a session (ob_add_request) and
 // releases its own. The session's queue files it by kind, and the session's thread runs it:
 //   - reply: goes to the frame that waits for it, never into a list;
-//   - synchronous: the sender waits for a reply with the same sequence number. A request that carries the call
+//   - synchronous: the sender waits for a reply with the same sequence number. A request that carries the
+//   call
 //     id of the call just served is nested and overtakes everything;
 //   - local asynchronous: posted from the session's own side (events, posted calls, window messages);
 //   - remote asynchronous: all others.

@@ -1,8 +1,9 @@
 // The request queue of a session.
 //
-// Any thread adds requests; only the session's own thread takes them out and runs them. Four lists by kind, in
-// this order: nested, synchronous, local asynchronous, remote asynchronous. The queue also keeps the call id of
-// the synchronous request being served, and one frame for each reply that the session's thread waits for.
+// Any thread adds requests; only the session's own thread takes them out and runs them. Four lists by kind,
+// in this order: nested, synchronous, local asynchronous, remote asynchronous. The queue also keeps the call
+// id of the synchronous request being served, and one frame for each reply that the session's thread waits
+// for.
 //
 // Whoever adds something wakes the owner through an event and, while no dispatch loop of ours runs, through a
 // message to a hidden window, so that a host's own message loop reaches the queue.

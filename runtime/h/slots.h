@@ -27,7 +27,7 @@ template <typename T, typename... Arguments>
 
 template <typename T>
 void* destroy(T* object, std::uint32_t flags) {
-    object->~T();
+    object->T::~T();
     if (flags & free_memory) shr_delete(object);
     return object;
 }

@@ -43,8 +43,8 @@ void ob_io_stats_reset(COB_THIS* session) {
     for (section_count& count : counts) count.records = count.bytes = 0;
 }
 
-void ob_count_io(COB_THIS* session, std::uint32_t section, std::uint32_t bytes) {
-    if (!is_counting(session) || section >= counts.size()) return;
+void ob_count_io(COB_THIS*, std::uint32_t section, std::uint32_t bytes) {
+    if (section >= counts.size()) return;
     ++counts[section].records;
     counts[section].bytes += bytes;
 }

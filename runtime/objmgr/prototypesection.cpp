@@ -1,7 +1,7 @@
 // The prototypes of a class in a compiled entry: the records as they are in memory.
 #include "create.h"
-#include "liblist.h"
 #include "prototypes.h"
+#include "section.h"
 
 using namespace objmgr;
 
@@ -19,6 +19,5 @@ ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool
 }
 
 std::uint32_t ob_protolist_write(COB_THIS* session, ob_class_entry* record) {
-    std::uint32_t count = record->ext->prototype_count;
-    return count ? ob_write(session, record->prototypes, count * sizeof(ob_prototype)) : 0;
+    return write_records(session, record->prototypes, record->ext->prototype_count);
 }

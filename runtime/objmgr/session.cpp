@@ -5,7 +5,6 @@
 #include "dispatch.h"
 #include "engine.h"
 #include "liblist.h"
-#include "loader.h"
 #include "win/module.h"
 #include "win/sync.h"
 
@@ -34,17 +33,11 @@ void take_libraries(COB_THIS* session, COB_THIS* parent) {
     ob_share_typedef_group(session, parent);
 }
 
+// Without the lock: objects that go with their groups may run scripts.
 void free_libraries(COB_THIS* session) {
-    COB_THIS* current = rt_get_current_this();
-    rt_add_task(session);
-    {
-        objmgr::session_lock lock(session);
-        if (session->liblist) ob_liblist_free(session, session->liblist, session->group_table);
-        session->liblist = nullptr;
-        if (OVIUnknown* loader = std::exchange(session->group_loader, nullptr)) loader->Release();
-        ob_release_group_table(session);
-    }
-    rt_set_current_this(current);
+    ob_release_group_table(session);
+    if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
+    session->liblist = nullptr;
 }
 
 void free_context(COB_THIS* session) {
@@ -160,10 +153,3 @@ void ob_free_link_error_list(COB_THIS* session) {
 }
 
 void ob_check_for_locked_menu(COB_THIS* session) { session->locked_menu_check = 1; }
-
-objmgr::nesting_scope::~nesting_scope() {
-    std::int32_t depth = --session_->nesting_depth;
-    std::uint32_t events = session_->event_nesting_count;
-    if (depth == 0 || (events && session_->event_nesting_stack[events - 1].depth == depth))
-        rt_hit_level_0(session_);
-}

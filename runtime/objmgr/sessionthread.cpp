@@ -33,8 +33,8 @@ void forget_loops(COB_THIS* session) {
     session->request_queue->setDispatchState(0);
 }
 
-// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on the
-// session belongs to that caller, unless this thread was told to destroy it.
+// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on
+// the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
     if (!session->request_queue->release_owner()) return;
     trace_line(session, trace_dispatch, "Deferred Delete of session: obthis(%08X)\n", trace_address(session));

@@ -11,7 +11,8 @@ using string_holder = slots::counted<OVIString>;
 // The places of the id's fields in its text, as digits; bytes 0 to 7 follow the three numbers.
 constexpr struct {
     std::uint8_t start, length;
-} fields[] = {{1, 8}, {10, 4}, {15, 4}, {20, 2}, {22, 2}, {25, 2}, {27, 2}, {29, 2}, {31, 2}, {33, 2}, {35, 2}};
+} fields[] = {{1, 8},  {10, 4}, {15, 4}, {20, 2}, {22, 2}, {25, 2},
+              {27, 2}, {29, 2}, {31, 2}, {33, 2}, {35, 2}};
 
 int digit_value(char16_t unit) {
     if (unit >= u'0' && unit <= u'9') return unit - u'0';
@@ -79,10 +80,14 @@ OVRESULT OVUtil_CopyOVIID(OVIID* target, const OVIID* source) {
     return 0;
 }
 
-OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text) { return OVUtil_StringForOVIID(id, text); }
+OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text) {
+    return OVUtil_StringForOVIID(id, text);
+}
 OVRESULT OVUtil_OVCLSIDForString(OVIString* text, OVCLSID* id) { return OVUtil_OVIIDForString(text, id); }
 std::uint32_t OVUtil_IsEqualOVCLSID(const OVCLSID* a, const OVCLSID* b) { return OVUtil_IsEqualOVIID(a, b); }
-OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* source) { return OVUtil_CopyOVIID(target, source); }
+OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* source) {
+    return OVUtil_CopyOVIID(target, source);
+}
 
 OVRESULT OVUtil_NewOVIID(OVIID* id) {
     GUID guid{};

@@ -38,8 +38,9 @@ void* ot_get_valptr(COB_THIS* session, const value_record* record) {
 }
 
 void* ot_get_group_valptr(COB_THIS* session, const value_record* record, std::uint16_t group_id) {
-    return record->kind() == storage_kind::constant ? ob_get_group_const(session, group_id, record->as_ulong())
-                                                    : record->pointer<void>();
+    return record->kind() == storage_kind::constant
+               ? ob_get_group_const(session, group_id, record->as_ulong())
+               : record->pointer<void>();
 }
 
 void ot_init_data_node(COB_THIS*, value_record* record, std::uint16_t type, std::uint16_t flags) {
@@ -63,10 +64,12 @@ std::uint32_t ot_value_cell_size(COB_THIS* session, const value_record* record, 
         case type_blob: break;
         default: return 0;
     }
-    const void* data = record->kind() == storage_kind::constant ? ob_get_const(session, group, record->as_ulong())
-                                                                : record->pointer<void>();
+    const void* data = record->kind() == storage_kind::constant
+                           ? ob_get_const(session, group, record->as_ulong())
+                           : record->pointer<void>();
     if (!data) return 0;
-    if (record->type == type_blob) return static_cast<const ob_blob*>(data)->length + sizeof(std::uint32_t) + 1;
+    if (record->type == type_blob)
+        return static_cast<const ob_blob*>(data)->length + sizeof(std::uint32_t) + 1;
     std::size_t length = std::char_traits<char16_t>::length(static_cast<const char16_t*>(data));
     return static_cast<std::uint32_t>((length + 1) * sizeof(char16_t));
 }

@@ -86,7 +86,8 @@ ob_group* group_of_type(COB_THIS* session, ob_group* group, std::uint16_t type) 
 }
 
 std::uint16_t class_kind(COB_THIS* session, ob_group* group, std::uint16_t type) {
-    bool enumeration = is_class_type(type) && ob_is_type_enum(session, group_of_type(session, group, type), type);
+    bool enumeration =
+        is_class_type(type) && ob_is_type_enum(session, group_of_type(session, group, type), type);
     return static_cast<std::uint16_t>(enumeration ? storage_kind::inline16 : storage_kind::heap);
 }
 
@@ -130,7 +131,8 @@ const char16_t* ot_get_class_name(COB_THIS* session, ob_group* group, std::uint1
 }
 
 std::uint16_t ot_storage_kind_for_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
-    return is_simple(type) ? static_cast<std::uint16_t>(types[type].declared_kind) : class_kind(session, group, type);
+    return is_simple(type) ? static_cast<std::uint16_t>(types[type].declared_kind)
+                           : class_kind(session, group, type);
 }
 
 std::uint16_t ot_flags_for_type(COB_THIS* session, std::uint32_t type_handle) {

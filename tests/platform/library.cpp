@@ -301,12 +301,34 @@ TEST_F(Library, LibrariesBehindProgramsAreRead) {
     shr_lib_register_image(std::filesystem::path(name + ".dll").u16string().c_str(), nullptr, 0);
 }
 
+// What was read before must not answer for a file that others have replaced, in its place or by another.
+TEST_F(Library, ReplacedFilesAreReadAnew) {
+    const std::filesystem::path file = folder / "first.ovl";
+    auto put_file = [](const std::filesystem::path& to, const std::string& bytes) {
+        std::ofstream(to, std::ios::binary | std::ios::trunc) << bytes;
+    };
+    auto reads = [&] { return get(open(path, SHR_LIB_READ), u"a"); };
+    put(open(path), u"a", "one");
+    const std::string one = file_bytes(file);
+    std::filesystem::permissions(file, std::filesystem::perms::owner_all);
+    EXPECT_EQ(reads(), "one");
+    std::string two = one;
+    two.replace(two.rfind("one"), 3, "two");
+    put_file(file, two);
+    EXPECT_EQ(reads(), "two");
+    put_file(folder / "other", one);
+    std::filesystem::rename(folder / "other", file);
+    EXPECT_EQ(reads(), "one");
+    std::filesystem::remove(file);
+    EXPECT_FALSE(open(path, SHR_LIB_READ));
+}
+
 TEST_F(Library, DamagedFilesGiveErrors) {
     for (char16_t name = u'a'; name < u'k'; ++name)
         put(open(path), std::u16string(1, name).c_str(), std::string(9000, 'x'));
     const std::string good = file_bytes(folder / "first.ovl");
     std::string wiped = good;
-    std::fill(wiped.begin() + 4096, wiped.end(), '\xff');
+    std::fill(wiped.begin() + 8192, wiped.end(), '\xff');
     struct {
         const char* what;
         std::string bytes;

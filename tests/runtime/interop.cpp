@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "../../runtime/reflect/containers.h"
 #include "interopids.h"
 #include "interopstring.h"
 #include "slots.h"
@@ -61,7 +62,9 @@ TEST(InteropIds, LibraryListsMoveToAnotherFolder) {
     };
     for (const auto& expected : cases) {
         OVIString* moved;
-        ASSERT_EQ(OVUtil_ReplaceLibraryPathsIn(string(expected.list).get(), string(expected.folder).get(), &moved), 0);
+        ASSERT_EQ(
+            OVUtil_ReplaceLibraryPathsIn(string(expected.list).get(), string(expected.folder).get(), &moved),
+            0);
         EXPECT_EQ(text_of(string_holder::adopt(moved).get()), expected.moved);
     }
 }
@@ -84,7 +87,8 @@ TEST(InteropString, EditsAndCompares) {
     EXPECT_EQ(text->Substring(1, 3, &part), 0);
     EXPECT_EQ(text_of(part), u"bc");
     EXPECT_EQ(part->Release(), 0u);
-    for (auto [start, end] : {std::pair{1, 8}, {2, 2}, {9, 10}}) EXPECT_EQ(text->Substring(start, end, &part), OVRESULT_FAIL);
+    for (auto [start, end] : {std::pair{1, 8}, {2, 2}, {9, 10}})
+        EXPECT_EQ(text->Substring(start, end, &part), OVRESULT_FAIL);
 
     std::int32_t order = 9;
     for (auto [other, expected] : {std::pair{u"b", -1}, {u"abcdabcd", 0}, {u"A", 1}, {u"ab", 1}}) {
@@ -94,4 +98,25 @@ TEST(InteropString, EditsAndCompares) {
     void* other = text.get();
     EXPECT_EQ(text->QueryInterface(OVIID_OVIBlob, &other), OVRESULT_FAIL);
     EXPECT_EQ(other, text.get());
+}
+
+TEST(InteropList, CursorSurvivesRemovalAndStaysPastTheEnds) {
+    int items[3];
+    OVLinkedList list;
+    EXPECT_EQ(list.GetLast(), nullptr);
+    for (int& item : items) list.Append(&item);
+    EXPECT_EQ(list.GetNext(), nullptr);
+    EXPECT_EQ(list.GetNext(), nullptr);
+    EXPECT_EQ(list.GetFirst(), &items[0]);
+    EXPECT_EQ(list.GetNext(), &items[1]);
+    EXPECT_EQ(list.Remove(&items[1]), &items[1]);
+    EXPECT_EQ(list.Remove(&items[1]), nullptr);
+    EXPECT_EQ(list.GetPrevious(), &items[0]);
+    EXPECT_EQ(list.GetPrevious(), nullptr);
+    EXPECT_EQ(list.GetPrevious(), nullptr);
+    EXPECT_EQ(list.GetLast(), &items[2]);
+    list.Remove(&items[2]);
+    list.Remove(&items[0]);
+    EXPECT_EQ(list.GetCount(), 0u);
+    EXPECT_EQ(list.GetNext(), nullptr);
 }

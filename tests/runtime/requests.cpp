@@ -57,7 +57,7 @@ TEST(RequestThreads, RunInOrderOfKindWhoeverFilesThem) {
         senders.emplace_back([&, thread] {
             for (int round = 0; round < rounds; ++round)
                 for (int kind = kind_count - 1; kind >= 0; --kind) {
-                    auto request = make_request(kind <= synchronous    ? request_kind::synchronous
+                    auto request = make_request(kind <= synchronous   ? request_kind::synchronous
                                                 : kind == local_async ? request_kind::local_async
                                                                       : request_kind::remote_async,
                                                 [&run, kind, thread, round](COB_THIS*) {
@@ -85,7 +85,8 @@ TEST(RequestThreads, CrashedRequestIsAbortedAndTheNextRuns) {
     bind_to_this_thread(session);
     int aborted = 0, ran = 0;
     auto add = [&](test_request::action run, test_request::action on_abort = {}) {
-        ob_add_request(session, make_request(request_kind::local_async, std::move(run), std::move(on_abort)).get());
+        ob_add_request(session,
+                       make_request(request_kind::local_async, std::move(run), std::move(on_abort)).get());
     };
     add(
         [](COB_THIS* in) {
@@ -153,7 +154,9 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
             call_back->setCallId(&call_id);
             ob_add_request(client, call_back.get());
             // Not of this call: it has to wait.
-            ob_add_request(client, make_request(request_kind::remote_async, [&waited](COB_THIS*) { return ++waited; }).get());
+            ob_add_request(client, make_request(request_kind::remote_async, [&waited](COB_THIS*) {
+                                       return ++waited;
+                                   }).get());
             return status::ok;
         });
         ASSERT_EQ(result, status::ok);
@@ -205,7 +208,8 @@ TEST(RequestThreads, HostLoopIsToldOfRequests) {
     int ran = 0;
     std::thread sender([&] {
         for (int i = 0; i < count; ++i)
-            ob_add_request(session, make_request(request_kind::remote_async, [&](COB_THIS*) { return ++ran; }).get());
+            ob_add_request(session,
+                           make_request(request_kind::remote_async, [&](COB_THIS*) { return ++ran; }).get());
     });
     MSG message;
     while (ran < count && GetMessageW(&message, nullptr, 0, 0) > 0) DispatchMessageW(&message);
@@ -221,7 +225,9 @@ TEST(RequestThreads, SessionThreadDestroysTheRuntime) {
         OVRESULT QueryInterface(const OVIID&, void**) override { return status::no_interface; }
         std::uint32_t AddRef() override { return 1; }
         std::uint32_t Release() override { return SetEvent(released); }
-        ob_status getService(COB_THIS*, const char16_t*, OB_OBJECT*, OB_OBJECT**) override { return status::fail; }
+        ob_status getService(COB_THIS*, const char16_t*, OB_OBJECT*, OB_OBJECT**) override {
+            return status::fail;
+        }
     } context;
     test_session parent;
     COB_THIS* child;

@@ -6,7 +6,9 @@
 
 class test_session {
   public:
-    test_session() : heap_(shr_heap_create(0)), session_(ob_mgr_init(nullptr, heap_)) {}
+    // The first library holds the system classes.
+    explicit test_session(const char16_t* first_library = nullptr, shr_trace_context* trace = nullptr)
+        : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(trace, heap_, first_library)) {}
     ~test_session() {
         if (session_) ob_mgr_terminate(session_);
         shr_heap_destroy(heap_);

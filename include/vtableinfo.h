@@ -1,0 +1,31 @@
+// What a library of machine code tells about the classes of one of its entries: which functions implement
+// them. For an entry w_main.win it exports "_getVtableInfo_w_main@12"; characters that a name can't have are
+// written as "X" and their code. The tables stay as long as the library is loaded.
+#pragma once
+
+#include <cstdint>
+
+struct COB_THIS;
+
+struct ov_slot_function {
+    std::uint16_t slot;
+    void* function;
+};
+
+#pragma pack(push, 1)
+struct ov_class_functions {
+    std::uint32_t first;  // in the list of functions
+    std::uint32_t count;
+    std::uint64_t reserved;
+    std::uint16_t class_id;
+};
+#pragma pack(pop)
+static_assert(sizeof(ov_class_functions) == 18);
+
+struct ov_vtable_info {
+    const ov_slot_function* functions;
+    const ov_class_functions* classes;  // one for each class of the entry, in its order
+};
+
+// Leaves the table null when there is nothing to tell.
+using ov_get_vtable_info = void (*)(COB_THIS* session, std::uint32_t group_id, const ov_vtable_info** table);

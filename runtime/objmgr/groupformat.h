@@ -1,0 +1,32 @@
+// A compiled group as a library entry holds it:
+//
+//   header (8 bytes)      format version, system type of the main object, flags
+//   group record (24)     name, time stamps, flags
+//   global symbols, constant pool, shared variables, types
+//
+// Little-endian. The version tells the layout; older ones are still read as far as global symbols.
+#pragma once
+
+#include "group.h"
+
+namespace objmgr {
+
+struct group_entry_header {
+    std::uint32_t version;
+    std::uint16_t system_type;
+    std::uint16_t flags;
+
+    static constexpr std::uint16_t compiled = 1;
+};
+static_assert(sizeof(group_entry_header) == 8);
+
+inline constexpr std::uint32_t oldest_group_version = 0x10000;
+
+// Checks what a damaged entry may hold, once after reading: every count, offset, index and way to an ancestor
+// that the runtime follows without a look. What merely leads nowhere is unset, for editing leaves such things
+// behind; false means that the group is unusable.
+[[nodiscard]] bool check_group(ob_group* group);
+// The part that a group has of which only the global symbols were read.
+[[nodiscard]] bool check_global_symbols(const ob_group* group);
+
+}  // namespace objmgr

@@ -1,0 +1,62 @@
+#include "groups.h"
+#include "loader.h"
+#include "shr/heap.h"
+
+namespace objmgr {
+
+void let_go(COB_THIS* session, ob_group* group) {
+    if (--group->holders == 0) ob_del_group_structure(session, group);
+}
+
+}  // namespace objmgr
+
+OB_GroupReference::~OB_GroupReference() { shr_delete(entry_name); }
+
+OVRESULT OB_GroupReference::QueryInterface(const OVIID&, void** object) {
+    *object = nullptr;
+    return status::no_interface;
+}
+
+std::uint32_t OB_GroupReference::AddRef() {
+    // Under the lock, so that a release that has just reached zero sees it.
+    std::lock_guard lock(loader->lock_);
+    return ++count;
+}
+
+ob_status OB_GroupReference::releaseGroup(COB_THIS* session) {
+    if (--count) return status::ok;
+    ob_group* unused = nullptr;
+    std::vector<OB_GroupReference*> released;
+    {
+        std::lock_guard lock(loader->lock_);
+        if (count || retention == lock_kept || progress != stage::ready) return status::ok;
+        unused = group.exchange(nullptr);
+        state = load_none;
+        links.clear();
+        released = std::exchange(ancestors, {});
+        progress = stage::absent;
+    }
+    if (unused) objmgr::let_go(session, unused);
+    for (OB_GroupReference* ancestor : released) ancestor->releaseGroup(session);
+    return status::ok;
+}
+
+void OB_GroupReference::rename(const char16_t* entry) {
+    std::lock_guard lock(loader->lock_);
+    ob_loader_library& place = library ? *library : loader->unplaced_;
+    if (entry_name) place.references.erase(entry_name);
+    shr_delete(entry_name);
+    entry_name = shr_strdup(entry);
+    if (entry_name) place.references.insert_or_assign(entry_name, this);
+}
+
+void OB_GroupReference::reset() {
+    std::lock_guard lock(loader->lock_);
+    if (count) return;
+    if (entry_name) (library ? *library : loader->unplaced_).references.erase(entry_name);
+    shr_delete(std::exchange(entry_name, nullptr));
+    id = no_index;
+    retention = lock_none;
+    library = nullptr;
+    source_value = 0;
+}

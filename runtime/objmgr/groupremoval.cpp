@@ -1,0 +1,83 @@
+// How groups leave a session and the memory. A session's part goes first: its objects, whose destructors may
+// run scripts, and its values; then its hold on the shared record.
+#include "groups.h"
+#include "loader.h"
+#include "objects.h"
+
+namespace {
+
+// Free elements become null, so that the list can be walked while objects come and go.
+void unchain(ob_group_slot& slot) {
+    while (void** free = slot.free_instance) {
+        slot.free_instance = static_cast<void**>(*free);
+        *free = nullptr;
+    }
+}
+
+}  // namespace
+
+void ob_destroy_group_instances(COB_THIS* session, ob_group* group) {
+    std::uint16_t id = group->id;
+    // The table may grow meanwhile, so the slot is looked up anew each time.
+    auto slot = [session, id]() -> ob_group_slot& { return session->group_table[id]; };
+    if (id >= session->group_table_size || !slot().entry_name) return;
+    if (slot().live_instances) {
+        unchain(slot());
+        for (std::uint32_t i = 0; i < slot().instances.count; ++i) {
+            if (OB_OBJECT* object = slot().instance(i)) object->destroy(1, 0);
+            unchain(slot());
+        }
+    }
+    shr_heap_free(session->heap, shr_array_detach(&slot().instances, nullptr));
+    slot().free_instance = nullptr;
+    slot().live_instances = 0;
+    slot().collection_mark = 0;
+}
+
+void ob_remove_group(COB_THIS* session, ob_group* group) {
+    trace_line(session, trace_loader, "*** Removing Group : %s OBTHIS : %x\n", group->entry_name,
+               trace_address(session));
+    ob_destroy_group_instances(session, group);
+    objmgr::leave_group(session, group->id);
+}
+
+void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
+    shr::trace_scope trace(session->trace, trace_groups, "ob_restore_group");
+    ob_group_slot* slot = objmgr::slot_of(session, group_id);
+    if (!slot || !slot->reference || !slot->reference->group) return;
+    trace_line(session, trace_groups, "Group : %s\n", slot->entry_name);
+    ob_remove_group(session, slot->reference->group);
+}
+
+void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
+    shr::trace_scope trace(session ? session->trace : nullptr, trace_routines, "ob_del_instance_image_ptrs");
+    if (!session) return;
+    const ob_type_descript* types = group->types->descriptors;
+    for (std::uint32_t i = 0; i < types->used; ++i) {
+        ob_class_entry* record = types->records[i];
+        if (!record->header->is_in_use() || !record->ext || !record->instance_image) continue;
+        for (std::uint32_t field = 0; field < record->ext->image_length; ++field) {
+            value_record& value = record->instance_image[field];
+            if (value.kind() != storage_kind::heap || !value.bits) continue;
+            ot_free_val_ptr(session, &value);
+            value.bits = 0;
+        }
+    }
+}
+
+void ob_del_group_structure(COB_THIS* session, ob_group* group) {
+    if (session) {
+        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n", group->entry_name,
+                   trace_address(group), trace_address(session), std::uint32_t{group->id});
+        if (group->types) ob_free_group_reflection_caches(session, group);
+    }
+    if (group->extension_library) ob_release_extension_group(group->extension_library, group);
+    if (group->types) ob_del_instance_image_ptrs(session, group);
+    if (group->properties && group->properties != no_property_list) ob_free_group_property_list(group->properties);
+    if (group->extra_blocks) {
+        for (void* block = shr_list_first(group->extra_blocks); block; block = shr_list_next(group->extra_blocks))
+            shr_heap_free(ob_group_heap(), block);
+        shr_list_destroy(group->extra_blocks);
+    }
+    shr_subpool_free(ob_group_heap(), group->subpool);
+}

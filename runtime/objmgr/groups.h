@@ -1,0 +1,75 @@
+// What the sources about groups share.
+#pragma once
+
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "group.h"
+
+enum group_trace_category : std::uint32_t {
+    trace_memory = 3,
+    trace_routines = 20,
+    trace_groups = 24,
+    trace_loader = 27,
+    trace_dump = 46
+};
+
+namespace objmgr {
+
+// A session has one library and one entry open at a time. While this lives it can open others: groups are also
+// loaded in the middle of writing one.
+class library_aside {
+  public:
+    explicit library_aside(COB_THIS* session) : session_(session) { exchange(); }
+    ~library_aside() { exchange(); }
+    library_aside(const library_aside&) = delete;
+    library_aside& operator=(const library_aside&) = delete;
+
+  private:
+    void exchange() {
+        std::swap(session_->open_library, library_);
+        std::swap(session_->entry_buffer, buffer_);
+        std::swap(session_->second_entry_buffer, second_buffer_);
+        std::swap(session_->entry_cursor, cursor_);
+        std::swap(session_->entry_size, size_);
+        std::swap(session_->entry_refused, refused_);
+    }
+
+    COB_THIS* session_;
+    shr_lib* library_ = nullptr;
+    std::byte* buffer_ = nullptr;
+    std::byte* second_buffer_ = nullptr;
+    std::uint32_t cursor_ = 0, size_ = 0, refused_ = 0;
+};
+
+// Drops one holder; the last one takes the group with it.
+void let_go(COB_THIS* session, ob_group* group);
+
+// Gives a slot of the session's table, which grows for it, the name and library of its entry; the library may
+// be unknown. Null when memory runs out.
+ob_group_slot* name_slot(COB_THIS* session, std::uint16_t group_id, const char16_t* entry,
+                         const char16_t* library);
+// Gives up the session's own values of a group's shared variables.
+void free_shared_variables(COB_THIS* session, ob_group_slot& slot);
+// Takes the group of a slot out of the session; the slot keeps its name and id.
+void leave_group(COB_THIS* session, std::uint16_t group_id);
+
+inline ob_group_slot* slot_of(COB_THIS* session, std::uint32_t group_id) {
+    return group_id < session->group_table_size ? session->group_table + group_id : nullptr;
+}
+
+// A loader of its own for the session, with the libraries that it has; one reference is the caller's.
+OB_GroupLoader* renew_loader(COB_THIS* session);
+
+// Classes found by name are remembered while a program runs, until the libraries or the application change.
+void forget_found_classes(COB_THIS* session);
+
+// One block with the pointers followed by the texts that they point to.
+char16_t** pack_names(COB_THIS* session, const std::vector<std::u16string_view>& names, shr_subpool subpool);
+
+// What the extension of an entry says about its main object, and back.
+std::uint16_t system_type_of(std::u16string_view entry);
+std::u16string_view entry_extension(std::uint16_t system_type);
+
+}  // namespace objmgr

@@ -1,0 +1,35 @@
+// Sections of an entry: the bytes that a writer makes, and readers fed with any bytes.
+#pragma once
+
+#include "liblist.h"
+#include "testlibrary.h"
+
+// Calls the writer with an entry open. No bytes when the entry was not stored.
+template <typename Write>
+std::vector<std::byte> written_section(COB_THIS* session, Write write) {
+    test_library library("section");
+    EXPECT_EQ(ob_open_lib_for_write(session, library.path()), 0u);
+    EXPECT_EQ(ob_open_entry_for_write(session, u"section", nullptr), 0u);
+    std::uint32_t failure = write();
+    EXPECT_EQ(ob_close_entry(session), failure);
+    ob_close_lib(session);
+    return library.get(u"section");
+}
+
+// Calls the reader with the bytes as the open entry; gives what it gives.
+template <typename Read>
+auto read_section(COB_THIS* session, std::vector<std::byte> bytes, Read read) {
+    session->entry_buffer = bytes.data();
+    session->entry_cursor = 0;
+    session->entry_size = static_cast<std::uint32_t>(bytes.size());
+    auto result = read();
+    session->entry_buffer = nullptr;
+    session->entry_cursor = session->entry_size = 0;
+    return result;
+}
+
+inline std::vector<std::byte> bytes_of(std::initializer_list<int> values) {
+    std::vector<std::byte> bytes;
+    for (int value : values) bytes.push_back(static_cast<std::byte>(value));
+    return bytes;
+}
