@@ -210,10 +210,12 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     // The running routine: whether it has returned, which entry of its line table was looked up last, and where
     // the debugger has it go on (0xFFFFFFFF nowhere).
     std::uint32_t routine_done;
+    std::uint32_t routine_failed;  // a handler ended it without an error
     std::uint32_t line_table_index;
     std::uint32_t debugger_jump;
     std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
     struct rt_debugger* debugger;  // null while none is attached
+    struct rt_translations* translations;
 };
 
 struct COB_THIS : ob_this {

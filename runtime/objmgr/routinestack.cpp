@@ -142,18 +142,20 @@ ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool,
     if (!objmgr::has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
 
     expr_stack_slot* first = session->expr_stack_top;
-    auto* pushed = new (first + variables) ob_routine_instance{routine,
-                                                               first,
-                                                               session->call_stack_list,
-                                                               variables,
-                                                               group_id,
-                                                               class_id,
-                                                               routine_index,
-                                                               call_kind,
-                                                               argument_count,
-                                                               session->running_class_handle,
-                                                               session->pcode_pc,
-                                                               session->current_routine};
+    auto* pushed = new (first + variables) ob_routine_instance{};
+    pushed->locals = routine;
+    pushed->variables = first;
+    pushed->below = session->call_stack_list;
+    pushed->variable_count = variables;
+    pushed->group_id = group_id;
+    pushed->class_id = class_id;
+    pushed->routine_index = routine_index;
+    pushed->argument_count = static_cast<std::uint16_t>(argument_count);
+    pushed->call_kind = static_cast<std::uint16_t>(call_kind);
+    pushed->caller_class = session->running_class_handle;
+    pushed->code = session->current_routine;
+    if (pushed->code)
+        pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
     pushed->debugger_line = session->debug_last_line;
     pushed->trace_line = session->trace_last_line;
