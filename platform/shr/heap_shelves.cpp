@@ -254,7 +254,8 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
     unsigned size_class = class_in(chunk, block);
     bool large = size_class == large_class;
     auto [number, capacity] = shr_heap_measure(block);
-    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
+    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
+        return fails_now() ? nullptr : block;
 
     pool& home = *chunk->home->home;
     if (large && chunk->mapped && bytes > capacity) {
