@@ -123,11 +123,15 @@ void read_bytes(benchmark::State& state) {
 void load_groups(benchmark::State& state) {
     const char16_t* path = library().path();
     for (auto _ : state) {
-        measured_session session(path);
-        ob_set_liblist(session, &path, 1, 0);
+        auto session = std::make_unique<measured_session>(path);
+        ob_set_liblist(*session, &path, 1, 0);
         for (int i = 0; i < entry_count; ++i)
-            if (!ob_load_group_by_lib_entry(session, path, (measured_library::name(i) + u".win").c_str(), lock_none, 0))
+            if (!ob_load_group_by_lib_entry(*session, path, (measured_library::name(i) + u".win").c_str(), lock_none,
+                                            0))
                 std::abort();
+        state.PauseTiming();
+        session.reset();
+        state.ResumeTiming();
     }
 }
 

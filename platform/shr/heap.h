@@ -75,7 +75,7 @@ void shr_delete(void* block);
 // block.
 namespace shr::heap_part {
 
-inline constexpr std::size_t chunk_size = 1 << 20, page_size = 4096, class_count = 52, quick_limit = 1024;
+inline constexpr std::size_t chunk_size = 1 << 20, slice_size = 1024, class_count = 52, quick_limit = 1024;
 
 // The first 8 classes go up by 16 bytes, then each doubling has 4.
 constexpr unsigned class_of(std::size_t bytes) {
@@ -103,14 +103,14 @@ struct shelf {
 };
 struct chunk {
     shelf* home;
-    std::uint8_t page_class[chunk_size / page_size];
+    std::uint8_t slice_class[chunk_size / slice_size];
 };
 
 inline chunk* chunk_of(void* block) {
     return reinterpret_cast<chunk*>(reinterpret_cast<std::uintptr_t>(block) & ~(chunk_size - 1));
 }
 inline unsigned class_in(const chunk* chunk, void* block) {
-    return chunk->page_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / page_size];
+    return chunk->slice_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / slice_size];
 }
 
 extern std::atomic<bool> failing;
