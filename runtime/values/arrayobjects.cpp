@@ -38,8 +38,7 @@ bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_a
     value_record copy = item, value;
     ot_dup_value_data(session, array.item_group, &copy, 1, 0, 0);
     ot_init_data_node(session, &value, declared.type, declared.flags & ~value_flag::null);
-    if (value.kind() == storage_kind::constant)
-        value.flags = value_word::heap | (value.flags & value_flag::detail);
+    if (value.kind() == storage_kind::constant) value.flags = value_word::heap | (value.flags & value_flag::detail);
     ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 0);
     bool stored = object->setField(number, &value) >= 0;
     if (!stored || value.type == type_decimal || is_class_type(value.type)) ot_free_out_node(session, &value);
