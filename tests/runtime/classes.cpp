@@ -50,11 +50,17 @@ TEST_F(Classes, DescendAcrossGroups) {
                        {colour, low, 0},
                        {colour, colour, 1},
                        {program.handle(middle), button, 0}};
-    for (const auto& each : cases) {
-        EXPECT_EQ(relation(each.a, each.b), each.relation) << name(each.a) << ' ' << name(each.b);
-        EXPECT_EQ(ob_is_class_descendant(session(), each.a, each.b),
-                  each.relation == 1 || each.relation == -1);
+    for (bool running : {false, true}) {
+        ob_set_runtime(session(), running);
+        for (const auto& each : cases) {
+            // Classes of a running program that have objects know their ancestors.
+            if (running) ob_get_runtime_class(session(), group(each.b), class_of(each.b));
+            EXPECT_EQ(relation(each.a, each.b), each.relation) << name(each.a) << ' ' << name(each.b);
+            EXPECT_EQ(ob_is_class_descendant(session(), each.a, each.b),
+                      each.relation == 1 || each.relation == -1);
+        }
     }
+    ob_set_runtime(session(), 0);
 
     EXPECT_EQ(name(ob_get_parent_class(session(), low)), "w_middle");
     EXPECT_EQ(group_of(ob_get_parent_class(session(), low)), middle->id);
