@@ -101,8 +101,8 @@ bool constants_fit(const ob_looksym& table, const ob_conpool* group_pool, const 
 
 }  // namespace objmgr
 
-// The hash of a table: a node {index, name offset} for each entry.
-struct ob_symbol_node {
+// What the hash of a table knows of an entry. Aligned so that it is stored in one step.
+struct alignas(8) ob_symbol_node {
     std::uint16_t index;  // 65535 for no node
     std::uint32_t name_offset;
 };

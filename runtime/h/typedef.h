@@ -262,5 +262,8 @@ void ob_sort_names(COB_THIS* session, const ob_conpool* names, void* items, std:
 
 ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* group, shr_subpool subpool);
 std::uint32_t ob_typedef_write(COB_THIS* session, ob_group* group);
+ob_flag ob_class_body_read(COB_THIS* session, ob_group* group, ob_class_entry* record, shr_subpool subpool);
+std::uint32_t ob_class_body_write(COB_THIS* session, ob_group* group, ob_class_entry* record);
+ob_flag ob_enum_items_read(COB_THIS* session, ob_class_entry* record, shr_subpool subpool);
 std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group);
 std::uint32_t ob_resolve_inherited_type(COB_THIS* session, ob_group* group, ob_class_entry* record);

@@ -172,7 +172,7 @@ std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length) {
     shr::trace_scope trace(session->trace, io_category, "ob_write");
     trace_line(session, io_category, "Record length = %ld\n", length);
-    if (shr_lib_entry_write(session->open_library, data, length) == length) return 0;
+    if (session->open_library && shr_lib_entry_write(session->open_library, data, length) == length) return 0;
     session->entry_refused = 1;
     trace_line(session, 0, "Failure writing library entry\n");
     return 3;
