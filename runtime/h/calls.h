@@ -9,8 +9,8 @@
 //
 // The variables begin with the arguments, so a caller that computes these as its last operands has them in
 // place. The link is the routine's ob_routine_instance. Everything below the top is always whole. An object
-// counts the slots that name it: whoever writes it into an operand adds one to on_stack.operands, whoever drops
-// the operand takes that back through ob_clear_instance_ref or cut_stack.
+// counts the slots that name it: whoever writes it into an operand adds one to on_stack.operands, whoever
+// drops the operand takes that back through ob_clear_instance_ref or cut_stack.
 //
 // Beside it stand the frames that say whose routine runs and take its result. A result belongs to its frame
 // until somebody takes it out and clears the value field; what nobody took is released with the next call.

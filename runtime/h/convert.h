@@ -31,7 +31,8 @@ OV_EXPORT float ot_convert_to_float(COB_THIS* session, value_record* record);
 OV_EXPORT double ot_convert_to_double(COB_THIS* session, value_record* record);
 OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
 
-// Converts in place; the caller frees a cell that the source owned. Null where no conversion exists.
+// Converts in place; the caller frees a cell that the source owned. 0 when memory runs out: nothing has
+// changed then. Null where no conversion exists. A null value stays null, without a cell.
 using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
 ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target);
 std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record);
@@ -103,18 +104,28 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
 
 }  // namespace values
 
-// Constants, copies and initial data.
+// Constants. Into the heap: the record then owns a copy of its constant, whose address is the answer.
 void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* record);
+// The record then points into the pool: look, and free nothing.
 void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
+// Into the current group's pool, with the cell freed or left to the caller. The answer is the constant's
+// reference; without success the record stays as it was.
 std::uint32_t ot_move_value_to_const(COB_THIS* session, value_record* record, std::uint32_t* success);
 std::uint32_t ot_set_value_const_ref(COB_THIS* session, value_record* record, std::uint32_t* success);
+// For cursors and procedures that another group declares.
 void ot_store_class_ref_as_const(COB_THIS* session, value_record* record, std::uint16_t group_id,
                                  std::uint32_t* success);
 void* ot_copy_group_const_to_heap(COB_THIS* session, value_record* record, std::uint16_t group_id);
+
+// Copies. The record gets data of its own in place of the data that it shares with the one it was copied
+// from; when memory runs out it becomes null, with the error raised. Objects are shared, structures copied.
 void ot_dup_heap_cell(COB_THIS* session, value_record* record);
 void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
                        std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder);
+// For a value that an operation will use up: numbers stay shared.
 OV_EXPORT std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record);
+
+// Initial data of variables and fields: an empty text, a zero, a structure.
 void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group, shr_subpool subpool);
 void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record);
 OV_EXPORT void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag);

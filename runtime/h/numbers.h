@@ -155,6 +155,10 @@ inline To convert(const From& value) {
 // The number that a record of any type holds, converted. What is no number reads as 0.
 template <typename To>
 To read(COB_THIS* session, const value_record& record);
+template <std::uint16_t type>
+inline number<type> read_as(COB_THIS* session, const value_record& record) {
+    return record.type == type ? get<type>(session, record) : read<number<type>>(session, record);
+}
 
 // A result that is the largest finite number counts as overflow; an infinite one does not.
 template <std::floating_point T>

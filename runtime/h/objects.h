@@ -1,10 +1,10 @@
 // Object instances.
 //
 // Every place that stores a pointer to an object counts as one of its holders, so that the object can clear
-// it when it goes. Places in the heap and in native code are listed by address; places on the session's stacks
-// (calls.h) are counted. An object lives while it has holders and while a call uses it: operands, results and
-// current objects are uses. When the last of them goes, the object is destroyed at once. Cycles are left to the
-// collection.
+// it when it goes. Places in the heap and in native code are listed by address; places on the session's
+// stacks (calls.h) are counted. An object lives while it has holders and while a call uses it: operands,
+// results and current objects are uses. When the last of them goes, the object is destroyed at once. Cycles
+// are left to the collection.
 //
 // Who copies a record that names an object into another place registers that place; who moves it within the
 // stacks, from operand to operand, has nothing to do.
@@ -74,7 +74,8 @@ class ob_holder_list {
     void for_each(Call&& call) const {
         const std::uintptr_t* entries = capacity_ ? table_ : first_;
         for (std::uint32_t i = 0; i < (capacity_ ? capacity_ : count_); ++i)
-            if (entries[i]) call(reinterpret_cast<void*>(entries[i] & ~std::uintptr_t{1}), (entries[i] & 1) != 0);
+            if (entries[i])
+                call(reinterpret_cast<void*>(entries[i] & ~std::uintptr_t{1}), (entries[i] & 1) != 0);
     }
 
   private:
@@ -236,11 +237,17 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     ~OB_OBJECT_LOCAL() = default;
 
     // In its group's list, with empty fields. Null when memory runs out.
-    static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint32_t field_count,
-                                     OB_OBJECT* parent);
+    static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
+                                     std::uint32_t field_count, OB_OBJECT* parent);
     bool initialise();
     ob_status construct();
 };
+
+// Whether the value field holds an object's address.
+inline bool holds_object(const value_record& value) {
+    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
+           value.reference_mode() != value_flag::reference_packet;
+}
 
 // Creation and destruction.
 OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);
@@ -288,7 +295,8 @@ ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t 
 ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder);
 namespace objmgr {
 inline constexpr std::uint16_t menu_class = 16564;
-// Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder yet.
+// Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
+// yet.
 void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 // Ends the object when nothing holds or uses it.
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);

@@ -315,8 +315,8 @@ class session_lock {
     COB_THIS* session_;
 };
 
-// Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported and
-// garbage collected.
+// Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported
+// and garbage collected.
 void leave_level(COB_THIS* session);
 
 // Raises the session's nesting depth while script runs, or objects are made or released for another session.

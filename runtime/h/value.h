@@ -103,6 +103,9 @@ struct value_record {
     T* pointer() const {
         return reinterpret_cast<T*>(bits);
     }
+    void set_kind(storage_kind kind) {
+        flags = (flags & ~value_flag::storage) | static_cast<std::uint16_t>(kind) << 10;
+    }
     void set_pointer(const void* address) { bits = reinterpret_cast<std::uint64_t>(address); }
     void set_real(float number) { bits = std::bit_cast<std::uint32_t>(number); }
 };
@@ -118,9 +121,10 @@ struct expr_stack_slot {
     std::uint16_t group_id;
     std::uint16_t flags;
 
-    static constexpr std::uint16_t holds_address = 0x0001;  // the value field is the address of a value record
-    static constexpr std::uint16_t owns_packet = 0x0002;    // a reference packet goes with the slot
-    static constexpr std::uint16_t variable = 0x8000;       // a routine's variable, no operand
+    static constexpr std::uint16_t holds_address =
+        0x0001;                                           // the value field is the address of a value record
+    static constexpr std::uint16_t owns_packet = 0x0002;  // a reference packet goes with the slot
+    static constexpr std::uint16_t variable = 0x8000;     // a routine's variable, no operand
 };
 static_assert(sizeof(expr_stack_slot) == 32);
 

@@ -1,4 +1,5 @@
-// Collection: ends the objects that nothing outside them leads to, then lets go of the groups that nothing needs.
+// Collection: ends the objects that nothing outside them leads to, then lets go of the groups that nothing
+// needs.
 //
 // It looks at loaded groups alone and never loads one. Ending objects runs their destructor events, which may
 // make objects, load groups and let the group table grow; so tables and lists are read anew after each.
@@ -38,10 +39,15 @@ void for_each_instance(COB_THIS* session, const ob_group* group, Call&& call) {
     }
 }
 
-const char16_t* class_name(OB_OBJECT* object) { return objmgr::class_name_of(object); }
+void trace_object(COB_THIS* session, std::uint32_t category, const char* format, OB_OBJECT* object) {
+    if (trace_active(session))
+        trace_line(session, category, format, trace_address(object), objmgr::class_name_of(object));
+}
 
 void trace_group(COB_THIS* session, const ob_group* group) {
-    trace_line(session, trace_marking, "For Group: %s\n", group->entry_name ? group->entry_name : group->name());
+    if (!trace_active(session)) return;
+    trace_line(session, trace_marking, "For Group: %s\n",
+               group->entry_name ? group->entry_name : group->name());
 }
 
 // Whether the calls of the session still need the object.
@@ -52,7 +58,8 @@ bool is_used(COB_THIS* session, OB_OBJECT* object) {
 bool needs_its_group(COB_THIS* session, ob_group* group) {
     const ob_group_slot& slot = session->group_table[group->id];
     const ob_looksym* variables = slot.shared_variables;
-    if (slot.lock_state != lock_none || !variables || (variables->names && variables->names->count)) return true;
+    if (slot.lock_state != lock_none || !variables || (variables->names && variables->names->count))
+        return true;
     ob_class_id main_class = ob_type_reference(session, group, group->name());
     return obIsClassAutoinstantiate(session, class_handle(group->id, main_class));
 }
@@ -62,7 +69,8 @@ void mark_working_groups(COB_THIS* session) {
     auto mark = [session](std::uint32_t id) {
         if (ob_group* group = loaded_group(session, id)) ob_mark_group_referenced(session, group);
     };
-    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below) mark(each->group_id);
+    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+        mark(each->group_id);
     for (const ob_creation* each = session->creations; each; each = each->outer) mark(each->caller_group_id);
     if (session->current_group) mark(session->current_group->id);
     if (session->system_typedef_group) mark(session->system_typedef_group->id);
@@ -79,7 +87,8 @@ void mark_working_groups(COB_THIS* session) {
 }
 
 void mark(COB_THIS* session) {
-    for (std::uint32_t id = 0; id < session->group_table_size; ++id) session->group_table[id].collection_mark = 0;
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        session->group_table[id].collection_mark = 0;
     mark_working_groups(session);
     ob_mark_object_references_in_stacks(session);
     if (session->extension_session) ob_mark_extension_session_references(session);
@@ -136,7 +145,8 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     if (session->collect_always) check_stack_counts(session);
     {
         shr::trace_scope trace(session->trace, trace_release, "ob_run_garbage_collection");
-        for_each_group(session, [session](ob_group* group) { ob_mark_group_instances_as_unused(session, group); });
+        for_each_group(session,
+                       [session](ob_group* group) { ob_mark_group_instances_as_unused(session, group); });
         mark(session);
         session->gc_running = collection_sweeps;
         ob_sweep_allgroup_instances(session);
@@ -153,8 +163,8 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         object->clearMark();
         if (is_used(session, object)) return;
-        trace_line(session, trace_release, "Collecting unreferenced instance: %#08lX of class %s\n",
-                   trace_address(object), class_name(object));
+        trace_object(session, trace_release, "Collecting unreferenced instance: %#08lX of class %s\n",
+                     object);
         object->destroy(1, 0);
     });
 }
@@ -162,8 +172,8 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
 void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
     trace_group(session, group);
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
-        trace_line(session, trace_marking, "Checking object for external references: %#08lX of class %s\n",
-                   trace_address(object), class_name(object));
+        trace_object(session, trace_marking, "Checking object for external references: %#08lX of class %s\n",
+                     object);
         if (object->isMarkedUsed()) return;
         // Without holders it is about to end, and needs what it has until then.
         if (object->is_unused() || object->on_stack.variables || ob_is_instance_held(session, object))
@@ -175,7 +185,8 @@ void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
     const ob_looksym* variables = session->group_table[group->id].shared_variables;
     for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
         ob_lookup_entry& entry = variables->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0) ob_mark_value_references(session, &entry.value);
+        if (entry.is_declared() && entry.reference_kind() == 0)
+            ob_mark_value_references(session, &entry.value);
     }
 }
 
@@ -183,8 +194,7 @@ void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group) {
     trace_group(session, group);
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         if (object->isMarkedUsed()) return;
-        trace_line(session, trace_release, "Collecting unused instance: %#08lX of class %s\n", trace_address(object),
-                   class_name(object));
+        trace_object(session, trace_release, "Collecting unused instance: %#08lX of class %s\n", object);
         object->destroy(1, 0);
     });
 }

@@ -1,7 +1,7 @@
 // How a local object is made: a block with room for the fields, their initial values, the constructor event.
 //
-// From the start the object is in its group's list and in use, so that a collection on the way, which the making
-// of objects in its fields may lead to, finds it.
+// From the start the object is in its group's list and in use, so that a collection on the way, which the
+// making of objects in its fields may lead to, finds it.
 #include "arrays.h"
 #include "assign.h"
 #include "classes.h"
@@ -28,8 +28,8 @@ void trace_creation_phase(COB_THIS* session, std::uint32_t phase, OB_OBJECT_LOCA
         _ob_trace_event(session, 5, phase, handle_of(object->runtime_class), object);
 }
 
-// A menu whose group is locked can't be made on the way to another object, when the outermost creation was told
-// to look.
+// A menu whose group is locked can't be made on the way to another object, when the outermost creation was
+// told to look.
 bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
     std::uint32_t check = std::exchange(session->locked_menu_check, 0);
     if (session->creation_depth == 0) session->menus_are_locked = check;
@@ -47,7 +47,8 @@ bool has_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
         return built;
     }
     ob_group* group = runtime_class->group;
-    bool stale = session->development_env && static_cast<std::int64_t>(group->built) < runtime_class->image_time &&
+    bool stale = session->development_env &&
+                 static_cast<std::int64_t>(group->built) < runtime_class->image_time &&
                  ob_is_ancestor_newer(session, group, runtime_class->class_id);
     return !stale || ob_build_instance_image(session, group, runtime_class->class_id) == 0;
 }
@@ -166,10 +167,11 @@ bool OB_OBJECT_LOCAL::initialise() {
     objmgr::creation_scope scope(session, this);
     make_fields(session, this);
     if (runtime_class->is_menu && session->runtime_flag) set_menu_window(session, this);
-    trace_line(session, trace_instance_details,
-               "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class "
-               "id: %d\n",
-               runtime_class->class_name, trace_address(this), std::uint32_t{runtime_class->class_id});
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class "
+        "id: %d\n",
+        runtime_class->class_name, trace_address(this), std::uint32_t{runtime_class->class_id});
     return true;
 }
 
@@ -242,10 +244,11 @@ ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
         ot_dup_value_data(session, runtime_class->group->id, &field, 1, 0, 1);
         field.flags |= null;
     }
-    trace_line(session, trace_instance_details,
-               "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I "
-               "                  To Obinst id: %#08lX class id: %d\n",
-               runtime_class->class_name, trace_address(this), trace_address(copy),
-               std::uint32_t{runtime_class->class_id});
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I "
+        "                  To Obinst id: %#08lX class id: %d\n",
+        runtime_class->class_name, trace_address(this), trace_address(copy),
+        std::uint32_t{runtime_class->class_id});
     return status::ok;
 }

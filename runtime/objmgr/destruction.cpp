@@ -1,9 +1,9 @@
 // How a local object ends.
 //
 // First its destructor event runs, then all places that name it are cleared, then its fields are released one
-// by one. An object that thereby loses its last holder does not end inside that release: it waits, and is next.
-// So objects end in the order in which nested calls would end them, while a chain of any length takes the same
-// little of the thread's stack.
+// by one. An object that thereby loses its last holder does not end inside that release: it waits, and is
+// next. So objects end in the order in which nested calls would end them, while a chain of any length takes
+// the same little of the thread's stack.
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
@@ -35,7 +35,8 @@ constexpr std::uint32_t trace_destruction = 0x40;
 class event_permission {
   public:
     explicit event_permission(COB_THIS* session)
-        : session_(session), stop_(std::exchange(session->stop_requested, 0)),
+        : session_(session),
+          stop_(std::exchange(session->stop_requested, 0)),
           suspended_(session->rtdata ? FN_RtSuspended(session) : 0),
           ending_(std::exchange(session->ending_objects, nullptr)) {
         if (suspended_) FN_RtSuspend(session, 0);
@@ -56,7 +57,8 @@ class event_permission {
 };
 
 ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
-    if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1)) return status::ok;
+    if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1))
+        return status::ok;
     event_permission permission(session);
     value_record result{};
     return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
@@ -101,7 +103,8 @@ void finish(COB_THIS* session, OB_OBJECT_LOCAL* object, bool keep) {
     object->field_count = 0;
     if (session->trace_file && session->trace_flags & trace_destruction)
         _ob_trace_event(session, 6, 2,
-                       class_handle(object->runtime_class->group->id, object->runtime_class->class_id), object);
+                        class_handle(object->runtime_class->group->id, object->runtime_class->class_id),
+                        object);
     // Where a place could not be listed, the object stays for it.
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }

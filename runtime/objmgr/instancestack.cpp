@@ -72,7 +72,8 @@ bool objmgr::make_room(COB_THIS* session, std::uint32_t slots) {
         rt_error(session, out_of_memory);
         return false;
     }
-    if (session->expr_stack_limit - session->expr_stack_top >= static_cast<std::ptrdiff_t>(slots)) return true;
+    if (session->expr_stack_limit - session->expr_stack_top >= static_cast<std::ptrdiff_t>(slots))
+        return true;
     report_full(session, session->expr_stack_limit, std::end(stacks_of(session)->slots));
     return false;
 }
@@ -111,8 +112,8 @@ ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session) {
 
 namespace {
 
-// Calls with each place of the frames that may name an object: the address of the pointer, and whether it does.
-// The frame that was popped last still holds its result.
+// Calls with each place of the frames that may name an object: the address of the pointer, and whether it
+// does. The frame that was popped last still holds its result.
 template <typename Call>
 void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& call) {
     if (session->last_return_record && objmgr::names(*session->last_return_record, object) &&

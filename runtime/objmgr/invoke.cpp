@@ -1,7 +1,7 @@
 // Running the routines of objects.
 //
-// Machine-code applications call through the table of their class. P-code is not run yet: such a call fails. An
-// event that the class and its ancestors leave empty has nothing to run, which is no failure.
+// Machine-code applications call through the table of their class. P-code is not run yet: such a call fails.
+// An event that the class and its ancestors leave empty has nothing to run, which is no failure.
 #include "calls.h"
 #include "objectparts.h"
 
@@ -38,12 +38,13 @@ bool objmgr::runs_event(const COB_THIS* session, const OB_RUNTIME_CLASS* runtime
     return record->vtable && slot < record->ext->vtable_count && record->vtable[slot].routine_id != no_index;
 }
 
-ob_status OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* asked, std::uint16_t routine_id, std::uint32_t count,
-                                        value_record*, value_record* result) {
+ob_status OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* asked, std::uint16_t routine_id,
+                                        std::uint32_t count, value_record*, value_record* result) {
     OB_RUNTIME_CLASS* target = asked ? asked : runtime_class;
     *result = {0, value_word::inline32 | value_flag::null, type_any};
     if (!session->native_code_app)
-        return objmgr::runs_event(session, target, routine_id) || routine_id > 1 ? status::fail : event_is_empty;
+        return objmgr::runs_event(session, target, routine_id) || routine_id > 1 ? status::fail
+                                                                                 : event_is_empty;
     native_routine routine = native_routine_of(target, routine_id);
     return routine ? call_native(session, this, routine, count, result) : event_is_empty;
 }
@@ -52,15 +53,16 @@ ob_status OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const
                                          value_record*, value_record*) {
     return status::fail;
 }
-ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t,
-                                              value_record*) {
+ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*,
+                                              std::uint32_t, value_record*) {
     return status::fail;
 }
 ob_status OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t, value_record*) {
     return status::fail;
 }
 ob_status OB_RUNTIME_CLASS::invoke(COB_THIS*, OB_OBJECT*, std::uint16_t, const char16_t*, std::uint32_t,
-                                   std::uint32_t, value_record*, std::uint32_t, std::uint32_t, value_record*) {
+                                   std::uint32_t, value_record*, std::uint32_t, std::uint32_t,
+                                   value_record*) {
     return status::fail;
 }
 ob_status OB_RUNTIME_CLASS::invokeAsync(COB_THIS*, OB_OBJECT*, std::uint16_t, const char16_t*, std::uint32_t,

@@ -25,7 +25,8 @@ void set_null(COB_THIS* session, value_record* field, const value_record& value)
 // The field takes the value's cell.
 void take_cell(COB_THIS* session, value_record* field, value_record* value) {
     ot_free_out_node(session, field);
-    field->flags = (field->flags & ~(value_flag::storage | value_flag::null)) | (value_word::heap & value_flag::storage);
+    field->flags =
+        (field->flags & ~(value_flag::storage | value_flag::null)) | (value_word::heap & value_flag::storage);
     field->bits = std::exchange(value->bits, 0);
 }
 
@@ -100,8 +101,8 @@ ob_status OB_OBJECT_LOCAL::setField(std::uint32_t number, value_record* value) {
     } else {
         // A variable of type any takes the type that it holds.
         const value_record* image = runtime_class->instance_image;
-        set_value(session, field, image && number < runtime_class->field_count ? image[number].type : field->type,
-                  value);
+        set_value(session, field,
+                  image && number < runtime_class->field_count ? image[number].type : field->type, value);
     }
     objmgr::note_change(session, runtime_class->group);
     return status::ok;

@@ -47,7 +47,7 @@ void for_each_own_object(COB_THIS* session, ob_group* group, Call&& call) {
     const ob_looksym* variables = session->group_table[group->id].shared_variables;
     for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
         ob_lookup_entry& entry = variables->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0 && objmgr::holds_object(entry.value) &&
+        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value) &&
             entry.value.flags & value_flag::autoinstantiated)
             call(entry.value);
     }
@@ -57,11 +57,13 @@ void for_each_own_object(COB_THIS* session, ob_group* group, Call&& call) {
 
 OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle) {
     OB_OBJECT* object = nullptr;
-    OB_OBJECT_LOCAL::create(session, find_group(session, group_of(handle)), class_of(handle), nullptr, &object);
+    OB_OBJECT_LOCAL::create(session, find_group(session, group_of(handle)), class_of(handle), nullptr,
+                            &object);
     return object;
 }
 
-std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group, ob_class_id class_id) {
+std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
+                               ob_class_id class_id) {
     std::uint32_t resolved = ob_class_indirect(session, &group, &class_id);
     if (resolved != 1) return resolved;
     OB_OBJECT* object;
@@ -76,7 +78,8 @@ ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJ
     ob_class_id class_id = find_class(session, context, class_name, &group);
     OB_OBJECT* object = nullptr;
     ob_status done = make_named(session, group, class_id, &object);
-    if (done < 0) rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, class_name);
+    if (done < 0)
+        rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, class_name);
     objmgr::put_object(result, object, class_id);
     return done;
 }
@@ -96,8 +99,8 @@ ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_cla
 
 ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
                                            OB_OBJECT** object) {
-    return OB_OBJECT_LOCAL::create(session->getObThis(), runtime_class->group, runtime_class->class_id, nullptr,
-                                   object);
+    return OB_OBJECT_LOCAL::create(session->getObThis(), runtime_class->group, runtime_class->class_id,
+                                   nullptr, object);
 }
 
 OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
@@ -105,7 +108,8 @@ OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     OB_OBJECT* copy;
     static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy);
     trace_line(session, trace_instance_details,
-               "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I                   To "
+               "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
+               "     To "
                "Obinst id: %#08lX\n",
                objmgr::class_name_of(object), trace_address(object), trace_address(copy));
     return copy;

@@ -23,15 +23,16 @@ void mark_array(COB_THIS* session, ob_array* array) {
 void mark_references(COB_THIS* session, OB_OBJECT_WITH_FIELDS* object) {
     ob_mark_group_referenced(session, object->runtime_class->group);
     mark_object(object->parent);
-    for (std::uint32_t i = 0; i < object->field_count; ++i) ob_mark_value_references(session, &object->fields[i]);
+    for (std::uint32_t i = 0; i < object->field_count; ++i)
+        ob_mark_value_references(session, &object->fields[i]);
 }
 
 }  // namespace
 
 ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
     if (used) {
-        trace_line(session, trace_marking, "Already used object is: %#08lX of class %s\n", trace_address(this),
-                   runtime_class->class_name);
+        trace_line(session, trace_marking, "Already used object is: %#08lX of class %s\n",
+                   trace_address(this), runtime_class->class_name);
         return status::ok;
     }
     shr::trace_scope trace(session->trace, trace_marking, "ob_mark_rtinst_used");
@@ -71,7 +72,8 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
 void ob_mark_object_references_in_stacks(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_marking, "ob_mark_object_references_in_stacks");
     objmgr::for_each_slot(session, [session](expr_stack_slot& slot) {
-        value_record* value = slot.flags & expr_stack_slot::holds_address ? slot.value.pointer<value_record>() : &slot.value;
+        value_record* value =
+            slot.flags & expr_stack_slot::holds_address ? slot.value.pointer<value_record>() : &slot.value;
         if (value) ob_mark_value_references(session, value);
         return true;
     });

@@ -25,11 +25,12 @@ ob_status OB_OBJECT::getFieldAddress(std::uint32_t, value_record**) { return sta
 ob_status OB_OBJECT::reserved13() { return status::not_supported; }
 ob_status OB_OBJECT::setField(std::uint32_t, value_record*) { return status::not_supported; }
 ob_status OB_OBJECT::reserved15() { return status::not_supported; }
-ob_status OB_OBJECT::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t, value_record*,
-                                   value_record*) {
+ob_status OB_OBJECT::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t,
+                                   value_record*, value_record*) {
     return status::not_supported;
 }
-ob_status OB_OBJECT::invokeStatic(OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t, value_record*, value_record*) {
+ob_status OB_OBJECT::invokeStatic(OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t, value_record*,
+                                  value_record*) {
     return status::not_supported;
 }
 ob_status OB_OBJECT::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t,

@@ -110,7 +110,8 @@ ob_status ob_set_array_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, 
     return write(object, field, reinterpret_cast<std::uint64_t>(value), value_word::array, type_void);
 }
 
-value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, OB_OBJECT* value) {
+value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                  OB_OBJECT* value) {
     value_record* place = ob_instance_lv(session, object, field);
     if (!place) return nullptr;
     ot_assign_lvalue_obinst(session, place, value, value == nullptr);
@@ -119,7 +120,8 @@ value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uin
     return place;
 }
 
-ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t* count) {
+ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                             std::uint32_t* count) {
     auto* array = read(session, object, field).pointer<ob_array>();
     session->last_array = array;
     *count = array ? ot_array_num_items(session, array) : 0;
@@ -139,10 +141,12 @@ ot_refpak* ob_instance_fldupdate_refpkt(COB_THIS* session, value_record* result,
 }
 
 std::uint16_t ob_instance_flditemupdate_refpkt(COB_THIS* session, value_record* result, OB_OBJECT* object,
-                                               std::uint32_t field, std::uint32_t item, value_record* item_value,
-                                               std::uint32_t extra) {
-    objmgr::carry_packet(result, ot_build_obinst_field_refpak(session, extra, group_id_of(session, object), object, field, item), 0,
-          item_value->type);
+                                               std::uint32_t field, std::uint32_t item,
+                                               value_record* item_value, std::uint32_t extra) {
+    objmgr::carry_packet(
+        result,
+        ot_build_obinst_field_refpak(session, extra, group_id_of(session, object), object, field, item), 0,
+        item_value->type);
     return result->type;
 }
 
@@ -153,6 +157,7 @@ std::uint16_t ob_instance_simple_refpkt(COB_THIS* session, value_record* result,
         *result = {0, value_word::heap | value_flag::null, type_void};
         return type_void;
     }
-    objmgr::carry_packet(result, ot_build_simple_refpak(session, place, group_id_of(session, object)), 0, place->type);
+    objmgr::carry_packet(result, ot_build_simple_refpak(session, place, group_id_of(session, object)), 0,
+                         place->type);
     return result->type;
 }

@@ -22,11 +22,6 @@ inline OB_OBJECT* object_at(const void* place) {
 }
 inline void set_object_at(void* place, OB_OBJECT* object) { std::memcpy(place, &object, sizeof object); }
 
-// Whether the value field holds an object's address.
-inline bool holds_object(const value_record& value) {
-    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
-           value.reference_mode() != value_flag::reference_packet;
-}
 inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
     return slot.value.bits == reinterpret_cast<std::uintptr_t>(object) && holds_object(slot.value) &&
            !(slot.flags & expr_stack_slot::holds_address);
@@ -38,7 +33,8 @@ inline bool starts_as_copy(const value_record& declared) {
     if (declared.is_array()) return false;
     switch (declared.kind()) {
         case storage_kind::constant: return false;
-        case storage_kind::heap: return is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated);
+        case storage_kind::heap:
+            return is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated);
         default: return declared.type != type_blob;
     }
 }

@@ -44,7 +44,9 @@ ob_flag ob_is_rtinst_autoinstantiate(COB_THIS*, OB_OBJECT* object) {
 ob_flag ob_object_compare(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b) {
     if (a == b) return 1;
     std::uint32_t null;
-    return a && b && is_structure(session, a) && is_structure(session, b) ? ot_is_struct_eq(session, a, b, &null) : 0;
+    return a && b && is_structure(session, a) && is_structure(session, b)
+               ? ot_is_struct_eq(session, a, b, &null)
+               : 0;
 }
 
 ob_flag obIsClassAutoinstantiate(COB_THIS* session, ob_class_hndl handle) {

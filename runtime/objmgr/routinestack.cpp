@@ -20,8 +20,9 @@ bool is_number_in_slot(const value_record& value) {
 // Numbers that elsewhere have a cell lie in the variable's own slot.
 void init_number(COB_THIS* session, ob_group* group, expr_stack_slot& slot) {
     value_record& value = slot.value;
-    const void* initial = value.kind() == storage_kind::constant ? ob_get_const(session, group, value.as_ulong())
-                                                                 : value.pointer<void>();
+    const void* initial = value.kind() == storage_kind::constant
+                              ? ob_get_const(session, group, value.as_ulong())
+                              : value.pointer<void>();
     bool wide = value.type == type_decimal;
     std::memset(slot.cell, 0, sizeof slot.cell);
     if (initial) {
@@ -35,7 +36,9 @@ void init_number(COB_THIS* session, ob_group* group, expr_stack_slot& slot) {
     value.set_pointer(slot.cell);
 }
 
-bool is_own_variable(const ob_lookup_entry& entry) { return entry.is_declared() && entry.reference_kind() == 0; }
+bool is_own_variable(const ob_lookup_entry& entry) {
+    return entry.is_declared() && entry.reference_kind() == 0;
+}
 
 void init_variable(COB_THIS* session, ob_group* group, const ob_lookup_entry& entry, const ob_looksym& table,
                    expr_stack_slot& slot) {
@@ -83,7 +86,8 @@ void release_variables(COB_THIS* session, ob_routine_instance* routine) {
 
 // The number is already there; texts, dates and objects pass over.
 bool takes_as_it_is(const value_record& variable, const value_record& argument) {
-    if (variable.is_array() || argument.is_array() || argument.reference_mode() || argument.type != variable.type)
+    if (variable.is_array() || argument.is_array() || argument.reference_mode() ||
+        argument.type != variable.type)
         return false;
     if (variable.kind() != storage_kind::heap)
         return variable.kind() == argument.kind() && variable.type != type_any && variable.type != type_blob;
@@ -138,10 +142,18 @@ ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool,
     if (!objmgr::has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
 
     expr_stack_slot* first = session->expr_stack_top;
-    auto* pushed = new (first + variables) ob_routine_instance{routine, first, session->call_stack_list, variables,
-                                                               group_id, class_id, routine_index, call_kind,
-                                                               argument_count, session->running_class_handle,
-                                                               session->pcode_pc, session->current_routine};
+    auto* pushed = new (first + variables) ob_routine_instance{routine,
+                                                               first,
+                                                               session->call_stack_list,
+                                                               variables,
+                                                               group_id,
+                                                               class_id,
+                                                               routine_index,
+                                                               call_kind,
+                                                               argument_count,
+                                                               session->running_class_handle,
+                                                               session->pcode_pc,
+                                                               session->current_routine};
     if (!pushed->code) pushed->code = routine->pcode;
     pushed->debugger_line = session->debug_last_line;
     pushed->trace_line = session->trace_last_line;
@@ -201,7 +213,8 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
     ob_routine* routine = ob_fetch_routine(record, record->prototypes[name->value.as_uint()].routine_id, &inherited);
     if (!routine) return 0;
     ob_routine_instance* caller = session->current_routine_instance;
-    if (!ob_push_routine(session, routine, 0, group->id, record->header->class_id, routine_index, call_kind, count))
+    if (!ob_push_routine(session, routine, 0, group->id, record->header->class_id, routine_index, call_kind,
+                         count))
         return 0;
     // Constants among the arguments are the caller's.
     ob_routine_instance* opened = std::exchange(session->current_routine_instance, caller);
@@ -225,13 +238,15 @@ ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t gro
     return nullptr;
 }
 
-// Events nested deeper than there is room are counted alone: they count as part of the last one that is noted.
+// Events nested deeper than there is room are counted alone: they count as part of the last one that is
+// noted.
 void ob_push_event_nesting(COB_THIS* session) {
     objmgr::has_room(session, 1);
     std::uint32_t index = session->event_nesting_count++;
     if (index < session->event_nesting_capacity)
         session->event_nesting_stack[index] = {
-            session->nesting_depth, static_cast<std::uint32_t>(session->expr_stack_top - session->expr_stack_base)};
+            session->nesting_depth,
+            static_cast<std::uint32_t>(session->expr_stack_top - session->expr_stack_base)};
 }
 
 void ob_pop_event_nesting(COB_THIS* session) {

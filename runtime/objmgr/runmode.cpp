@@ -41,7 +41,7 @@ void ob_set_runtime(COB_THIS* session, std::uint32_t flag) {
 }
 
 std::uint32_t ob_run_start_prepare(COB_THIS* session) {
-    session->expr_stack_top = session->expr_stack_base;
+    objmgr::clear_stacks(session);
     if (session->run_mode != mode_run) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 1);
     return ob_init_locked_groups(session);

@@ -12,21 +12,19 @@ namespace {
 
 constexpr std::uint32_t size_exceeded = 20516;
 
-template <std::uint16_t type>
-number<type> read_as(COB_THIS* session, const value_record& record) {
-    if (record.type == type) [[likely]]
-        return numbers::get<type>(session, record);
-    return numbers::read<number<type>>(session, record);
-}
-
-enum class after_error { value, null };
+// Functions leave what is no number alone, and are null after an error; operators refuse it.
+enum class form { operation, function };
 
 // A null operand makes the result null. The result has the type in which the operands meet, except that
 // integers are divided as doubles.
 template <typename Operation>
-std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, const value_record* a,
-                      const value_record* b, Operation operation, after_error left = after_error::value) {
-    return numbers::visit(common_type(a->type, b->type), [=](auto type) -> std::uint32_t {
+std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
+                      Operation operation, form kind = form::operation) {
+    if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
+    std::uint16_t common = common_type(a->type, b->type);
+    if (common == type_void)
+        return kind == form::function ? leave(session, result, a, b) : refuse_pair(session, a, b);
+    return numbers::visit(common, [=](auto type) -> std::uint32_t {
         using operand = number<type>;
         using value = decltype(operation(operand(), operand()).value);
         constexpr std::uint16_t result_type =
@@ -35,30 +33,15 @@ std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, const value_re
             numbers::put<result_type>(*result, numbers::zero<value>, true);
             return 1;
         }
-        auto [computed, error] = operation(read_as<type>(session, *a), read_as<type>(session, *b));
+        auto [computed, error] =
+            operation(numbers::read_as<type>(session, *a), numbers::read_as<type>(session, *b));
         if (error) [[unlikely]] {
             std::uint32_t status = rt_error(session, error);
             if (status != 1) return status;
         }
-        numbers::put<result_type>(*result, computed, error && left == after_error::null);
+        numbers::put<result_type>(*result, computed, error && kind == form::function);
         return 1;
     });
-}
-
-template <typename Operation>
-std::uint32_t compute_or_refuse(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
-                                Operation operation) {
-    if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
-    if (!is_number(*a) || !is_number(*b)) return refuse_pair(session, a, b);
-    return compute(session, result, a, b, operation);
-}
-
-template <typename Operation>
-std::uint32_t compute_or_leave(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
-                               Operation operation) {
-    if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
-    if (!is_number(*a) || !is_number(*b)) return leave(session, result, a, b);
-    return compute(session, result, a, b, operation, after_error::null);
 }
 
 const ob_blob* blob_of(COB_THIS* session, const value_record& record) {
@@ -129,43 +112,43 @@ std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b) {
 std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
     bool texts = a->type == b->type && (a->type == type_string || a->type == type_blob);
     if (texts && !a->is_array() && !b->is_array()) return add_texts(session, result, a, b);
-    return compute_or_refuse(session, result, a, b, add);
+    return compute(session, result, a, b, add);
 }
 
 std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_refuse(session, result, a, b, subtract);
+    return compute(session, result, a, b, subtract);
 }
 
 std::uint32_t ot_mul_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_refuse(session, result, a, b,
-                             [](const auto& x, const auto& y) { return numbers::multiply(x, y); });
+    return compute(session, result, a, b,
+                   [](const auto& x, const auto& y) { return numbers::multiply(x, y); });
 }
 
 std::uint32_t ot_div_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_refuse(session, result, a, b,
-                             [](const auto& x, const auto& y) { return numbers::divide(x, y); });
+    return compute(session, result, a, b, [](const auto& x, const auto& y) { return numbers::divide(x, y); });
 }
 
 std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_refuse(session, result, a, b,
-                             [](const auto& x, const auto& y) { return numbers::power(x, y); });
+    return compute(session, result, a, b, [](const auto& x, const auto& y) { return numbers::power(x, y); });
 }
 
 std::uint32_t ot_mod_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_leave(session, result, a, b,
-                            [](const auto& x, const auto& y) { return numbers::remainder(x, y); });
+    return compute(
+        session, result, a, b, [](const auto& x, const auto& y) { return numbers::remainder(x, y); },
+        form::function);
 }
 
 std::uint32_t ot_min_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_leave(session, result, a, b, []<typename T>(const T& x, const T& y) {
-        return outcome<T>{numbers::smaller(x, y)};
-    });
+    return compute(
+        session, result, a, b,
+        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::smaller(x, y)}; },
+        form::function);
 }
 
 std::uint32_t ot_max_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    return compute_or_leave(session, result, a, b, []<typename T>(const T& x, const T& y) {
-        return outcome<T>{numbers::larger(x, y)};
-    });
+    return compute(
+        session, result, a, b,
+        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::larger(x, y)}; }, form::function);
 }
 
 std::uint32_t ot_neg_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {

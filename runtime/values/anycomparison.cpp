@@ -42,10 +42,10 @@ std::uint32_t answer(COB_THIS* session, expr_stack_slot* result, value_record* a
     return answer(result, truth, null);
 }
 
-unsigned compare_numbers(COB_THIS* session, const value_record& a, const value_record& b) {
-    return numbers::visit(common_type(a.type, b.type), [&](auto type) {
-        using number = numbers::number<type>;
-        return order_of(numbers::read<number>(session, a), numbers::read<number>(session, b));
+unsigned compare_numbers(COB_THIS* session, const value_record& a, const value_record& b,
+                         std::uint16_t common) {
+    return numbers::visit(common, [&](auto type) {
+        return order_of(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
     });
 }
 
@@ -113,8 +113,8 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
                       unsigned operation) {
     if (a->is_array() || b->is_array()) return compare_arrays(session, result, a, b, operation);
     bool null = a->is_null() || b->is_null();
-    if (is_number(*a) && is_number(*b))
-        return answer(result, !null && compare_numbers(session, *a, *b) & operation, null);
+    if (std::uint16_t common = common_type(a->type, b->type))
+        return answer(result, !null && compare_numbers(session, *a, *b, common) & operation, null);
     if (are_char_and_string(*a, *b) || are_char_and_string(*b, *a)) {
         bool truth =
             !null && compare_chars(ot_get_char_value(session, a), ot_get_char_value(session, b), operation) &

@@ -9,8 +9,6 @@
 
 namespace values {
 
-inline bool is_number(const value_record& record) { return ot_type_attr(record.type) == 1; }
-
 // The type in which two numbers meet, by their types; 0 for what is no number.
 inline constexpr auto common_types = [] {
     constexpr std::uint16_t strongest_first[] = {type_double,   type_real,  type_decimal, type_longptr,
@@ -29,6 +27,8 @@ inline constexpr auto common_types = [] {
 inline std::uint16_t common_type(std::uint16_t a, std::uint16_t b) {
     return a < simple_type_count && b < simple_type_count ? common_types[a][b] : std::uint16_t{type_void};
 }
+
+inline bool is_number(const value_record& record) { return common_type(record.type, record.type); }
 
 // Text of a string that is not null.
 const char16_t* text_of(COB_THIS* session, const value_record& record);

@@ -2,8 +2,8 @@
 #include "assign.h"
 #include "objects.h"
 
-// The record holds the new object before it lets the old one go: that may be the only one that leads to it. All
-// is in place by then, since the old object's end may run script that looks at the record.
+// The record holds the new object before it lets the old one go: that may be the only one that leads to it.
+// All is in place by then, since the old object's end may run script that looks at the record.
 void ot_assign_lvalue_obinst(COB_THIS* session, value_record* target, OB_OBJECT* value, std::uint32_t null) {
     if (null) value = nullptr;
     auto* old = target->pointer<OB_OBJECT>();

@@ -19,15 +19,17 @@ struct foreign_constant {
 constexpr std::uint16_t foreign_constant_kind = 21;
 constexpr std::uint16_t is_foreign = 0x0002;  // in place of the detail
 
-constexpr std::uint16_t heap_kind = static_cast<std::uint16_t>(storage_kind::heap) << 10;
-
 bool is_statement(const value_record& record) {
     return record.type == type_cursor || record.type == type_dbproc;
 }
 
-void set_storage(value_record& record, std::uint64_t bits, std::uint16_t kind) {
-    record.bits = bits;
-    record.flags = (record.flags & ~value_flag::storage) | kind;
+void refer_to(value_record& record, std::uint32_t reference) {
+    record.bits = reference;
+    record.set_kind(storage_kind::constant);
+}
+void point_to(value_record& record, const void* data) {
+    record.set_pointer(data);
+    record.set_kind(storage_kind::heap);
 }
 
 // Copies the data of a constant that lies in the group's pool.
@@ -41,7 +43,7 @@ void* copy_to_heap(COB_THIS* session, ob_group* group, std::uint32_t reference, 
     std::memcpy(cell, data, size);
     if (is_statement(*record))
         std::memcpy(static_cast<std::byte*>(cell) + size - sizeof group, &group, sizeof group);
-    set_storage(*record, reinterpret_cast<std::uint64_t>(cell), heap_kind);
+    point_to(*record, cell);
     return cell;
 }
 
@@ -71,7 +73,7 @@ std::uint32_t store(COB_THIS* session, value_record* record, std::uint32_t* succ
     *success = reference != no_offset;
     if (!*success) return reference;
     if (free_cell) shr_heap_free(session->heap, cell);
-    set_storage(*record, reference, value_word::constant);
+    refer_to(*record, reference);
     return reference;
 }
 
@@ -90,10 +92,8 @@ void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* re
 }
 
 void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record) {
-    if (record->kind() == storage_kind::constant && !is_statement(*record)) {
-        void* data = ob_get_const(session, group, record->as_ulong());
-        set_storage(*record, reinterpret_cast<std::uint64_t>(data), heap_kind);
-    }
+    if (record->kind() == storage_kind::constant && !is_statement(*record))
+        point_to(*record, ob_get_const(session, group, record->as_ulong()));
     return record->pointer<void>();
 }
 
@@ -129,7 +129,7 @@ void ot_store_class_ref_as_const(COB_THIS* session, value_record* record, std::u
     std::uint32_t stored = ob_set_const(session, here, &constant, sizeof constant, foreign_constant_kind, 1);
     if (stored == no_offset) return;
     *success = 1;
-    set_storage(*record, stored, value_word::constant);
+    refer_to(*record, stored);
     record->flags = (record->flags & ~value_flag::detail) | is_foreign;
 }
 

@@ -15,11 +15,6 @@ constexpr std::uint32_t out_of_memory = 20608;
 constexpr int default_places = 2;
 constexpr unsigned no_places = 31;
 
-bool holds_object(const value_record& record) {
-    return is_class_type(record.type) && record.kind() == storage_kind::heap && !record.is_array() &&
-           record.reference_mode() != value_flag::reference_packet;
-}
-
 // What could not be copied must not be shared: the record becomes null and the error is raised.
 void hold(COB_THIS* session, value_record* record, const void* data) {
     record->set_pointer(data);
@@ -28,13 +23,21 @@ void hold(COB_THIS* session, value_record* record, const void* data) {
     rt_error(session, out_of_memory);
 }
 
+// What was borrowed is the record's own from now on.
+void copy_array(COB_THIS* session, value_record* record) {
+    if (!record->bits) return;
+    record->set_pointer(ot_copy_array(session, record->pointer<ob_array>()));
+    record->flags &= ~value_flag::reference_mode;
+}
+
 void copy_cell(COB_THIS* session, value_record* record) {
     const void* data = ot_get_valptr(session, record);
     if (!data) return;
     std::uint32_t size = ot_value_cell_size(session, record, session->current_group);
     void* copy = shr_heap_alloc(session->heap, size, session->value_subpool);
     if (copy) std::memcpy(copy, data, size);
-    record->flags = (record->flags & ~value_flag::storage) | static_cast<int>(storage_kind::heap) << 10;
+    record->flags &= ~value_flag::reference_mode;
+    record->set_kind(storage_kind::heap);
     hold(session, record, copy);
 }
 
@@ -94,8 +97,8 @@ void create_cell(COB_THIS* session, value_record* record, shr_subpool subpool) {
 void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subpool) {
     ob_blob* blob = ob_alloc_blob_in_subpool(session, record->as_ulong(), subpool);
     if (blob) std::memset(blob->data, 0, blob->length);
-    record->flags = (record->flags & ~(value_flag::storage | value_flag::null)) |
-                    static_cast<int>(storage_kind::heap) << 10;
+    record->flags &= ~value_flag::null;
+    record->set_kind(storage_kind::heap);
     hold(session, record, blob);
 }
 
@@ -108,7 +111,7 @@ void ot_dup_heap_cell(COB_THIS* session, value_record* record) {
 void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
                        std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder) {
     if (record->is_array()) {
-        if (record->bits) record->set_pointer(ot_copy_array(session, record->pointer<ob_array>()));
+        copy_array(session, record);
     } else if (holds_object(*record)) {
         copy_object(session, record, external, register_holder);
     } else if (!ot_type_loc(session, record)) {
@@ -124,7 +127,7 @@ void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* 
 
 std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record) {
     if (record->is_array()) {
-        if (record->bits) record->set_pointer(ot_copy_array(session, record->pointer<ob_array>()));
+        copy_array(session, record);
         return 1;
     }
     if (is_class_type(record->type) || record->is_null()) return 1;

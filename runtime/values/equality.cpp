@@ -61,10 +61,6 @@ bool same_data(COB_THIS* session, const value_record& a, const value_record& b) 
     }
 }
 
-bool holds_object(const value_record& value) {
-    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
-           value.reference_mode() != value_flag::reference_packet;
-}
 bool is_structure(const value_record& value) { return value.flags & value_flag::autoinstantiated; }
 
 bool same_objects(COB_THIS* session, const value_record& a, const value_record& b, std::uint32_t* null) {

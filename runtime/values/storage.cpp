@@ -1,6 +1,7 @@
 #include "session.h"
 
-// The parameter blocks of external calls. Their usable area starts 8 bytes after the start of their allocation.
+// The parameter blocks of external calls. Their usable area starts 8 bytes after the start of their
+// allocation.
 
 namespace {
 

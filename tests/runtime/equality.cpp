@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "testobjects.h"
 #include "testvalues.h"
 
 namespace {
@@ -98,6 +99,34 @@ TEST_F(Equality, OfArrays) {
     EXPECT_EQ(compare(grown, fixed), 'n');
     for (ob_array* each : {grown, fixed}) ob_free_array(session, each);
     EXPECT_EQ(session.live(), 0u);
+}
+
+// Structures are compared by their fields, other objects by identity.
+TEST(StructureEquality, LooksAtFields) {
+    object_session session;
+    ob_class_id point = session.declare(session.group, u"point", no_class, no_class, true);
+    const value_record coordinate{0, value_word::inline32, type_long};
+    const value_record fields[] = {coordinate, coordinate};
+    session.set_image(session.group, point, fields, 2);
+
+    object_variable one(session, session.make(point)), other(session, session.make(point));
+    auto compare = [&](OB_OBJECT* a, OB_OBJECT* b, std::uint16_t flags) {
+        value_record left{0, static_cast<std::uint16_t>(value_word::heap | flags), point}, right = left;
+        left.set_pointer(a);
+        right.set_pointer(b);
+        std::uint32_t null = 0;
+        std::uint32_t equal = ot_is_typed_value_eq(session, &left, &right, &null);
+        return null ? '0' : equal ? 'y' : 'n';
+    };
+    constexpr std::uint16_t by_value = value_flag::autoinstantiated;
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), 'y');
+    EXPECT_EQ(compare(one.get(), other.get(), 0), 'n');
+    EXPECT_EQ(compare(one.get(), one.get(), 0), 'y');
+    EXPECT_EQ(compare(one.get(), nullptr, by_value), 'n');
+    other->fields[1].bits = 5;
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), 'n');
+    other->fields[1].flags |= value_flag::null;
+    EXPECT_EQ(compare(one.get(), other.get(), by_value), '0');
 }
 
 TEST_F(Equality, WhatMayBeAssigned) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "testobjects.h"
 #include "testprogram.h"
 #include "testvalues.h"
 #include "variables.h"
@@ -128,4 +129,70 @@ TEST_F(ValueCopies, InitialData) {
     EXPECT_EQ(fixed.flags, 0x0C00);
     EXPECT_EQ(session.text(fixed), "blob " + std::string(10, '\0'));
     ot_free_out_node(session, &fixed);
+}
+
+// A structure comes with its variable, and a copy of the variable has one of its own; other objects are
+// shared.
+TEST(ObjectCopies, OwnTheirStructures) {
+    object_session session;
+    ob_class_id point = session.declare(session.group, u"point", no_class, no_class, true);
+    value_record variable{0, value_word::heap | value_flag::autoinstantiated | value_flag::null, point};
+    ot_init_value_storage(session, session.group, &variable);
+    ASSERT_TRUE(variable.bits && !variable.is_null());
+    ot_init_value_storage(session, session.group, &variable);
+    EXPECT_EQ(session.objects(), 1u);
+
+    value_record copy = variable;
+    ot_dup_value_data(session, session.group->id, &copy, 1, 0, 1);
+    EXPECT_NE(copy.bits, variable.bits);
+    EXPECT_EQ(session.objects(), 2u);
+
+    value_record reference{0, value_word::heap, session.node}, second;
+    reference.set_pointer(session.make());
+    second = reference;
+    for (value_record* each : {&reference, &second})
+        ot_dup_value_data(session, session.group->id, each, 1, 0, 1);
+    EXPECT_EQ(reference.bits, second.bits);
+    EXPECT_EQ(session.objects(), 3u);
+    for (value_record* each : {&variable, &copy, &reference, &second}) ot_free_out_node(session, each);
+    EXPECT_EQ(session.objects(), 0u);
+}
+
+// A cursor of an ancestor: the constant here leads to the group there, which its copy remembers.
+TEST(InheritedConstants, AreReadWhereTheyAreDeclared) {
+    constexpr std::uint16_t cursor_kind = 9;
+    program_writer writer;
+    test_library system{"system"}, program{"program"};
+    writer.put_system_classes(system);
+    ob_group* ancestor = writer.make(u"w_ancestor.win", class_window);
+    std::uint64_t data[8] = {1, 2, 3, 4, 5, 6, 7, 0};
+    std::uint32_t offset =
+        ob_add_const_data(writer.session(), ancestor->pool, data, cursor_kind, 1, sizeof data);
+    writer.write(ancestor, program.path(), u"w_ancestor.win");
+
+    test_session session(system.path());
+    const char16_t* libraries[] = {program.path()};
+    ob_set_liblist(session, libraries, 1, 0);
+    ancestor = ob_load_group_by_lib_entry(session, program.path(), u"w_ancestor.win", lock_none, 0);
+    ASSERT_TRUE(ancestor);
+    ob_group* child = session->current_group = ob_create_group_structure(session, u"w_child");
+
+    value_record cursor{offset | group_pool_reference, value_word::constant, type_cursor};
+    value_record direct = cursor;
+    std::uint32_t success = 0;
+    ot_store_class_ref_as_const(session, &cursor, ancestor->id, &success);
+    EXPECT_EQ(success, 1u);
+    EXPECT_EQ(cursor.flags, 0x1002);
+    child->symbols->entries[child->symbols->count - 1].set_resolved(true);  // as the linker does
+
+    ot_copy_const_to_heap(session, child, &cursor);
+    ot_copy_group_const_to_heap(session, &direct, ancestor->id);
+    data[7] = reinterpret_cast<std::uint64_t>(ancestor);
+    for (value_record* copy : {&cursor, &direct}) {
+        ASSERT_EQ(copy->kind(), storage_kind::heap);
+        EXPECT_EQ(std::memcmp(copy->pointer<void>(), data, sizeof data), 0);
+        ot_free_out_node(session, copy);
+    }
+    session->current_group = nullptr;
+    ob_del_group_structure(session, child);
 }
