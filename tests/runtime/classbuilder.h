@@ -249,6 +249,7 @@ class class_program {
     }
 
     COB_THIS* session() const { return session_; }
+    bool session_error(std::uint32_t message) { return session_.raised(message); }
     void set_libraries(COB_THIS* session) const {
         const char16_t* names[] = {library.path()};
         EXPECT_EQ(ob_set_liblist(session, names, 1, 0), 1);
@@ -268,7 +269,15 @@ class class_program {
         return ob_class_reference(session(), group->id, *name ? name : group->name());
     }
 
-    test_library system{"system"}, library{"classes"};
+  private:
+    // Groups of a library stay known to the process, so no two libraries have the same name.
+    static std::string next_name(const char* name) {
+        static int made = 0;
+        return name + std::to_string(++made) + ".";
+    }
+
+  public:
+    test_library system{next_name("system").c_str()}, library{next_name("classes").c_str()};
 
   private:
     static void write(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry) {
