@@ -20,9 +20,15 @@ void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
 
 // The last release of an object runs its destructor, which may change the array.
 void release_items(COB_THIS* session, ob_array* array) {
-    for (std::uint32_t i = 0; i < array->size(); ++i) {
-        value_record* item = array_item(array, i);
-        if (item->kind() == storage_kind::heap && item->bits) ot_free_out_node(session, item);
+    for (std::uint32_t i = 0; i < array->size();) {
+        std::span<value_record> run = array->run(i);
+        auto item = std::find_if(run.begin(), run.end(), [](const value_record& each) {
+            return each.kind() == storage_kind::heap && each.bits;
+        });
+        i += static_cast<std::uint32_t>(item - run.begin());
+        if (item == run.end()) continue;
+        ot_free_out_node(session, &*item);
+        ++i;
     }
 }
 

@@ -98,8 +98,9 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
     if (array->item_flags & value_flag::array) return fail(array_items);
     ob_class_entry* record = nullptr;
     if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
-    std::uint32_t fields = record && record->ext ? record->ext->image_length - record->ext->first_user_field : 0;
-    if (array->size() != fields) return fail(size_mismatch);
+    if (!record || !record->ext ||
+        array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field)
+        return fail(size_mismatch);
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));
     if (!object || fill_object(session, object, *array)) return object;
     ob_destroy_rtinst(session, object);
