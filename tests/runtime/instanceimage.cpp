@@ -119,6 +119,7 @@ TEST_F(InstanceImage, FollowsAnAncestorThatChanged) {
     ob_type_field_decl(session(), base, main, u"added", value_word::heap, 0, type_string, nullptr,
                        &instance_variable, &status);
     program.store(base);
+    ob_clear_unlocked_groups(session());
 
     test_session reader(program.system.path());
     program.set_libraries(reader);
