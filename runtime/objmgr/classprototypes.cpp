@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "compilercontext.h"
+#include "convert.h"
 #include "create.h"
 #include "routineplace.h"
 #include "variables.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr std::uint32_t trace_prototypes = 20;
 constexpr std::uint16_t kind_left_out = 1;  // a declaration kind
+constexpr std::uint16_t as_type = 2;        // level of a reference to a class
 
 // The class's record, when it lives in the group.
 ob_class_entry* own_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
@@ -142,8 +144,12 @@ class prototype_copy {
   private:
     std::uint16_t express(std::uint16_t type) {
         if (from_ == to_ || !is_group_class(type)) return type;
+        // Most are known everywhere by their name.
         std::uint32_t status;
-        ob_class_id there = ob_promote_class(session_, from_, type, to_, nullptr, &status);
+        const char16_t* name = class_place{from_, type}.name();
+        ob_class_id there = name ? ob_get_local_class(session_, to_, name, as_type, &status) : no_class;
+        if (there == no_class || !ot_types_match(session_, from_, type, to_, there))
+            there = ob_promote_class(session_, from_, type, to_, nullptr, &status);
         failed_ = failed_ || there == no_class;
         return there;
     }

@@ -334,7 +334,7 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
     ob_class_entry* record = ob_get_class_entry(session(), &holder, class_of(program.handle(application)));
     record->prototypes[1].shape = static_cast<std::uint16_t>((record->prototypes[1].shape & ~0xE00) | 0x400);
     program.store(application);
-    ob_set_default_appl(session(), program.library.path(), u"demo.apl");
+    ob_set_default_appl(session(), program.library.path(), u"demo");
     struct {
         const char16_t* name;
         std::uint16_t type;
@@ -350,7 +350,7 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
         std::uint32_t status;
         std::uint16_t returns;
         ob_funccall_info* call = ob_func_search(session(), each.name, &each.type, 1, &status, &returns);
-        EXPECT_EQ(status, each.status);
+        EXPECT_EQ(status, each.status) << std::string(each.name, each.name + 3) << each.type;
         ASSERT_EQ(call != nullptr, status == proto_found);
         if (!call) continue;
         EXPECT_EQ(call->scope, each.scope);
