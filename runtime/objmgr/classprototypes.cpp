@@ -234,8 +234,10 @@ ob_index ob_type_proto_add(COB_THIS* session, ob_group* group, ob_class_id class
                                                   : std::uint32_t{proto_refused};
     if (*status != proto_declared) return no_index;
     ob_index added = ob_type_proto_decl(session, group, class_id, declaration, status);
-    if (*status != proto_refused) ob_type_process_protos(session, group, class_id);
-    return added;
+    if (*status == proto_refused) return no_index;
+    if (ob_type_process_protos(session, group, class_id) == 1) return added;
+    *status = proto_refused;
+    return no_index;
 }
 
 ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t slot,
@@ -260,10 +262,14 @@ ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id cla
     ob_index module_index =
         ob_rout_declare(session, target_group, target_record, name.c_str(), nullptr, declaration.is_event,
                         declaration.kind, added, added, nullptr, target_group->subpool, 1, &duplicate);
-    if (module_index == no_index) return no_index;
+    if (module_index == no_index) {
+        *status = proto_refused;
+        return no_index;
+    }
     ob_update_proto_mod_id(session, added, module_index);
-    ob_type_process_protos(session, target_group, target);
-    return added;
+    if (ob_type_process_protos(session, target_group, target) == 1) return added;
+    *status = proto_refused;
+    return no_index;
 }
 
 ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "classbuilder.h"
 #include "fields.h"
 #include "objects.h"
@@ -358,6 +360,30 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
         EXPECT_EQ(call->external_name != nullptr, each.scope == application_function);
         ob_del_funccall_info(session(), call);
     }
+}
+
+// The first call by name in a class makes its index, for all sessions.
+TEST(RoutineSearchThreads, ShareTheIndexOfAClass) {
+    class_program program;
+    program.add(u"w_main.win", "class w_main < window\n  function f -() void\n  function g -() void\n");
+    std::vector<std::thread> threads;
+    std::atomic<int> found{0};
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&program, &found] {
+            test_session session(program.system.path());
+            program.set_libraries(session);
+            std::uint16_t group_id = ob_group_reference(session, nullptr, u"w_main", 16522);
+            for (const char16_t* name : {u"g", u"f", u"g"}) {
+                ob_group* group = find_group(session, group_id);
+                ob_class_id class_id = class_of(ob_class_reference(session, group_id, u"w_main"));
+                std::uint32_t status;
+                std::uint16_t prototype, slot;
+                found += ob_type_proto_search(session, &group, &class_id, name, proto_functions, 0, nullptr,
+                                              0, &status, &prototype, &slot, 1) != nullptr;
+            }
+        });
+    for (std::thread& each : threads) each.join();
+    EXPECT_EQ(found, 12);
 }
 
 }  // namespace
