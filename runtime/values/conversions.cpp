@@ -91,35 +91,41 @@ std::uint32_t string_to_char(COB_THIS* session, value_record* record) {
     return 1;
 }
 
-struct conversion_table {
-    ot_conversion routines[simple_type_count][simple_type_count] = {};
+using conversion_row = std::array<ot_conversion, simple_type_count>;
+using conversion_table = std::array<conversion_row, simple_type_count>;
 
-    constexpr conversion_table() {
-        add_numbers(std::make_index_sequence<std::size(numeric) * std::size(numeric)>());
-        for (std::uint16_t type : {type_blob, type_date, type_time, type_datetime, type_cursor, type_dbproc,
-                                   type_basictype, type_longptr})
-            routines[type][type] = keep;
-        routines[type_longptr][type_long] = longptr_to_long;
-        routines[type_char][type_string] = char_to_string;
-        routines[type_string][type_char] = string_to_char;
-    }
+template <std::uint16_t source, std::uint16_t target>
+constexpr ot_conversion between_numbers() {
+    if constexpr (source == target)
+        return nullptr;
+    else
+        return convert_number<source, target>;
+}
+template <std::uint16_t source, std::uint16_t... targets>
+constexpr conversion_row from_number() {
+    conversion_row row{};
+    ((row[targets] = between_numbers<source, targets>()), ...);
+    return row;
+}
+// Each to each other.
+template <std::uint16_t... types>
+constexpr conversion_table among_numbers() {
+    conversion_table table{};
+    ((table[types] = from_number<types, types...>()), ...);
+    return table;
+}
 
-  private:
-    // Each to each other.
-    static constexpr std::uint16_t numeric[] = {type_int,    type_long,     type_real,
-                                                type_double, type_decimal,  type_uint,
-                                                type_ulong,  type_longlong, type_byte};
-
-    template <std::size_t... pairs>
-    constexpr void add_numbers(std::index_sequence<pairs...>) {
-        (add_pair<numeric[pairs / std::size(numeric)], numeric[pairs % std::size(numeric)]>(), ...);
-    }
-    template <std::uint16_t source, std::uint16_t target>
-    constexpr void add_pair() {
-        if constexpr (source != target) routines[source][target] = convert_number<source, target>;
-    }
-};
-constexpr conversion_table conversions;
+constexpr conversion_table conversions = [] {
+    conversion_table table = among_numbers<type_int, type_long, type_real, type_double, type_decimal,
+                                           type_uint, type_ulong, type_longlong, type_byte>();
+    for (std::uint16_t type : {type_blob, type_date, type_time, type_datetime, type_cursor, type_dbproc,
+                               type_basictype, type_longptr})
+        table[type][type] = keep;
+    table[type_longptr][type_long] = longptr_to_long;
+    table[type_char][type_string] = char_to_string;
+    table[type_string][type_char] = string_to_char;
+    return table;
+}();
 
 template <typename To>
 To take(COB_THIS* session, value_record* record, To (*reader)(COB_THIS*, const value_record*)) {
@@ -131,8 +137,7 @@ To take(COB_THIS* session, value_record* record, To (*reader)(COB_THIS*, const v
 }  // namespace
 
 ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target) {
-    return source < simple_type_count && target < simple_type_count ? conversions.routines[source][target]
-                                                                    : nullptr;
+    return source < simple_type_count && target < simple_type_count ? conversions[source][target] : nullptr;
 }
 
 std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record) {

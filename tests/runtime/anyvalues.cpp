@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "any.h"
+#include "testobjects.h"
 #include "testvalues.h"
 
 namespace {
@@ -292,4 +293,21 @@ TEST_F(AnyValues, TypesOfSums) {
                 << types[a] << ", " << types[b];
     EXPECT_EQ(ot_math_type_convert(type_any, type_int), type_int);
     EXPECT_EQ(ot_math_type_convert(type_date, no_class), type_date);
+}
+
+TEST(AnyValueClasses, AreCheckedWhereTheyLive) {
+    object_session session;
+    session->current_group = session.group;
+    ob_class_id color = session.declare(session.group, u"color"),
+                size = session.declare(session.group, u"size");
+    value_record value{1, value_word::inline16 | value_flag::enumerated, color};
+    EXPECT_EQ(ot_check_any_enum_type(session, &value, session.group, color), 1u);
+    EXPECT_FALSE(session->current_error);
+    ot_check_any_enum_type(session, &value, session.group, size);
+    ASSERT_TRUE(session->current_error);
+    EXPECT_EQ(session->current_error->text, std::u16string(u"Cannot convert color in Any variable to size"));
+
+    value_record object{0, value_word::heap, session.node};
+    EXPECT_EQ(ot_check_any_object_type(session, &object, session.group, size), 1u);  // there is none
+    session->current_group = nullptr;
 }
