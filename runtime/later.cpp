@@ -36,6 +36,10 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_assign_ref_obinst(COB_THIS*, ot_refpak*, OB_OBJECT*, std::uint32_t,
+                                                 std::uint16_t) {
+    return 0;
+}
 [[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
                                           std::uint32_t) {
     return 0;
@@ -48,6 +52,9 @@
 [[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
 
 // calls.h
+[[gnu::weak]] void ot_no_return_val(COB_THIS*) {}
+[[gnu::weak]] void ot_set_null_return_val(COB_THIS*, std::uint16_t) {}
+[[gnu::weak]] void ot_store_return_val(COB_THIS*, const value_record*, std::uint16_t) {}
 [[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
                                               ob_group**, std::uint16_t*) {
     return 0;
@@ -62,6 +69,7 @@
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
 [[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
 [[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
