@@ -145,9 +145,11 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     if (session->expr_stack_top != entry_top) {
+        // An expression leaves its value; what a routine leaves goes with it.
         if (ended == ending::finished)
             trace_line(session, trace_calls, "stack size changed during a routine call\n");
-        objmgr::cut_stack(session, entry_top);
+        else
+            objmgr::cut_stack(session, entry_top);
     }
     return ended == ending::stopped ? status::unwound : outcome;
 }
