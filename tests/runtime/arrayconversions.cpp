@@ -7,13 +7,6 @@ struct ArrayConversions : testing::Test {
     test_values session;
     ~ArrayConversions() override { EXPECT_EQ(session.live(), 0u); }
 
-    value_record item(const char* text) {
-        expr_stack_slot slot;
-        session.make(slot, text);
-        if (slot.value.bits == reinterpret_cast<std::uint64_t>(slot.cell))
-            ot_dup_heap_cell(session, &slot.value);
-        return slot.value;
-    }
     ob_array* make(bool unbounded, std::uint16_t type, const std::vector<const char*>& texts) {
         auto count = static_cast<std::uint32_t>(texts.size());
         std::uint32_t handle = class_handle(no_index, type);
@@ -22,7 +15,7 @@ struct ArrayConversions : testing::Test {
                                     : ot_array_create_bounded(session, count, handle, 0, 1, &bounds);
         for (std::uint32_t i = 0; i < count; ++i) {
             ot_free_out_node(session, array_item(array, i));
-            *array_item(array, i) = item(texts[i]);
+            *array_item(array, i) = session.make(texts[i]);
         }
         return array;
     }
@@ -128,11 +121,11 @@ TEST_F(ArrayConversions, AnyGivesUpWhatItHolds) {
         EXPECT_EQ(outline(made), to_bounded ? "string , string , string " : "");
         ob_free_array(session, made);
 
-        value_record number = item("int 1");
+        value_record number = session.make("int 1");
         EXPECT_EQ(convert(number, type_int, to_bounded), nullptr);
         EXPECT_TRUE(session.raised(20547));
     }
-    value_record text = item("string ab");
+    value_record text = session.make("string ab");
     ob_array* chars = convert(text, type_char, true);
     EXPECT_EQ(chars->size(), 3u);
     EXPECT_EQ(array_item(chars, 1)->bits, u'b');
