@@ -147,7 +147,9 @@ class class_builder {
             if (auto* function = std::get_if<classes::function>(&member.fact)) add(*function);
             has_prototypes = has_prototypes || !std::holds_alternative<classes::field>(member.fact);
         }
-        if (has_prototypes) ob_type_process_protos(session_, group_, class_id);
+        if (has_prototypes) {
+            EXPECT_EQ(ob_type_process_protos(session_, group_, class_id), 1u);
+        }
         EXPECT_EQ(ob_build_instance_image(session_, group_, class_id), 0u);
     }
 
@@ -220,7 +222,7 @@ class class_builder {
         }
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
-        if (prototype == no_index) return;
+        ASSERT_NE(prototype, no_index) << std::string(external.begin(), external.end());
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =
