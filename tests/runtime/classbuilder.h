@@ -64,6 +64,7 @@ class class_builder {
 
     // The ids of system classes say where their names stand.
     void declare_system_classes() {
+        system_ = true;
         std::vector<std::u16string> names;
         auto place = [&names](const auto& each) {
             std::size_t index = class_index(each.id.value());
@@ -223,6 +224,7 @@ class class_builder {
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
         ASSERT_NE(prototype, no_index) << std::string(external.begin(), external.end());
+        if (system_ && exported.empty()) return;
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =
@@ -237,6 +239,7 @@ class class_builder {
     classes::declarations all_;
     ob_class_id class_id_ = no_class;
     ob_class_entry* record_ = nullptr;
+    bool system_ = false;
 };
 
 // A session at design time, with a library of system classes and one for groups.
