@@ -39,6 +39,10 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_assign_ref_obinst(COB_THIS*, ot_refpak*, OB_OBJECT*, std::uint32_t,
+                                                 std::uint16_t) {
+    return 0;
+}
 [[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
                                           std::uint32_t) {
     return 0;
@@ -51,6 +55,9 @@
 [[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
 
 // calls.h
+[[gnu::weak]] void ot_no_return_val(COB_THIS*) {}
+[[gnu::weak]] void ot_set_null_return_val(COB_THIS*, std::uint16_t) {}
+[[gnu::weak]] void ot_store_return_val(COB_THIS*, const value_record*, std::uint16_t) {}
 [[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
                                               ob_group**, std::uint16_t*) {
     return 0;
@@ -65,6 +72,7 @@
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
 [[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
 [[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
@@ -156,4 +164,16 @@
     return 0;
 }
 [[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
+[[gnu::weak]] value_record* ob_get_unupdated_global_var(COB_THIS*, ob_group**, std::uint16_t) {
+    return nullptr;
+}
+[[gnu::weak]] value_record* ob_get_shared_var_of_group(COB_THIS*, ob_group**, std::uint16_t) {
+    return nullptr;
+}
+[[gnu::weak]] value_record* ob_get_shared_var_of_obinst(COB_THIS*, ob_group**, std::uint16_t) {
+    return nullptr;
+}
+[[gnu::weak]] value_record* ob_get_local_var_lvalue(COB_THIS*, std::uint16_t*, std::uint16_t) {
+    return nullptr;
+}
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

@@ -60,6 +60,7 @@ struct ob_call_stacks {
 
     expr_stack_slot slots[slot_count];
     ob_instance_frame frames[frame_count];
+    expr_stack_slot result;  // of the last call or concatenation, until an opcode takes it
     ob_event_nesting events[event_count];
 };
 
@@ -67,11 +68,27 @@ namespace objmgr {
 
 // Makes sure of room above the top of the expression stack. False after the runtime error that it is full.
 bool make_room(COB_THIS* session, std::uint32_t slots);
+inline expr_stack_slot* result_register(COB_THIS* session) {
+    return &reinterpret_cast<ob_call_stacks*>(session->expr_stack_base)->result;
+}
 inline bool has_room(COB_THIS* session, std::uint32_t slots) {
     return session->expr_stack_limit - session->expr_stack_top >= static_cast<std::ptrdiff_t>(slots) ||
            make_room(session, slots);
 }
 
+// The owned value or packet of an operand, which is empty then.
+void release_owned(COB_THIS* session, expr_stack_slot& operand);
+// Ends the operand's use of what it names. The operand stays, empty.
+inline void release_operand(COB_THIS* session, expr_stack_slot& operand) {
+    if (operand.flags & (expr_stack_slot::owns_packet | expr_stack_slot::owns_value)) {
+        release_owned(session, operand);
+    } else if (holds_object(operand.value) && !(operand.flags & expr_stack_slot::holds_address)) {
+        auto* object = operand.value.pointer<OB_OBJECT>();
+        if (!object) return;
+        operand.value.bits = 0;
+        if (!--object->on_stack.operands && object->is_unused()) destroy_unused(session, object);
+    }
+}
 // Drops the operands above the new top.
 void cut_stack(COB_THIS* session, expr_stack_slot* top);
 // Ends what is left of all routines after a run.
@@ -208,6 +225,10 @@ void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, s
                      const char16_t* name);
 OV_EXPORT std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                           const char16_t* name, ob_group** found_group, std::uint16_t* found);
+// Pushes the value that a variable of type any holds; and gives an operand, 1 is the topmost, data of its own.
+OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
+                                 std::uint32_t zero);
+OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);
 
 // Variables, as the debugger and the development tools set them.
 OV_EXPORT value_record* ot_get_local_var(COB_THIS* session, std::uint16_t group_id, std::uint16_t variable);

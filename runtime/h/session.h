@@ -143,9 +143,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     const char16_t* vm_library_name;
     std::uint32_t debug_pending;
     OB_GroupLoader* group_loader;
-    struct rt_exception_stack* exception_stack;
+    struct rt_exception_record* exception_stack;  // the innermost
     OB_OBJECT* pending_exception;
-    struct rt_gosub_stack* gosub_stack;
+    struct rt_gosub_record* gosub_stack;
     ob_event_nesting* event_nesting_stack;
     std::uint32_t event_nesting_capacity;
     std::uint32_t event_nesting_count;
@@ -206,6 +206,14 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     class OB_OBJECT_WITH_FIELDS* marked_objects;
     std::uint32_t marking;
     std::uint32_t collect_always;  // for tests: before each object that is made
+
+    // The running routine: whether it has returned, which entry of its line table was looked up last, and where
+    // the debugger has it go on (0xFFFFFFFF nowhere).
+    std::uint32_t routine_done;
+    std::uint32_t line_table_index;
+    std::uint32_t debugger_jump;
+    std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
+    struct rt_debugger* debugger;  // null while none is attached
 };
 
 struct COB_THIS : ob_this {

@@ -22,6 +22,7 @@ bool take_stacks(COB_THIS* session) {
     session->rtinst_limit = std::end(stacks->frames) - ob_call_stacks::frame_reserve;
     session->event_nesting_stack = stacks->events;
     session->event_nesting_capacity = ob_call_stacks::event_count;
+    stacks->result = {};
     return true;
 }
 
@@ -118,6 +119,9 @@ template <typename Call>
 void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& call) {
     if (session->last_return_record && objmgr::names(*session->last_return_record, object) &&
         !call(&session->last_return_record->value))
+        return;
+    if (session->expr_stack_base && objmgr::names(*objmgr::result_register(session), object) &&
+        !call(&objmgr::result_register(session)->value))
         return;
     if (session->current_object == object && !call(&session->current_object)) return;
     for (ob_instance_frame* frame = session->rtinst_top; frame != session->rtinst_stack;) {

@@ -182,14 +182,17 @@ ob_routine* ob_pop_routine(COB_THIS* session) {
     return session->call_stack_list ? session->call_stack_list->locals : nullptr;
 }
 
+void objmgr::release_owned(COB_THIS* session, expr_stack_slot& operand) {
+    if (operand.flags & expr_stack_slot::owns_packet)
+        rtReferenceArgFree(session, &operand.value);
+    else
+        ot_free_out_node(session, &operand.value);
+    operand.value.bits = 0;
+    operand.flags = 0;
+}
+
 void objmgr::cut_stack(COB_THIS* session, expr_stack_slot* top) {
-    while (session->expr_stack_top > top) {
-        expr_stack_slot& slot = *--session->expr_stack_top;
-        if (slot.flags & expr_stack_slot::owns_packet)
-            rtReferenceArgFree(session, &slot.value);
-        else if (!(slot.flags & expr_stack_slot::holds_address) && holds_object(slot.value))
-            ob_clear_instance_ref(session, &slot);
-    }
+    while (session->expr_stack_top > top) release_operand(session, *--session->expr_stack_top);
 }
 
 void objmgr::clear_stacks(COB_THIS* session) {
