@@ -74,6 +74,16 @@ inline void put_boolean(expr_stack_slot& slot, bool value, bool null = false) {
     slot.flags &= ~expr_stack_slot::holds_address;
 }
 
+// The number in an operand: in its value field, or in its own cell.
+template <std::uint16_t type>
+inline numbers::number<type> number_in(const expr_stack_slot& slot) {
+    numbers::number<type> value;
+    std::memcpy(&value,
+                numbers::storage_of<type>::in_cell ? static_cast<const void*>(slot.cell) : &slot.value.bits,
+                sizeof value);
+    return value;
+}
+
 // The value as it stands in a record: the operand shares its cell, and counts as a use of its object.
 inline void push_value(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     expr_stack_slot& slot = push(session);

@@ -28,6 +28,9 @@ struct ob_instance_frame {
 };
 
 // A running routine. While a routine is declared there are no variables: the values are those of its table.
+//
+// Of a routine that translated code has called, only the fields from return_to on are there until somebody looks:
+// engine::complete() fills in the others before any other code runs.
 struct ob_routine_instance {
     ob_routine* locals;
     expr_stack_slot* variables;
@@ -36,14 +39,19 @@ struct ob_routine_instance {
     std::uint16_t group_id;
     std::uint16_t class_id;
     std::uint16_t routine_index;
-    std::uint32_t call_kind;  // 1 function, 2 event
-    std::uint32_t argument_count;
-    ob_class_hndl caller_class;
-    const std::uint16_t* caller_pc;
-    ob_pcode_blk* code;
-    void* caller_state[2];
     std::uint16_t debugger_line;
     std::uint16_t trace_line;
+    std::uint16_t argument_count;
+    std::uint16_t call_kind;     // 1 function, 2 event
+    std::uint16_t caller_place;  // of the next instruction in the caller's code, in bytes
+    ob_class_hndl caller_class;
+    ob_pcode_blk* code;  // the caller's, if there is one
+    // For translated code: where it goes on when the routine returns, and the object whose routine it is.
+    ob_routine_instance* return_to;
+    const struct rt_instruction* call;
+    OB_OBJECT* object;
+    const struct rt_instruction* caller_call;
+    const struct rt_translation* translated;
 
     value_record* variable(std::uint32_t index) const {
         if (!variables) return &locals->locals.names->entries[index].value;
@@ -52,10 +60,12 @@ struct ob_routine_instance {
     static constexpr std::uint32_t link_slots = 3;
     expr_stack_slot* operands() { return reinterpret_cast<expr_stack_slot*>(this) + link_slots; }
 };
-static_assert(sizeof(ob_routine_instance) <= ob_routine_instance::link_slots * sizeof(expr_stack_slot));
+static_assert(sizeof(ob_routine_instance) == ob_routine_instance::link_slots * sizeof(expr_stack_slot));
 
 struct ob_call_stacks {
-    static constexpr std::uint32_t slot_count = 1 << 20, frame_count = 1 << 16, event_count = 1 << 12;
+    static constexpr std::uint32_t slot_count = 1 << 20, event_count = 1 << 12;
+    // A frame for every routine that has room, and as many others.
+    static constexpr std::uint32_t frame_count = slot_count / 2;
     // Kept for those who report and handle that a stack is full.
     static constexpr std::uint32_t slot_reserve = 1 << 14, frame_reserve = 1 << 10;
 

@@ -112,18 +112,20 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
     if (!has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
 
     expr_stack_slot* first = session->expr_stack_top - arguments;
-    auto* pushed = new (first + variables) ob_routine_instance{routine,
-                                                               first,
-                                                               session->call_stack_list,
-                                                               variables,
-                                                               names.group_id,
-                                                               names.class_id,
-                                                               names.routine_index,
-                                                               names.call_kind,
-                                                               names.argument_count,
-                                                               session->running_class_handle,
-                                                               session->pcode_pc,
-                                                               session->current_routine};
+    auto* pushed = new (first + variables) ob_routine_instance{};
+    pushed->locals = routine;
+    pushed->variables = first;
+    pushed->below = session->call_stack_list;
+    pushed->variable_count = variables;
+    pushed->group_id = names.group_id;
+    pushed->class_id = names.class_id;
+    pushed->routine_index = names.routine_index;
+    pushed->argument_count = static_cast<std::uint16_t>(names.argument_count);
+    pushed->call_kind = static_cast<std::uint16_t>(names.call_kind);
+    pushed->caller_class = session->running_class_handle;
+    pushed->code = session->current_routine;
+    if (pushed->code)
+        pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
     pushed->debugger_line = session->debug_last_line;
     pushed->trace_line = session->trace_last_line;
