@@ -1,43 +1,17 @@
 // Opcodes that call routines. The arguments stay on the stack, used up; the result goes to the result register.
 #include "classes.h"
-#include "operands.h"
+#include "results.h"
 
 namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t overflow = 20525;
-
-// The largest number of its type says that a result has overflown.
-bool has_overflown(const expr_stack_slot& result) {
-    if (result.value.is_null() || result.value.is_array()) return false;
-    if (result.value.type == type_real) return result.value.as_real() == std::numeric_limits<float>::max();
-    double number;
-    std::memcpy(&number, result.cell, sizeof number);
-    return result.value.type == type_double && number == std::numeric_limits<double>::max();
-}
-
-void clear(expr_stack_slot* result) {
-    result->value = {0, value_flag::declared, type_void};
-    result->flags = 0;
-}
-
-// What nobody set is void.
 std::int32_t take_result(COB_THIS* session, expr_stack_slot* result) {
-    objmgr::release_result(session, *result);
-    clear(result);
-    std::uint16_t group_id;
-    expr_stack_slot* returned = ot_get_call_return_val(session, &group_id);
-    if (!returned || returned->value.type == type_void) return go_on;
-    if (has_overflown(*returned)) {
-        returned->value.bits = 0;
-        return fail(session, overflow);
-    }
-    copy_slot(*result, *returned);
-    returned->value.bits = 0;
+    take_call_result(session, result);
     return go_on;
 }
 
+// What the routine did not set is null.
 template <std::uint16_t type>
 std::int32_t take_number(COB_THIS* session, expr_stack_slot* result) {
     std::int32_t status = take_result(session, result);
