@@ -119,6 +119,14 @@ position return_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(call + 1, caller);
 }
 
+// What the operand owns goes with it.
+position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    frame* caller = at->return_to;
+    const rt_instruction* call = at->call;
+    copy_slot(slot(caller, call->c), slot(at, ip->a));
+    NEXT(call + 1, caller);
+}
+
 namespace {
 
 inline void put_empty(frame* at, std::uint16_t flags, std::uint16_t type) {

@@ -18,7 +18,7 @@ step jump_always;
 step jump_if_false, jump_if_true;
 
 // a: the result, with its flags.
-step return_inline, return_cell;
+step return_inline, return_cell, return_whole;
 step return_nothing, return_null;
 // The p-code ends without a return.
 step leave_at_end;

@@ -20,9 +20,12 @@ bool translator::translate_control(const std::uint16_t* words) {
                       0, 0, words[1] / 2u);
             return true;
         }
-        case op_store_return_val: return translate_return(words);
+        case op_store_return_val:
+            if (translate_return(words)) return true;
+            again_ |= !std::exchange(stores_by_handler_, true);
+            return false;
         case op_return:
-            if (!stack_.empty() || out_.releases) return false;
+            if (!stack_.empty() || out_.releases || stores_by_handler_) return false;
             emit(return_null);
             falls_through_ = false;
             return true;
@@ -35,13 +38,15 @@ bool translator::translate_return(const std::uint16_t* words) {
     if (!follows(op_return) || by_handler_ == op_return || stack_.size() != words[1] || out_.releases)
         return false;
     if (words[1]) {
-        if (stack_.back().is != operand_note::number && stack_.back().is != operand_note::constant)
-            return false;
-        if (stack_.back().type == type_decimal) return false;
+        if (stack_.back().is == operand_note::lvalue || stack_.back().type == type_decimal) return false;
+        if (stack_.back().is == operand_note::record) place(0);
         operand result = pop();
         need_flags(result);
         std::int32_t place = read(result, 0);
-        emit(lies_in_cell(result.type) ? return_cell : return_inline, place);
+        emit(result.is == operand_note::whole ? return_whole
+             : lies_in_cell(result.type)      ? return_cell
+                                              : return_inline,
+             place);
     } else {
         emit(return_nothing);
     }

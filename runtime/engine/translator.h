@@ -113,6 +113,7 @@ class translator {
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint16_t note_ = 0;
     bool falls_through_ = false;
+    bool stores_by_handler_ = false;  // results
     bool again_ = false;
     bool gives_up_ = false;
 };
