@@ -208,11 +208,13 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     // What a finally block left unfinished holds goes on, too.
     ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
-    if (session->expr_stack_top != entry_top && !prepared.translation) {
-        if (ended == ending::finished)
-            trace_line(session, trace_calls, "stack size changed during a routine call\n");
-        objmgr::cut_stack(session, entry_top);
+    bool left_values = session->expr_stack_top != entry_top && !prepared.translation;
+    if (left_values && ended == ending::finished) {
+        // An expression leaves its value; what a routine leaves goes with its frame.
+        trace_line(session, trace_calls, "stack size changed during a routine call\n");
+        return outcome;
     }
+    if (left_values) objmgr::cut_stack(session, entry_top);
     session->expr_stack_top = entry_top;
     return ended == ending::stopped ? status::unwound : outcome;
 }

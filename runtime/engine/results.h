@@ -8,6 +8,7 @@ namespace engine {
 // The topmost operand becomes the result of the running routine.
 inline void store_result(COB_THIS* session) {
     expr_stack_slot& value = operand(session, 1);
+    if (objmgr::has_data(value.value)) make_owned(session, value);
     ot_store_return_val(session, &value.value, value.group_id);
     give_up(value);
     drop(session);

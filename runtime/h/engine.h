@@ -49,6 +49,8 @@ OV_EXPORT void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line);
 OV_EXPORT std::uint32_t rt_get_debug_last_line(COB_THIS* session);
 OV_EXPORT void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line);
 
+// The debugger lets the routine run on.
+void rt_stop_stepping(COB_THIS* session);
 // Tells the debugger that the routine of this depth returns.
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
 

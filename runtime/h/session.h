@@ -104,7 +104,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_class_hndl running_class_handle;
     ob_array* last_array;
     std::uint32_t last_status;
-    std::uint32_t return_value_set;
     std::uint16_t system_typedef_group_id;
     std::uint32_t run_flags;
     std::uint32_t native_code_app;
@@ -226,6 +225,11 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     struct ob_prototype* prototypes;
     std::uint32_t prototype_capacity;
     std::uint16_t current_prototype;
+
+    std::uint32_t arg_size;       // from one record of arg_values to the next
+    std::uint32_t native_caller;  // the routine runs for somebody outside the scripts
+    std::uint32_t runs_posted_call;
+    std::uint32_t reports_full_stack;
 };
 
 struct COB_THIS : ob_this {

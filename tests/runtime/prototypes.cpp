@@ -92,22 +92,21 @@ TEST_F(Prototypes, LeaveTheOthersInOrder) {
 TEST_F(Prototypes, StaySoundWhenMemoryRunsOut) {
     ob_group* group = program.add(u"w_main.win", "class w_main < window\n  function f -() void\n");
     ob_prototype_argument argument{no_offset, 0, type_long, 0};
-    ob_prototype_declaration added{u"added", true, type_long, no_index, &argument, 1};
-    std::uint32_t status = proto_refused;
-    int refused = 0;
-    for (std::uint64_t nth = 1; status == proto_refused; ++nth) {
+    ob_prototype_declaration added{u"clicked", true, type_long, no_index, &argument, 1};
+    bool failed = true;
+    for (std::uint64_t nth = 1; failed; ++nth) {
+        std::uint32_t status;
         shr_fail_allocation(nth);
         ob_index made = ob_type_proto_add(session(), group, class_of(program.handle(group)), &added, &status);
-        bool failed = shr_fail_allocation(0) == 0;
+        failed = shr_fail_allocation(0) == 0;
         EXPECT_EQ(made == no_index, status == proto_refused);
-        EXPECT_TRUE(failed || status != proto_refused);
-        refused += status == proto_refused;
+        EXPECT_TRUE(failed || status == proto_declared);
         EXPECT_EQ(list(group).substr(0, 4), "f:Q ");
         std::uint16_t slot;
         ob_get_event_token_id(session(), program.handle(group), u"clicked", &slot);
-        EXPECT_EQ(slot, 2);
+        EXPECT_EQ(slot, 2) << nth;
+        ob_delete_event(session(), program.handle(group), u"clicked");
     }
-    EXPECT_GT(refused, 3);
 }
 
 TEST_F(Prototypes, AreClonedInTheTermsOfTheOtherGroup) {

@@ -362,6 +362,42 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
     }
 }
 
+TEST_F(RoutineSearch, TellsWhatASymbolIs) {
+    program.add(u"w_base.win", "class w_base < window\n  field hidden long\n  field count long\n");
+    ob_group* group = program.add(u"w_main.win",
+                                  "class w_main < w_base\n"
+                                  "  field outer long\n"
+                                  "class w_main`cb_ok < commandbutton\n"
+                                  "  field own long\n");
+    std::uint32_t error;
+    ob_global_var_declare(session(), group, u"count", type_long, value_word::inline32, 0, &error);
+    ob_group* application = program.add(u"demo.apl", "class demo < nonvisualobject\n");
+    ob_index variable =
+        ob_global_var_declare(session(), application, u"gl_all", type_long, value_word::inline32, 0, &error);
+    ob_add_glbsym_var(session(), application, u"gl_all", 1, type_long, variable);
+    program.store(application);
+    ob_set_default_appl(session(), program.library.path(), u"demo");
+    struct {
+        const char16_t* name;
+        std::uint32_t skip_variables, from_ancestor, kind;  // 0 not found
+    } const cases[] = {{u"gl_all", 0, 0, symbol_global_variable},
+                       {u"gl_all", 1, 0, 0},
+                       {u"count", 0, 0, symbol_shared_variable},
+                       {u"count", 1, 0, symbol_outer_field},
+                       {u"own", 0, 0, symbol_field},
+                       {u"own", 0, 1, 0},
+                       {u"visible", 0, 1, symbol_field},
+                       {u"outer", 0, 0, symbol_outer_field},
+                       {u"none", 0, 0, 0}};
+    for (const auto& each : cases) {
+        std::uint32_t kind = 0, is_constant;
+        bool found = ob_symbol_search(session(), program.handle(group, u"cb_ok"), 0, each.name,
+                                      each.skip_variables, each.from_ancestor, &kind, &is_constant);
+        EXPECT_EQ(found ? kind : 0, each.kind)
+            << std::string(each.name, each.name + 3) << each.skip_variables;
+    }
+}
+
 // The first call by name in a class makes its index, for all sessions.
 TEST(RoutineSearchThreads, ShareTheIndexOfAClass) {
     class_program program;
