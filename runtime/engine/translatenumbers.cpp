@@ -79,7 +79,7 @@ void translator::compute(const operation_steps& steps) {
     bool is_plain = take_operands(a, b, form);
     std::uint32_t made = emit(steps.run[form][is_plain], a.place, b.place, own_place(stack_.size()), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
-                is_plain ? steps.run[form][nullable] : nullptr);
+                is_plain ? steps.run[form][marked] : nullptr);
 }
 
 void translator::compare(const comparison_steps& steps) {
