@@ -72,8 +72,7 @@ void translator::make_items() {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
         emit(item.steps->find, item.place, item.subscript, own_place(i), out_.group->id);
-        item = {};
-        item.place = own_place(i);
+        item = whole_at(i);
     }
     restart_ = {};
     note_ = note_stack();

@@ -106,6 +106,7 @@ void translator::emit_handler(const std::uint16_t* words) {
         if (stack_[i].is == operand_note::lvalue)
             share(static_cast<std::uint16_t>(variable_at(stack_[i].place)));
     make_items();
+    if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
     bool steers = opcode_details[*words].family == opcode_family::control;
     if (steers)
         place_below(0);
@@ -155,10 +156,16 @@ translator::operand translator::pop() {
 
 void translator::push_whole(std::uint32_t count) {
     for (; count; --count) {
-        operand pushed;
-        pushed.place = own_place(stack_.size());
-        push(pushed);
+        push(whole_at(stack_.size()));
     }
+}
+
+// What it is turns out when it is there.
+translator::operand translator::whole_at(std::size_t index) const {
+    operand whole;
+    whole.place = own_place(index);
+    whole.flags = value_flag::null;
+    return whole;
 }
 
 void translator::push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags) {
@@ -224,8 +231,7 @@ void translator::place(std::size_t index) {
     if (each.is == operand_note::lvalue) share(static_cast<std::uint16_t>(variable_at(each.place)));
     note_ = note_stack();
     emit(make_operand_whole, 0, 0, 0, each.note);
-    each = {};
-    each.place = own_place(index);
+    each = whole_at(index);
     note_ = note_stack();
 }
 

@@ -74,6 +74,7 @@ class translator {
 
     // Operands.
     std::int32_t own_place(std::size_t index) const;
+    operand whole_at(std::size_t index) const;
     operand pop();
     void push(operand pushed) { stack_.push_back(pushed); }
     void push_whole(std::uint32_t count = 1);
