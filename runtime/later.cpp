@@ -3,6 +3,7 @@
 #include "app.h"
 #include "assign.h"
 #include "calls.h"
+#include "compilercontext.h"
 #include "context.h"
 #include "engine.h"
 #include "group.h"
@@ -37,6 +38,7 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
+[[gnu::weak]] void ot_assign_ref_longptr(COB_THIS*, ot_refpak*, std::int64_t, std::uint32_t) {}
 [[gnu::weak]] std::uint32_t ot_assign_ref_obinst(COB_THIS*, ot_refpak*, OB_OBJECT*, std::uint32_t,
                                                  std::uint16_t) {
     return 0;
@@ -51,6 +53,11 @@
 [[gnu::weak]] void ot_assign_lvalue_longlong(COB_THIS*, value_record*, std::int64_t, std::uint32_t) {}
 [[gnu::weak]] void ot_assign_lvalue_blob(COB_THIS*, value_record*, ob_blob*, std::uint32_t) {}
 [[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
+[[gnu::weak]] ob_blob* ot_string_to_binary(COB_THIS*, const char16_t*, std::uint32_t, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] ob_blob* ot_bytearray_to_binary(COB_THIS*, ob_array*) { return nullptr; }
+[[gnu::weak]] ob_blob* ot_any_to_binary(COB_THIS*, value_record*) { return nullptr; }
 
 // calls.h
 [[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
@@ -67,17 +74,14 @@
     return status::fail;
 }
 
+// compilercontext.h
+[[gnu::weak]] std::uint32_t ob_cm_evaluate_expression(COB_THIS*, const char16_t*, value_record*) { return 0; }
+
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
 // engine.h
-[[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
-[[gnu::weak]] void rt_stop_stepping(COB_THIS*) {}
-[[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
-[[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
-[[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] void rtdb_free_all_transactions(COB_THIS*) {}
 
 // group.h
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
@@ -110,3 +114,5 @@
 // rtdata.h
 [[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 [[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
+[[gnu::weak]] void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
+[[gnu::weak]] std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }

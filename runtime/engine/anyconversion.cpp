@@ -1,5 +1,5 @@
-// Opcodes that take a value of type any as the type that the code expects. What an any holds says only its value:
-// a type that doesn't fit gives a runtime error and leaves the operand as it is.
+// Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
+// value: a type that doesn't fit gives a runtime error and leaves the operand as it is.
 #include "arrays.h"
 #include "assign.h"
 #include "classes.h"

@@ -15,8 +15,8 @@ inline void convert_number(expr_stack_slot& slot) {
     numbers::put<target>(slot, converted, null);
 }
 
-// Ends what the operand owns, so that another value can take its place. Some opcodes say themselves whose data
-// they free.
+// Ends what the operand owns, so that another value can take its place. Some opcodes say themselves whose
+// data they free.
 inline void empty(COB_THIS* session, expr_stack_slot& slot, bool frees = false) {
     if (frees)
         free_value(session, slot);

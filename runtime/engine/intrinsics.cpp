@@ -1,8 +1,7 @@
-// Functions on numbers that the compiler writes as opcodes. The result takes the place of the first operand, and is
-// null when an operand is.
+// Functions on numbers that the compiler writes as opcodes. The result takes the place of the first operand,
+// and is null when an operand is.
 #include "any.h"
 #include "conversion.h"
-#include "services.h"
 
 namespace {
 
@@ -89,9 +88,9 @@ std::int32_t report_unwritten(COB_THIS* session, const char* message, std::uint3
 
 }  // namespace
 
-#define TWO_OPERANDS(name, type)                                   \
-    OPCODE(mod_##name) { return take_remainder<type>(session); }   \
-    OPCODE(min_##name) { return take_smaller<type>(session); }     \
+#define TWO_OPERANDS(name, type)                                 \
+    OPCODE(mod_##name) { return take_remainder<type>(session); } \
+    OPCODE(min_##name) { return take_smaller<type>(session); }   \
     OPCODE(max_##name) { return take_larger<type>(session); }
 
 TWO_OPERANDS(long, type_long)
@@ -126,11 +125,21 @@ OPCODE(int) {
 OPCODE(inthigh) { return take_half(session, 16); }
 OPCODE(intlow) { return take_half(session, 0); }
 
-OPCODE(sin) { return apply<type_double>(session, [](double x) { return std::sin(x); }); }
-OPCODE(cos) { return apply<type_double>(session, [](double x) { return std::cos(x); }); }
-OPCODE(tan) { return apply<type_double>(session, [](double x) { return std::tan(x); }); }
-OPCODE(exp) { return apply<type_double>(session, [](double x) { return std::exp(x); }); }
-OPCODE(pi) { return apply<type_double>(session, [](double x) { return x * 3.141592653589793; }); }
+OPCODE(sin) {
+    return apply<type_double>(session, [](double x) { return std::sin(x); });
+}
+OPCODE(cos) {
+    return apply<type_double>(session, [](double x) { return std::cos(x); });
+}
+OPCODE(tan) {
+    return apply<type_double>(session, [](double x) { return std::tan(x); });
+}
+OPCODE(exp) {
+    return apply<type_double>(session, [](double x) { return std::exp(x); });
+}
+OPCODE(pi) {
+    return apply<type_double>(session, [](double x) { return x * 3.141592653589793; });
+}
 
 OPCODE(sqrt) { return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0, std::sqrt); }
 OPCODE(log) { return apply_above(session, number_in<type_double>(operand(session, 1)) > 0, std::log); }
@@ -153,13 +162,7 @@ OPCODE(fact) {
 }
 
 OPCODE(rand_long) {
-    return apply<type_long>(session, [session](std::int32_t limit) {
-        return static_cast<std::int32_t>(ot_rand(session, limit));
-    });
+    return apply<type_long>(session, [session](std::int32_t limit) { return ot_rand(session, limit); });
 }
-OPCODE(rand_double) {
-    return report_unwritten(session, "RAND_DOUBLE should not be generated", __LINE__);
-}
-OPCODE(rand_longlong) {
-    return report_unwritten(session, "RAND_LONGLONG should not be generated", __LINE__);
-}
+OPCODE(rand_double) { return report_unwritten(session, "RAND_DOUBLE should not be generated", __LINE__); }
+OPCODE(rand_longlong) { return report_unwritten(session, "RAND_LONGLONG should not be generated", __LINE__); }

@@ -1,5 +1,5 @@
-// Functions on texts, blobs and values of any type that the compiler writes as opcodes. The first operand word says
-// whether the argument is freed.
+// Functions on texts, blobs and values of any type that the compiler writes as opcodes. The first operand
+// word says whether the argument is freed.
 #include "assign.h"
 #include "conversion.h"
 #include "objects.h"
@@ -76,8 +76,8 @@ OPCODE(asc) {
 OPCODE(len_string) {
     const value_record& value = operand(session, 1).value;
     bool has_data = !value.is_null() && ot_get_valptr(session, &value);
-    return answer<type_long>(
-        session, ip, has_data ? static_cast<std::int32_t>(values::text_length(session, value)) : -1);
+    return answer<type_long>(session, ip,
+                             has_data ? static_cast<std::int32_t>(values::text_length(session, value)) : -1);
 }
 
 OPCODE(len_binary) {
