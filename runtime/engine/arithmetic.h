@@ -39,16 +39,6 @@ struct exponentiation {
     }
 };
 
-// The number in an operand: in its value field, or in its own cell.
-template <std::uint16_t type>
-inline numbers::number<type> number_in(const expr_stack_slot& slot) {
-    numbers::number<type> value;
-    std::memcpy(&value,
-                numbers::storage_of<type>::in_cell ? static_cast<const void*>(slot.cell) : &slot.value.bits,
-                sizeof value);
-    return value;
-}
-
 // A double is divided by zero even where an operand is null.
 template <std::uint16_t type, typename Operation>
 inline std::uint32_t error_beside_null(const expr_stack_slot& right) {

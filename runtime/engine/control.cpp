@@ -3,7 +3,7 @@
 #include "classes.h"
 #include "exceptions.h"
 #include "loop.h"
-#include "operands.h"
+#include "results.h"
 
 namespace {
 
@@ -27,14 +27,10 @@ OPCODE(return ) {
 }
 
 OPCODE(store_return_val) {
-    if (!ip[1]) {
+    if (ip[1])
+        store_result(session);
+    else
         ot_no_return_val(session);
-        return go_on;
-    }
-    expr_stack_slot& value = operand(session, 1);
-    ot_store_return_val(session, &value.value, value.group_id);
-    give_up(value);
-    drop(session);
     return go_on;
 }
 

@@ -1,20 +1,21 @@
-// The exact loop.
+// Runs a routine: the exact loop, and the places where it and translated code hand over to each other.
 //
-// Each call of a routine from native code is one activation of the loop; it gives back the state of its
-// caller as it found it. Errors never jump: a handler leaves an exception pending, and the loop gives it to
-// the innermost try statement of the routine, or leaves it to the caller.
+// Each call of a routine from native code is one activation; it gives back the state of its caller as it
+// found it. Errors never jump: a handler leaves an exception pending, and the loop gives it to the innermost
+// try statement of the routine, or ends the routine with it.
 #include "loop.h"
 
 #include "exceptions.h"
-#include "group.h"
+#include "frames.h"
 #include "opcodes.h"
+#include "translations.h"
 
 namespace {
 
-constexpr std::uint32_t trace_calls = 30;
+constexpr std::uint32_t trace_calls = 30, trace_lines = 31, trace_pcode = 34;
 constexpr std::uint32_t nowhere = 0xFFFFFFFF;
 
-enum class ending { finished, exception, stopped };
+enum class ending { none, finished, exception, stopped };
 
 // What an activation changes of its caller's state.
 class caller_state {
@@ -25,7 +26,7 @@ class caller_state {
           code_(session->current_routine),
           class_(session->running_class_handle) {}
     ~caller_state() {
-        session_->routine_done = 0;
+        session_->routine_done = session_->routine_failed = 0;
         session_->pcode_pc = pc_;
         session_->current_routine = code_;
         session_->running_class_handle = class_;
@@ -40,48 +41,102 @@ class caller_state {
     ob_class_hndl class_;
 };
 
-// Executes the instruction at the program counter. Gives the end that it brings, or nothing.
-inline std::optional<ending> execute(COB_THIS* session, expr_stack_slot* result) {
-    const std::uint16_t* ip = session->pcode_pc;
-    const opcode_entry& opcode = opcode_table[*ip];
-    session->pcode_pc = ip + 1 + opcode.words;
-    std::int32_t status = opcode.run(session, ip, session, result, 0);
-    if (session->pending_exception) {
-        if (!rt_catch_dispatch(session)) return ending::exception;
-        status = 1;
-    }
-    if (session->stop_requested || status != 1) return ending::stopped;
-    return {};
-}
+class activation {
+  public:
+    // Without a translation every instruction runs through its handler.
+    activation(COB_THIS* session, const rt_translation* translation)
+        : session_(session),
+          outermost_(session->call_stack_list),
+          translation_(translation),
+          result_(objmgr::result_register(session)),
+          traced_(engine::traces_execution(session)) {}
 
-ending run(COB_THIS* session, const std::uint16_t* end, expr_stack_slot* result) {
-    while (!session->routine_done && session->pcode_pc < end)
-        if (std::optional<ending> ended = execute(session, result)) return *ended;
-    return ending::finished;
-}
-
-// With an eye on every instruction.
-ending run_watched(COB_THIS* session, const std::uint16_t* end, expr_stack_slot* result) {
-    constexpr std::uint32_t trace_lines = 31, trace_pcode = 34;
-    bool traced = engine::traces_execution(session);
-    while (!session->routine_done && session->pcode_pc < end) {
-        if (traced) {
-            bool whole = shr_trace_category_on(session->trace, trace_pcode);
-            rt_trace_instruction(session, whole ? trace_pcode : trace_lines, session->pcode_pc);
+    ending run() {
+        engine::position next{nullptr, outermost_};
+        if (translation_) {
+            engine::adopt(session_, outermost_, translation_);
+            next.ip = translation_->entry(session_->pcode_pc);
         }
-        bool goes_on = !session->debugger || rt_debug_hook(session) == 1;
-        if (session->debugger_jump != nowhere) {
-            engine::jump(session, std::exchange(session->debugger_jump, nowhere));
-            continue;
+        for (;;) {
+            while (next.ip) next = next.ip->run(session_, next.ip, next.at);
+            if (!next.at) return ending::finished;
+            ending ended = run_exactly(next);
+            if (ended != ending::none) return ended;
         }
-        if (!goes_on) return ending::stopped;
-        std::uint16_t line = session->debug_last_line;
-        std::optional<ending> ended = execute(session, result);
-        session->debug_last_line = line;
-        if (ended) return *ended;
     }
-    return ending::finished;
-}
+
+  private:
+    // Runs the innermost routine instruction by instruction, until translated code can go on or all has
+    // ended.
+    ending run_exactly(engine::position& next) {
+        for (;;) {
+            if (session_->pending_exception) {
+                if (!rt_catch_dispatch(session_) && !leave_with_exception()) return ending::exception;
+            } else if (session_->stop_requested || session_->routine_failed) {
+                while (session_->call_stack_list != outermost_)
+                    engine::close_frame(session_, session_->call_stack_list);
+                return ending::stopped;
+            } else if (session_->routine_done || session_->pcode_pc >= code_end()) {
+                session_->routine_done = 0;
+                if (session_->call_stack_list == outermost_) return ending::finished;
+                next = engine::return_to_caller(session_, session_->call_stack_list);
+                if (next.ip) return ending::none;
+            } else if (!execute()) {
+                continue;
+            }
+            if (const rt_instruction* entry = translated_entry()) {
+                next = {entry, session_->call_stack_list};
+                return ending::none;
+            }
+        }
+    }
+
+    const std::uint16_t* code_end() const {
+        return session_->current_routine->code + session_->current_routine->code_bytes / 2;
+    }
+
+    bool leave_with_exception() {
+        if (session_->call_stack_list == outermost_) return false;
+        engine::close_frame(session_, session_->call_stack_list);
+        result_->value = {0, value_flag::declared, type_void};
+        result_->flags = 0;
+        return true;
+    }
+
+    const rt_instruction* translated_entry() const {
+        bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
+                    session_->routine_done || session_->debugger || traced_;
+        if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
+        return session_->call_stack_list->translated->entry(session_->pcode_pc);
+    }
+
+    // False when it did nothing but jump, for the debugger.
+    bool execute() {
+        bool watched = traced_ || session_->debugger;
+        if (watched && !watch()) return false;
+        std::uint16_t line = session_->debug_last_line;
+        engine::call_handler(session_, session_->pcode_pc);
+        if (watched) session_->debug_last_line = line;
+        return true;
+    }
+
+    bool watch() {
+        if (traced_) {
+            bool whole = shr_trace_category_on(session_->trace, trace_pcode);
+            rt_trace_instruction(session_, whole ? trace_pcode : trace_lines, session_->pcode_pc);
+        }
+        if (session_->debugger && rt_debug_hook(session_) != 1) session_->routine_failed = 1;
+        if (session_->debugger_jump == nowhere) return !session_->routine_failed;
+        engine::jump(session_, std::exchange(session_->debugger_jump, nowhere));
+        return false;
+    }
+
+    COB_THIS* session_;
+    engine::frame* outermost_;
+    const rt_translation* translation_;
+    expr_stack_slot* result_;
+    bool traced_;
+};
 
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
     engine::jump(session, place);
@@ -89,6 +144,14 @@ void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
 }
 
 }  // namespace
+
+void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
+    const opcode_entry& opcode = opcode_table[*instruction];
+    session->pcode_pc = instruction + 1 + opcode.words;
+    expr_stack_slot* result = objmgr::result_register(session);
+    if (opcode.run(session, instruction, session, result, 0) != 1 && !session->pending_exception)
+        session->routine_failed = 1;
+}
 
 std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t,
                                  std::uint32_t minimum) {
@@ -120,7 +183,7 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
 }
 
 ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_blk* code) {
-    constexpr std::uint32_t usual_growth = 20;
+    constexpr std::uint32_t usual_growth = 20, unsound_code = 25010;
     caller_state caller(session);
     const ob_routine_instance* routine = session->current_routine_instance;
     session->debug_last_line = session->trace_last_line = no_index;
@@ -131,23 +194,27 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     session->current_routine = code;
     session->pcode_pc = code->code;
     session->debugger_jump = nowhere;
-    session->routine_done = 0;
+    session->routine_done = session->routine_failed = 0;
     ob_status outcome = session->stop_requested && !session->in_close_event ? status::stopping : status::ok;
-    if (!rt_grow_expr_stack(session, code, 0, usual_growth)) return status::unwound;
+    engine::prepared_code prepared = engine::prepare(session, code);
+    if (!prepared.is_sound) {
+        rt_error(session, unsound_code);
+        return status::ok;
+    }
+    if (!objmgr::has_room(session, prepared.deepest + usual_growth)) return status::unwound;
 
     expr_stack_slot* entry_top = session->expr_stack_top;
-    const std::uint16_t* end = code->code + code->code_bytes / 2;
-    bool watched = engine::traces_execution(session) || session->run_mode == mode_debug || session->debugger;
-    expr_stack_slot* result = objmgr::result_register(session);
-    ending ended = watched ? run_watched(session, end, result) : run(session, end, result);
-
+    ending ended = activation(session, prepared.translation).run();
     // What a finally block left unfinished holds goes on, too.
     ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
-    if (session->expr_stack_top != entry_top) {
-        if (ended == ending::finished)
-            trace_line(session, trace_calls, "stack size changed during a routine call\n");
-        objmgr::cut_stack(session, entry_top);
+    bool left_values = session->expr_stack_top != entry_top && !prepared.translation;
+    if (left_values && ended == ending::finished) {
+        // An expression leaves its value; what a routine leaves goes with its frame.
+        trace_line(session, trace_calls, "stack size changed during a routine call\n");
+        return outcome;
     }
+    if (left_values) objmgr::cut_stack(session, entry_top);
+    session->expr_stack_top = entry_top;
     return ended == ending::stopped ? status::unwound : outcome;
 }

@@ -14,6 +14,9 @@ inline void jump(COB_THIS* session, std::uint32_t place) {
     session->pcode_pc = session->current_routine->code + place / 2;
 }
 
+// Runs the instruction through its handler, as the exact loop does.
+void call_handler(COB_THIS* session, const std::uint16_t* instruction);
+
 // Whether a trace or the profiler wants to see lines or instructions.
 bool traces_execution(const COB_THIS* session);
 

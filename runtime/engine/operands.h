@@ -74,6 +74,16 @@ inline void put_boolean(expr_stack_slot& slot, bool value, bool null = false) {
     slot.flags &= ~expr_stack_slot::holds_address;
 }
 
+// The number in an operand: in its value field, or in its own cell.
+template <std::uint16_t type>
+inline numbers::number<type> number_in(const expr_stack_slot& slot) {
+    numbers::number<type> value;
+    std::memcpy(&value,
+                numbers::storage_of<type>::in_cell ? static_cast<const void*>(slot.cell) : &slot.value.bits,
+                sizeof value);
+    return value;
+}
+
 // The value as it stands in a record: the operand shares its cell, and counts as a use of its object.
 inline void push_value(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     expr_stack_slot& slot = push(session);
@@ -87,19 +97,7 @@ inline void push_number(COB_THIS* session, const value_record& value) {
     numbers::put<type>(push(session), numbers::get<type>(session, value), value.is_null());
 }
 
-// Whether the value has a text, blob, date, time or array behind it that somebody owns.
-inline bool has_data(const value_record& value) {
-    if (!value.bits || value.reference_mode() == value_flag::reference_packet) return false;
-    if (value.is_array()) return true;
-    constexpr std::uint32_t types =
-        1 << type_string | 1 << type_blob | 1 << type_date | 1 << type_time | 1 << type_datetime;
-    return value.kind() == storage_kind::heap && value.type < simple_type_count && types >> value.type & 1;
-}
-// What lies behind the value, if anything does, was made for this operand.
-inline void own(expr_stack_slot& slot) {
-    slot.flags &= ~expr_stack_slot::owns_value;
-    if (has_data(slot.value)) slot.flags |= expr_stack_slot::owns_value;
-}
+using objmgr::own;
 // Gives the operand a copy of its own of the text, blob, date, time or array that it shares.
 inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     if (slot.flags & expr_stack_slot::owns_value || is_class_type(slot.value.type)) return;

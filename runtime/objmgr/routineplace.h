@@ -7,26 +7,10 @@
 
 namespace objmgr {
 
-inline const char16_t* name_of(const ob_group* group, const ob_prototype& prototype) {
-    return group->types->name_pool->text(prototype.name);
-}
-// Names of events are stored with a mark in front.
-inline const char16_t* without_mark(const char16_t* event) { return event + (*event == u'+'); }
-inline const char16_t* plain_name(const ob_group* group, const ob_prototype& prototype) {
-    return name_of(group, prototype) + prototype.is_event();
-}
-inline const ob_prototype_argument* arguments_of(const ob_group* group, const ob_prototype& prototype) {
-    if (prototype.argument_count() == 0) return nullptr;
-    return reinterpret_cast<const ob_prototype_argument*>(
-        group->types->prototype_pool->item(prototype.arguments));
-}
 // Whether the external name of the record has a meaning.
 inline bool names_library(std::uint16_t kind) {
     return kind == routine_external || kind == routine_system || kind == routine_extension;
 }
-// Null for an argument without bounds, as an unbounded array.
-const ob_arraydef* bounds_of(const ob_group* group, const ob_prototype_argument& argument);
-
 // Who implements a slot.
 struct slot_routine {
     class_place place = no_place;
@@ -64,15 +48,20 @@ void forget_slot_names(COB_THIS* session, ob_class_entry* record);
 template <typename Take>
 bool find_routine_named(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
                         Take take) {
-    const ob_pool_index* names = slot_names(session, group, record);
-    if (!names) return false;
-    for (const pool_node* node = names->find(hash_name(name)); node; node = names->find_next(node)) {
-        slot_routine routine = routine_behind(session, record->vtable[node->index]);
-        if (routine && same_name(plain_name(routine.place.group, routine.prototype()), name) &&
-            take(static_cast<std::uint16_t>(node->index), routine))
-            return true;
+    auto takes = [&](std::uint32_t slot) {
+        slot_routine routine = routine_behind(session, record->vtable[slot]);
+        return routine && same_name(plain_name(routine.place.group, routine.prototype()), name) &&
+               take(static_cast<std::uint16_t>(slot), routine);
+    };
+    if (!record->vtable) return false;
+    if (const ob_pool_index* names = slot_names(session, group, record)) {
+        const pool_node* node = names->find(hash_name(name));
+        while (node && !takes(node->index)) node = names->find_next(node);
+        return node;
     }
-    return false;
+    std::uint32_t slot = 0;
+    while (slot < record->ext->vtable_count && !takes(slot)) ++slot;
+    return slot < record->ext->vtable_count;
 }
 
 // Among the class's own events, with or without a script.

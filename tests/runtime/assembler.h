@@ -12,6 +12,7 @@
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
 // instruction takes a constant, its value is written: a number, or a text in quotes. Slashes and lines only
 // help the eye.
+// "call f" stands for all the opcodes of calling a function of the own class.
 #pragma once
 
 #include <deque>
@@ -23,8 +24,8 @@
 
 class assembler {
   public:
-    assembler(COB_THIS* session, ob_group* group, ob_routine* routine)
-        : session_(session), group_(group), routine_(routine) {}
+    assembler(COB_THIS* session, ob_group* group, ob_class_id class_id, ob_routine* routine)
+        : session_(session), group_(group), class_id_(class_id), routine_(routine) {}
 
     void variables(const std::string& text) {
         std::string type, name;
@@ -84,8 +85,25 @@ class assembler {
         return found == numbers.end() ? op_noop : found->second;
     }
 
+    void add_call(const std::string& name) {
+        ob_group* group = group_;
+        ob_class_entry* record = ob_get_class_entry(session_, &group, class_id_);
+        ob_index module = ob_looksym_reference(session_, &record->prototype_names,
+                                               std::u16string(name.begin(), name.end()).c_str());
+        ASSERT_NE(module, no_index) << name;
+        const ob_prototype& callee =
+            record->prototypes[record->prototype_names.entry(module)->value.as_uint()];
+        auto count = static_cast<std::uint16_t>(callee.argument_count());
+        code_.insert(code_.end(), {op_push_func_class, module, class_id_, op_class_call, callee.slot, count,
+                                   0, op_pop_n_times, count});
+    }
+
     // The number of words that stand behind the opcode's name.
     std::size_t add_instruction(const std::vector<std::string>& words, std::size_t first) {
+        if (words[first] == "call") {
+            add_call(words[first + 1]);
+            return 1;
+        }
         opcode number = number_of(words[first]);
         code_.push_back(number);
         std::size_t used = 0;
@@ -177,6 +195,7 @@ class assembler {
 
     COB_THIS* session_;
     ob_group* group_;
+    ob_class_id class_id_;
     ob_routine* routine_;
     std::vector<std::uint16_t> code_;
     std::map<std::string, std::uint16_t> names_, labels_;
@@ -192,7 +211,7 @@ class code_session : public object_session {
         std::uint16_t id = ob_add_routine(session, record->routines, 0, 0, group->subpool);
         std::uint32_t inherited;
         ob_routine* routine = ob_fetch_routine(record, id, &inherited);
-        assembler assembly(session, group, routine);
+        assembler assembly(session, group, node, routine);
         assembly.variables(variables);
         assembly.code(code);
         // Adding further routines moves them.
@@ -206,7 +225,8 @@ class code_session : public object_session {
         ob_class_entry* record = ob_get_class_entry(session, &holder, node);
         ob_group* outer = std::exchange(session->current_group, group);
         ob_set_curr_rtinst_and_return(session, object);
-        ob_push_routine(session, routine, 0, group->id, node, 0, 1, 0);
+        ob_push_routine(session, routine, 0, group->id, node, 0, 1,
+                        static_cast<std::uint32_t>(arguments.size()));
         std::uint32_t index = 0;
         for (std::int32_t argument : arguments)
             session->current_routine_instance->variable(index++)->bits = static_cast<std::uint32_t>(argument);
