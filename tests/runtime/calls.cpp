@@ -71,7 +71,7 @@ class Calls : public testing::Test {
         add("itself TestObject() window");
         add("missing TestNowhere() long");
         add("nothing TestEcho() void");
-        text += "  event ue_empty(long a) string\n";
+        text += "  event ue_empty() string\n";
         group = program.add(u"w_calls.win", text.c_str());
         runtime_class = ob_get_runtime_class(session, group, class_of(program.handle(group)));
         object = ob_create_obinst(session, program.handle(group));
@@ -183,8 +183,7 @@ TEST_F(Calls, ByNameSayWhyTheyFail) {
                  {"reference_integer", {"int 1"}, status::reference_argument, 20585},
                  {"twice", {"null any"}, status::ambiguous, 20586},
                  {"unknown", {}, status::routine_not_found, 20565},
-                 {"fails", {}, status::fail, 20565},
-                 {"missing", {}, status::fail, 20515}};
+                 {"fails", {}, status::fail, 20565}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.function);
         std::size_t live_after = 0;
@@ -213,11 +212,29 @@ TEST_F(Calls, TakeListsOfAnyLength) {
     EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true), "long 3");
 }
 
+TEST_F(Calls, BindSystemFunctionsOnce) {
+    EXPECT_EQ(call("fails", {}, false), std::to_string(status::fail & 0xFFFF));
+    ob_called_routine bound = objmgr::find_routine(session, runtime_class, slot_of("fails", nullptr, 0));
+    EXPECT_EQ(bound.slot->entry_point, reinterpret_cast<void*>(&TestFail));
+    ob_called_routine missing = objmgr::find_routine(session, runtime_class, slot_of("missing", nullptr, 0));
+    EXPECT_EQ(objmgr::native_body(session, missing), nullptr);
+    EXPECT_TRUE(program.session_error(20515));
+}
+
+// An event that nobody has written runs nothing and is no failure.
 TEST_F(Calls, OfEmptyEventsGiveNull) {
-    std::u16string name = u"ue_empty";
-    value_record argument = texts.make("long 5"), result;
-    EXPECT_EQ(object->invokeDynamic(nullptr, 1, name.c_str(), 1, &argument, &result), status::ok);
+    ob_class_hndl handle = program.handle(group);
+    std::uint16_t slot = ob_find_first_event(session, &handle, u"ue_empty");
+    ASSERT_NE(slot, no_index);
+    runtime_class->record->vtable[slot].routine_id = no_index;
+    objmgr::find_routine(session, runtime_class, slot).slot->prototype->routine_id = no_index;
+    value_record result;
+    EXPECT_EQ(object->invokeDynamic(nullptr, 1, u"ue_empty", 0, nullptr, &result), status::nothing_ran);
     EXPECT_EQ(texts.text(result), "null string");
+    EXPECT_EQ(rtRoutineExec(session, &target, nullptr, 0, slot, 1, 0), routine_absent);
+    EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "null string");
+    EXPECT_FALSE(rtRoutineSearch(session, &target, u"ue_empty", nullptr, 0, 1, &slot));
+    EXPECT_EQ(slot, no_index);
 }
 
 }  // namespace
