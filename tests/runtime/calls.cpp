@@ -7,6 +7,8 @@
 #include "routineexec.h"
 #include "testvalues.h"
 
+static std::vector<std::string> noted;
+
 extern "C" {
 
 // Gives back what it is given.
@@ -37,6 +39,18 @@ OV_EXPORT std::uint32_t TestObject(COB_THIS* session, std::uint32_t) {
     value_record object{0, value_word::heap, 0x4000 | 138};
     object.set_pointer(session->current_object);
     ot_set_return_val(session, &object);
+    return 1;
+}
+// Writes down its text, the number behind its reference, and whether the object is there; adds to the number.
+OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
+    std::uint32_t null;
+    std::u16string text = values::next_text(session, &null);
+    std::uint16_t* group;
+    auto* variable = static_cast<value_record*>(ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>()->target);
+    OB_OBJECT* object;
+    ot_get_obinstarg(session, &object, &null);
+    noted.emplace_back(std::string(text.begin(), text.end()) + std::to_string(variable->bits++) + (object ? "+" : "-"));
+    ot_no_return_val(session);
     return 1;
 }
 }
@@ -70,7 +84,7 @@ class Calls : public testing::Test {
         add("fails TestFail() long");
         add("itself TestObject() window");
         add("missing TestNowhere() long");
-        add("nothing TestEcho() void");
+        add("note TestNote(string a, ref long b, window c) void");
         text += "  event ue_empty() string\n";
         group = program.add(u"w_calls.win", text.c_str());
         runtime_class = ob_get_runtime_class(session, group, class_of(program.handle(group)));
@@ -235,6 +249,42 @@ TEST_F(Calls, OfEmptyEventsGiveNull) {
     EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "null string");
     EXPECT_FALSE(rtRoutineSearch(session, &target, u"ue_empty", nullptr, 0, 1, &slot));
     EXPECT_EQ(slot, no_index);
+}
+
+// The request keeps what it needs and lets go of it, whether it runs or not.
+TEST_F(Calls, ThatArePostedKeepTheirArguments) {
+    for (bool runs : {true, false, true}) {
+        SCOPED_TRACE(runs);
+        noted.clear();
+        std::size_t before = live();
+        OB_OBJECT* other = ob_create_obinst(session, program.handle(group));
+        ob_insert_instance_ref(session, other, &other);
+        value_record arguments[] = {texts.make("string word"), {}, {0, value_word::heap, runtime_class->class_id}};
+        arguments[2].set_pointer(other);
+        {
+            value_record number = texts.make("long 7");
+            rt_reference reference{0, &number};
+            ASSERT_TRUE(rtReferenceArgCreate(session, &arguments[1], &reference));
+            EXPECT_EQ(other->invokeDynamicAsync(nullptr, 0, u"note", 3, arguments), status::ok);
+            rtReferenceArgFree(session, &arguments[1]);
+            number.bits = 0;
+        }
+        std::uint32_t objects = session->group_table[group->id].live_instances;
+        ob_clear_instance_ref(session, &other);
+        ob_run_garbage_collection(session, 1);
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects);
+
+        OB_REQUEST* request = nullptr;
+        ASSERT_EQ(session->request_queue->nextRequest(queue_all, &request), status::ok);
+        if (runs)
+            EXPECT_EQ(request->execute(session), status::ok);
+        else
+            request->cancel(session);
+        request->Release();
+        EXPECT_EQ(noted, runs ? std::vector<std::string>{"word7+"} : std::vector<std::string>{});
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects - 1);
+        if (!runs) expect_balance(before);
+    }
 }
 
 }  // namespace
