@@ -86,6 +86,20 @@ TEST_F(ObjectEvents, MayLetOtherObjectsGo) {
     expect_balance();
 }
 
+TEST_F(ObjectEvents, MayEndTheObjectWhoseFieldChanges) {
+    on_destroy();
+    object_variable root(session, make(1));
+    session.link(root.get(), make(2));
+    log.act = [&](OB_OBJECT_LOCAL* object) {
+        if (object->fields[field_number].bits == 2) ob_destroy_obinst(session, root.get());
+        return 1;
+    };
+    EXPECT_EQ(ob_set_ptr_field(session, root.get(), field_next, nullptr), status::ok);
+    EXPECT_EQ(log.numbers, (std::vector<std::uint64_t>{2, 1}));
+    EXPECT_EQ(root.get(), nullptr);
+    expect_balance();
+}
+
 // Whoever takes hold of an object that waits for its end keeps it.
 TEST_F(ObjectEvents, MaySaveObjectsThatWait) {
     on_destroy();
