@@ -1,4 +1,5 @@
 // Translating jumps, returns and calls.
+#include "callsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 

@@ -31,12 +31,7 @@ void translator::read_item(const item_steps& steps, bool is_double) {
     std::int32_t to = own_place(stack_.size());
     emit(is_double ? steps.get_double : steps.get, array.place, subscript.place, to);
     if (is_double) return push_number(type_double, true);
-    operand item;
-    item.is = operand_note::record;
-    item.place = to;
-    item.type = array.type;
-    item.flags = value_flag::null;
-    push(item);
+    push_record(array.type);
 }
 
 // The subscript moves to the place of the item, since further operands come where it was.

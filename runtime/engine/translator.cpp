@@ -1,5 +1,6 @@
 #include "translator.h"
 
+#include "callsteps.h"
 #include "steps.h"
 #include "transfersteps.h"
 
@@ -74,9 +75,10 @@ void translator::translate() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known = *words != by_handler_ &&
-                 (translate_push(words) || translate_number(words) || translate_assignment(words) ||
-                  translate_control(words) || translate_call(words) || translate_item(words));
+    bool known =
+        *words != by_handler_ && (translate_push(words) || translate_number(words) ||
+                                  translate_assignment(words) || translate_control(words) ||
+                                  translate_call(words) || translate_item(words) || translate_object(words));
     if (!known) emit_handler(words);
 }
 
@@ -177,6 +179,15 @@ void translator::push_constant(std::uint64_t bits, std::uint16_t type, std::uint
     push(pushed);
 }
 
+void translator::push_record(std::uint16_t type) {
+    operand pushed;
+    pushed.is = operand_note::record;
+    pushed.place = own_place(stack_.size());
+    pushed.type = type;
+    pushed.flags = value_flag::null;
+    push(pushed);
+}
+
 void translator::push_variable(std::uint16_t index) {
     const variable& pushed_one = variables_[index];
     bool is_number = lies_in_slot(index) &&
@@ -264,10 +275,12 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
+        if (each.is == operand_note::self) place(i);
         if (each.is != operand_note::record && each.is != operand_note::number) continue;
         std::int32_t variable = variable_at(each.place);
-        bool is_object = each.is == operand_note::record && is_class_type(each.type);
-        if (is_object || (variable >= 0 && variables_[variable].shared)) place(i);
+        // A type that isn't known may be a class.
+        bool may_be_object = each.is == operand_note::record && (is_class_type(each.type) || !each.type);
+        if (may_be_object || (variable >= 0 && variables_[variable].shared)) place(i);
     }
 }
 

@@ -170,7 +170,6 @@ class RandomCode : public testing::Test {
     std::string run(const engine::translation_options& options) {
         rt_forget_code(program.session());
         engine::options_of(program.session()) = options;
-        if (std::getenv("SEED")) fprintf(stderr, "exact %d handler %d\n", options.only_exact, options.by_handler);
         value_record result = program.run("main", {3, 4});
         EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);
         return (result.is_null() ? "null" : std::to_string(result.as_long())) + " of type " +
@@ -182,17 +181,17 @@ class RandomCode : public testing::Test {
 };
 
 TEST_F(RandomCode, RunsAlikeInBothLoops) {
-    std::uint32_t first = std::getenv("SEED") ? std::stoul(std::getenv("SEED")) : 1;
-    for (std::uint32_t seed = first; seed <= 3000 && !HasFailure(); ++seed) {
+    for (std::uint32_t seed = 1; seed <= 3000 && !HasFailure(); ++seed) {
         std::string f = random_function(seed * 3, {}).make(), g = random_function(seed * 3 + 1, {"f"}).make(),
                     main = random_function(seed * 3 + 2, {"f", "g"}).make();
         program.redefine("f", f);
         program.redefine("g", g);
         program.redefine("main", main);
-        EXPECT_EQ(run({}), run({-1, true})) << "seed " << seed << "\nf:\n"
-                                            << f << "g:\n"
-                                            << g << "main:\n"
-                                            << main;
+        std::string exact = run({-1, true});
+        if (run({}) == exact) continue;
+        ADD_FAILURE() << "seed " << seed << "\nf:\n" << f << "g:\n" << g << "main:\n" << main;
+        for (std::int32_t opcode = 0; opcode < opcode_count; ++opcode)
+            if (run({opcode, false}) == exact) std::cout << "right with the handler of " << opcode << "\n";
     }
 }
 
