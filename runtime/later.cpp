@@ -24,6 +24,7 @@
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return false; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
+[[gnu::weak]] const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
 
 // assign.h
 [[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
@@ -36,6 +37,10 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_assign_ref_obinst(COB_THIS*, ot_refpak*, OB_OBJECT*, std::uint32_t,
+                                                 std::uint16_t) {
+    return 0;
+}
 [[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
                                           std::uint32_t) {
     return 0;
@@ -48,9 +53,18 @@
 [[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
 
 // calls.h
-[[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
-                                              ob_group**, std::uint16_t*) {
+[[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*) {
     return 0;
+}
+[[gnu::weak]] std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
+                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*,
+                                               const char16_t*) {
+    return 0;
+}
+[[gnu::weak]] ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*,
+                                                std::uint32_t) {
+    return status::fail;
 }
 
 // context.h
@@ -58,13 +72,12 @@
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] void rt_stop_stepping(COB_THIS*) {}
 [[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
-[[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
-[[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
+[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
 
 // group.h
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}

@@ -89,6 +89,7 @@ enum routine_kind : std::uint16_t {
     routine_script = 0,
     routine_global_reference = 1,
     routine_external = 2,
+    routine_definition = 3,  // tells of a system function, never called
     routine_rpc = 4,
     routine_system = 5,
     routine_extension = 6
