@@ -108,7 +108,8 @@ std::string header(const declarations& all, const std::vector<std::unique_ptr<nu
     return out.str();
 }
 
-// Rows {name, number of arguments, index of the first one} by token, and {type, by reference, name}.
+// Rows {name, number of arguments, index of the first one} by token, {type, by reference, name}, and {name,
+// token} sorted by code units.
 std::string event_tables(declarations& all) {
     std::set<std::u16string> types;
     for (const enumeration& each : all.enumerations) types.insert(each.name);
@@ -129,8 +130,13 @@ std::string event_tables(declarations& all) {
                       << narrow(one.name) << "\"},\n";
         }
     }
+    std::map<std::u16string, int> sorted;
+    for (const system_event& each : all.events)
+        if (each.name != u"-") sorted.emplace(each.name, each.token);
+    std::ostringstream names;
+    for (const auto& [name, token] : sorted) names << "    {u\"" << narrow(name) << "\", " << token << "},\n";
     return "constexpr event_row events[] = {\n" + events.str() +
-           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() + "};\n";
+           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() + "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
 }
 
 // What has not changed keeps its time, so that nothing is compiled again.
