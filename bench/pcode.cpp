@@ -43,6 +43,29 @@ const program programs[] = {
         next: push_local_var_lv i / incr_long 0 0 / jump loop
         done: push_local_var s / push_const_long 10 / mult_long / push_local_var x / push_const_long 10 / mod_long
               add_long / store_return_val 1 / return)"}}},
+    {"sieve",
+     "  function main -() long\n",
+     {{"main", "boolean[] flags, long count, long r, long i, long j", R"(
+               push_local_var_lv r / push_const_long 1 / assign_long 0
+        round: push_local_var r / push_const_long 120 / le_long / jumpfalse done
+               push_local_var_lv i / push_const_long 1 / assign_long 0
+        fill:  push_local_var i / push_const_long 100000 / le_long / jumpfalse scan
+               push_local_var flags / push_local_var i / calc_unbounded_array_bound / index_lv
+                   push_const_bool 1 / assign_int 0
+               push_local_var_lv i / incr_long 0 0 / jump fill
+        scan:  push_local_var_lv count / push_const_long 0 / assign_long 0
+               push_local_var_lv i / push_const_long 2 / assign_long 0
+        test:  push_local_var i / push_const_long 100000 / le_long / jumpfalse next
+               push_local_var flags / push_local_var i / calc_unbounded_array_bound / index_err_chk / jumpfalse skip
+               push_local_var_lv count / push_local_var count / push_const_long 1 / add_long / assign_long 0
+               push_local_var_lv j / push_local_var i / push_local_var i / add_long / assign_long 0
+        clear: push_local_var j / push_const_long 100000 / le_long / jumpfalse skip
+               push_local_var flags / push_local_var j / calc_unbounded_array_bound / index_lv
+                   push_const_bool 0 / assign_int 0
+               push_local_var_lv j / push_local_var j / push_local_var i / add_long / assign_long 0 / jump clear
+        skip:  push_local_var_lv i / incr_long 0 0 / jump test
+        next:  push_local_var_lv r / incr_long 0 0 / jump round
+        done:  push_local_var count / store_return_val 1 / return)"}}},
 };
 
 int run(const program& chosen, const char* option) {

@@ -1,7 +1,6 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
-#include "assign.h"
 #include "calls.h"
 #include "context.h"
 #include "engine.h"
@@ -25,32 +24,10 @@
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 [[gnu::weak]] const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
-
-// assign.h
-[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] ot_refpak* ot_build_field_refpak(COB_THIS*, std::uint16_t, OB_OBJECT*, std::uint32_t,
-                                               std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ot_refpak* ot_build_obinst_field_refpak(COB_THIS*, std::uint32_t, std::uint16_t, OB_OBJECT*,
-                                                      std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_assign_ref_obinst(COB_THIS*, ot_refpak*, OB_OBJECT*, std::uint32_t,
-                                                 std::uint16_t) {
+[[gnu::weak]] std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
+[[gnu::weak]] std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) {
     return 0;
 }
-[[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
-                                          std::uint32_t) {
-    return 0;
-}
-[[gnu::weak]] void ot_assign_lvalue_array(COB_THIS*, value_record*, ob_array*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_dec(COB_THIS*, value_record*, const shr_dec*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_double(COB_THIS*, value_record*, double, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_longlong(COB_THIS*, value_record*, std::int64_t, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_blob(COB_THIS*, value_record*, ob_blob*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
 
 // calls.h
 [[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,

@@ -135,7 +135,8 @@ void complete_frames(COB_THIS* session, frame* innermost) {
 void make_whole(frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
-        case operand_note::whole: break;
+        case operand_note::whole:
+        case operand_note::unmade: break;
         case operand_note::record: copy_record(to, from, group_id); break;
         case operand_note::number: put_number(to, note, &from); break;
         case operand_note::constant: put_number(to, note, nullptr); break;

@@ -48,21 +48,14 @@ class outside_call {
     objmgr::free_run run_;
 };
 
-std::uint32_t result_of(const ob_called_routine& routine, ob_status done) {
-    if (done == status::ok) return routine_ran;
-    bool is_script = routine.prototype().kind() <= routine_global_reference;
-    bool was_opened = done == status::unwound || done == status::stopping;
-    return is_script && !was_opened ? routine_absent : routine_failed;
-}
-
 std::uint32_t run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, std::uint32_t count) {
     objmgr::nesting_scope nesting(session);
     ob_status done = objmgr::run_routine(session, routine, object, count);
-    if (done == status::nothing_ran) {
-        std::uint16_t type = routine.prototype().return_type;
-        objmgr::leave_null_result(session, type ? type : std::uint16_t{type_any});
-    }
-    return result_of(routine, done);
+    if (done == status::ok) return routine_ran;
+    if (done != status::nothing_ran) return done == status::routine_not_found ? routine_absent : routine_failed;
+    std::uint16_t type = routine.prototype().return_type;
+    objmgr::leave_null_result(session, type ? type : std::uint16_t{type_any});
+    return routine_absent;
 }
 
 // Whoever has the object runs the routine.

@@ -75,6 +75,14 @@ position store_cell_constant_plain(COB_THIS* session, const rt_instruction* ip, 
     NEXT(ip + 1, at);
 }
 
+position move_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& from = slot(at, ip->a).value;
+    value_record& to = slot(at, ip->c).value;
+    to.bits = from.bits;
+    std::memcpy(&to.flags, &from.flags, sizeof(std::uint32_t));
+    NEXT(ip + 1, at);
+}
+
 position jump_always(COB_THIS* session, const rt_instruction* ip, frame* at) {
     ip += ip->c;
     NEXT(ip, at);

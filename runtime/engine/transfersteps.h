@@ -13,6 +13,9 @@ step load_inline, load_cell;
 step store_inline, store_inline_plain, store_cell, store_cell_plain;
 step store_constant, store_constant_plain, store_cell_constant, store_cell_constant_plain;
 
+// The number at a, with its flags, to c.
+step move_inline;
+
 step jump_always;
 // a: the boolean.
 step jump_if_false, jump_if_true;

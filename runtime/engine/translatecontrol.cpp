@@ -64,7 +64,7 @@ bool translator::translate_call(const std::uint16_t* words) {
     bool pops = behind < out_.code->code_bytes / 2 && out_.code->code[behind] == op_pop_n_times &&
                 out_.code->code[behind + 1] == arguments && !shape_.is_target[behind];
     if (!pops || call[3] || by_handler_ == op_class_call || by_handler_ == op_pop_n_times) return false;
-    if (stack_.size() < arguments) return false;
+    make_items();
     protect(arguments);
     for (std::size_t i = stack_.size() - arguments; i < stack_.size(); ++i) place_argument(i);
     std::int32_t first = own_place(stack_.size() - arguments);

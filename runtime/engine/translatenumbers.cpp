@@ -18,6 +18,7 @@ bool is_inline(const value_record& declared) {
 }
 
 std::uint16_t flags_of_number(std::uint16_t type) {
+    if (type == type_boolean || type == type_char) return value_word::inline16;
     return numbers::visit(type, [](auto number) { return numbers::storage_of<number>::flags; });
 }
 
@@ -113,6 +114,22 @@ bool translator::translate_number(const std::uint16_t* words) {
     return false;
 }
 
+bool is_number_assignment(std::uint16_t opcode) {
+    switch (opcode) {
+        case op_assign_int:
+        case op_assign_uint:
+        case op_assign_byte:
+        case op_assign_enum:
+        case op_assign_long:
+        case op_assign_ulong:
+        case op_assign_longptr:
+        case op_assign_float:
+        case op_assign_double:
+        case op_assign_longlong: return true;
+        default: return false;
+    }
+}
+
 namespace {
 
 // An operator that changes a variable in place, as the operation between two operands.
@@ -153,22 +170,6 @@ std::uint16_t operation_in_place(std::uint16_t opcode, bool& by_one) {
     }
 }
 
-bool is_number_assignment(std::uint16_t opcode) {
-    switch (opcode) {
-        case op_assign_int:
-        case op_assign_uint:
-        case op_assign_byte:
-        case op_assign_enum:
-        case op_assign_long:
-        case op_assign_ulong:
-        case op_assign_longptr:
-        case op_assign_float:
-        case op_assign_double:
-        case op_assign_longlong: return true;
-        default: return false;
-    }
-}
-
 std::uint64_t one_of(std::uint16_t type) {
     return type == type_double ? std::bit_cast<std::uint64_t>(1.0) : std::uint64_t{1};
 }
@@ -182,7 +183,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     std::size_t taken = by_one ? 1 : 2;
     if ((operation == op_noop && !is_number_assignment(*words)) || words[1] != 0) return false;
     const operand& place = stack_[stack_.size() - taken];
-    if (place.is != operand_note::lvalue) return false;
+    if (place.is != operand_note::lvalue) return taken == 2 && assign_item(words);
     auto target = static_cast<std::uint16_t>(variable_at(place.place));
     if (!lies_in_slot(target)) return false;
     save_uses(target, taken);

@@ -37,7 +37,8 @@ struct operand_note {
         record,    // a copy of the record at `place`; an object counts the operand
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits
-        lvalue     // the address of the variable at `place`
+        lvalue,    // the address of the variable at `place`
+        unmade     // nothing yet: whoever bails out starts before it
     };
 
     std::uint64_t bits;

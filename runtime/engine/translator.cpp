@@ -39,6 +39,7 @@ bool translator::run() {
 
 void translator::translate() {
     std::uint32_t count = out_.code->code_bytes / 2;
+    restart_ = {};
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
@@ -75,13 +76,19 @@ void translator::translate() {
 void translator::translate_opcode(const std::uint16_t* words) {
     bool known = *words != by_handler_ &&
                  (translate_push(words) || translate_number(words) || translate_assignment(words) ||
-                  translate_control(words) || translate_call(words));
+                  translate_control(words) || translate_call(words) || translate_item(words));
     if (!known) emit_handler(words);
 }
 
 std::uint32_t translator::emit(step* run, std::int32_t a, std::int32_t b, std::int32_t c,
                                std::uint64_t bits) {
-    rt_instruction made{run, a, b, c, static_cast<std::uint16_t>(at_), note_, {}};
+    rt_instruction made{run,
+                        a,
+                        b,
+                        c,
+                        static_cast<std::uint16_t>(restart_.is_set ? restart_.at : at_),
+                        restart_.is_set ? restart_.note : note_,
+                        {}};
     made.bits = bits;
     out_.instructions.push_back(made);
     return static_cast<std::uint32_t>(out_.instructions.size() - 1);
@@ -98,6 +105,7 @@ void translator::emit_handler(const std::uint16_t* words) {
     for (std::size_t i = stack_.size() - taken; i < stack_.size(); ++i)
         if (stack_[i].is == operand_note::lvalue)
             share(static_cast<std::uint16_t>(variable_at(stack_[i].place)));
+    make_items();
     bool steers = opcode_details[*words].family == opcode_family::control;
     if (steers)
         place_below(0);
@@ -212,7 +220,7 @@ void translator::need_flags(operand& read) {
 
 void translator::place(std::size_t index) {
     operand& each = stack_[index];
-    if (each.is == operand_note::whole) return;
+    if (each.is == operand_note::whole || each.is == operand_note::unmade) return;
     if (each.is == operand_note::lvalue) share(static_cast<std::uint16_t>(variable_at(each.place)));
     note_ = note_stack();
     emit(make_operand_whole, 0, 0, 0, each.note);
@@ -223,6 +231,7 @@ void translator::place(std::size_t index) {
 
 // All but the topmost ones.
 void translator::place_below(std::size_t topmost) {
+    if (restart_.is_set) make_items();
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) place(i);
 }
 
@@ -251,8 +260,8 @@ void translator::protect(std::size_t topmost) {
         const operand& each = stack_[i];
         if (each.is != operand_note::record && each.is != operand_note::number) continue;
         std::int32_t variable = variable_at(each.place);
-        if (variable >= 0 && (variables_[variable].shared || is_class_type(variables_[variable].type)))
-            place(i);
+        bool is_object = each.is == operand_note::record && is_class_type(each.type);
+        if (is_object || (variable >= 0 && variables_[variable].shared)) place(i);
     }
 }
 

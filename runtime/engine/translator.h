@@ -9,7 +9,7 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
-#include "numbersteps.h"
+#include "itemsteps.h"
 #include "translations.h"
 #include "verify.h"
 
@@ -18,6 +18,7 @@ namespace engine {
 // Numbers of these types lie in the cell of their slot.
 bool lies_in_cell(std::uint16_t type);
 std::uint16_t flags_of_number(std::uint16_t type);
+bool is_number_assignment(std::uint16_t opcode);
 // Whether a variable declared so holds its value itself.
 bool is_inline(const value_record& declared);
 
@@ -37,12 +38,21 @@ class translator {
         std::uint16_t note = 0;
         std::int32_t maker = -1;   // the instruction that left only the number here
         step* complete = nullptr;  // its step when somebody reads the flags, too
+        // Of an item that is still to be found.
+        std::int32_t subscript = 0;
+        const item_steps* steps = nullptr;
     };
     struct variable {
         std::uint16_t type;
         std::uint16_t flags;
         bool nullable;
         bool shared;  // other code reaches it by its address
+    };
+    // Where the exact loop starts again while an item is still to be found.
+    struct restart {
+        bool is_set = false;
+        std::uint32_t at = 0;
+        std::uint16_t note = 0;
     };
     struct jump {
         std::uint32_t from;
@@ -92,6 +102,11 @@ class translator {
     bool translate_assignment(const std::uint16_t* words);
     bool translate_control(const std::uint16_t* words);
     bool translate_call(const std::uint16_t* words);
+    bool translate_item(const std::uint16_t* words);
+    void read_item(const item_steps& steps, bool is_double);
+    void push_item(const item_steps& steps);
+    void make_items();
+    bool assign_item(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
     void place_argument(std::size_t index);
     void assign(std::uint16_t variable);
@@ -112,6 +127,7 @@ class translator {
     std::vector<jump> jumps_;
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint16_t note_ = 0;
+    restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results
     bool again_ = false;

@@ -245,7 +245,8 @@ bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std:
 // Both together. Answers that are positive say that nothing is to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
-// A routine of any kind on arguments that are prepared. status::nothing_ran: an event without a script.
+// A routine of any kind on arguments that are prepared. status::nothing_ran: an event without a script;
+// status::unwound: it was stopped, or could not begin and the error is raised.
 ob_status run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                       std::uint32_t count);
 

@@ -109,12 +109,12 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
                            ? nullptr
                            : ob_fetch_routine(called.record, prototype.routine_id, &inherited);
     if (!body) return prototype.is_event() ? status::nothing_ran : status::routine_not_found;
-    if (!begin_call(session, object)) return status::fail;
+    if (!begin_call(session, object)) return status::unwound;
 
     application_event event(session, called);
     const routine_names names{called.group->id, called.record->header->class_id, prototype.module_index,
                               prototype.is_event() ? 2u : 1u, count};
-    ob_status result = status::fail;
+    ob_status result = status::unwound;
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);
         result = rt_execute_pcode(session, called.record, body->pcode);
@@ -184,7 +184,7 @@ ob_status refuse_definition(COB_THIS* session) {
 
 ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                               std::uint32_t count) {
-    if (!has_native_room(session)) return status::fail;
+    if (!has_native_room(session)) return status::unwound;
     observed_call observed(session, routine, object);
     switch (routine.prototype().kind()) {
         case routine_system: return run_system_function(session, routine, object, count);

@@ -7,6 +7,8 @@
 #include "routineexec.h"
 #include "testvalues.h"
 
+static std::vector<std::string> noted;
+
 extern "C" {
 
 // Gives back what it is given.
@@ -37,6 +39,18 @@ OV_EXPORT std::uint32_t TestObject(COB_THIS* session, std::uint32_t) {
     value_record object{0, value_word::heap, 0x4000 | 138};
     object.set_pointer(session->current_object);
     ot_set_return_val(session, &object);
+    return 1;
+}
+// Writes down its text, the number behind its reference, and whether the object is there; adds to the number.
+OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
+    std::uint32_t null;
+    std::u16string text = values::next_text(session, &null);
+    std::uint16_t* group;
+    auto* variable = static_cast<value_record*>(ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>()->target);
+    OB_OBJECT* object;
+    ot_get_obinstarg(session, &object, &null);
+    noted.emplace_back(std::string(text.begin(), text.end()) + std::to_string(variable->bits++) + (object ? "+" : "-"));
+    ot_no_return_val(session);
     return 1;
 }
 }
@@ -70,8 +84,8 @@ class Calls : public testing::Test {
         add("fails TestFail() long");
         add("itself TestObject() window");
         add("missing TestNowhere() long");
-        add("nothing TestEcho() void");
-        text += "  event ue_empty(long a) string\n";
+        add("note TestNote(string a, ref long b, window c) void");
+        text += "  event ue_empty() string\n";
         group = program.add(u"w_calls.win", text.c_str());
         runtime_class = ob_get_runtime_class(session, group, class_of(program.handle(group)));
         object = ob_create_obinst(session, program.handle(group));
@@ -183,8 +197,7 @@ TEST_F(Calls, ByNameSayWhyTheyFail) {
                  {"reference_integer", {"int 1"}, status::reference_argument, 20585},
                  {"twice", {"null any"}, status::ambiguous, 20586},
                  {"unknown", {}, status::routine_not_found, 20565},
-                 {"fails", {}, status::fail, 20565},
-                 {"missing", {}, status::fail, 20515}};
+                 {"fails", {}, status::fail, 20565}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.function);
         std::size_t live_after = 0;
@@ -213,11 +226,65 @@ TEST_F(Calls, TakeListsOfAnyLength) {
     EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true), "long 3");
 }
 
+TEST_F(Calls, BindSystemFunctionsOnce) {
+    EXPECT_EQ(call("fails", {}, false), std::to_string(status::fail & 0xFFFF));
+    ob_called_routine bound = objmgr::find_routine(session, runtime_class, slot_of("fails", nullptr, 0));
+    EXPECT_EQ(bound.slot->entry_point, reinterpret_cast<void*>(&TestFail));
+    ob_called_routine missing = objmgr::find_routine(session, runtime_class, slot_of("missing", nullptr, 0));
+    EXPECT_EQ(objmgr::native_body(session, missing), nullptr);
+    EXPECT_TRUE(program.session_error(20515));
+}
+
+// An event that nobody has written runs nothing and is no failure.
 TEST_F(Calls, OfEmptyEventsGiveNull) {
-    std::u16string name = u"ue_empty";
-    value_record argument = texts.make("long 5"), result;
-    EXPECT_EQ(object->invokeDynamic(nullptr, 1, name.c_str(), 1, &argument, &result), status::ok);
+    ob_class_hndl handle = program.handle(group);
+    std::uint16_t slot = ob_find_first_event(session, &handle, u"ue_empty");
+    ASSERT_NE(slot, no_index);
+    runtime_class->record->vtable[slot].routine_id = no_index;
+    objmgr::find_routine(session, runtime_class, slot).slot->prototype->routine_id = no_index;
+    value_record result;
+    EXPECT_EQ(object->invokeDynamic(nullptr, 1, u"ue_empty", 0, nullptr, &result), status::nothing_ran);
     EXPECT_EQ(texts.text(result), "null string");
+    EXPECT_EQ(rtRoutineExec(session, &target, nullptr, 0, slot, 1, 0), routine_absent);
+    EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "null string");
+    EXPECT_FALSE(rtRoutineSearch(session, &target, u"ue_empty", nullptr, 0, 1, &slot));
+    EXPECT_EQ(slot, no_index);
+}
+
+// The request keeps what it needs and lets go of it, whether it runs or not.
+TEST_F(Calls, ThatArePostedKeepTheirArguments) {
+    for (bool runs : {true, false, true}) {
+        SCOPED_TRACE(runs);
+        noted.clear();
+        std::size_t before = live();
+        OB_OBJECT* other = ob_create_obinst(session, program.handle(group));
+        ob_insert_instance_ref(session, other, &other);
+        value_record arguments[] = {texts.make("string word"), {}, {0, value_word::heap, runtime_class->class_id}};
+        arguments[2].set_pointer(other);
+        {
+            value_record number = texts.make("long 7");
+            rt_reference reference{0, &number};
+            ASSERT_TRUE(rtReferenceArgCreate(session, &arguments[1], &reference));
+            EXPECT_EQ(other->invokeDynamicAsync(nullptr, 0, u"note", 3, arguments), status::ok);
+            rtReferenceArgFree(session, &arguments[1]);
+            number.bits = 0;
+        }
+        std::uint32_t objects = session->group_table[group->id].live_instances;
+        ob_clear_instance_ref(session, &other);
+        ob_run_garbage_collection(session, 1);
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects);
+
+        OB_REQUEST* request = nullptr;
+        ASSERT_EQ(session->request_queue->nextRequest(queue_all, &request), status::ok);
+        if (runs)
+            EXPECT_EQ(request->execute(session), status::ok);
+        else
+            request->cancel(session);
+        request->Release();
+        EXPECT_EQ(noted, runs ? std::vector<std::string>{"word7+"} : std::vector<std::string>{});
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects - 1);
+        if (!runs) expect_balance(before);
+    }
 }
 
 }  // namespace
