@@ -136,7 +136,8 @@ std::string event_tables(declarations& all) {
     std::ostringstream names;
     for (const auto& [name, token] : sorted) names << "    {u\"" << narrow(name) << "\", " << token << "},\n";
     return "constexpr event_row events[] = {\n" + events.str() +
-           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() + "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
+           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() +
+           "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
 }
 
 // What has not changed keeps its time, so that nothing is compiled again.
