@@ -46,8 +46,8 @@ class OB_RUNTIME_CLASS {
 
     // Calls a routine. The arguments are given or lie on the expression stack. Without a result record the
     // result stays in the session's last return record.
-    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call, std::uint32_t count,
-                     value_record* arguments, value_record* result) const;
+    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call,
+                     std::uint32_t count, value_record* arguments, value_record* result) const;
     // Lets the session call it later.
     ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call, std::uint32_t count,
                           value_record* arguments) const;

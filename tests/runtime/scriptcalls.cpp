@@ -37,8 +37,9 @@ class ScriptCalls : public testing::Test {
             std::uint16_t slot, class_id;
             std::uint32_t name;
         } call{prototype(name).slot, no_class, text | group_pool_reference};
-        return "@" + std::to_string(group_pool_reference |
-                                    ob_add_const_data(session, group->pool, &call, conpool_value64, 1, sizeof call));
+        return "@" +
+               std::to_string(group_pool_reference | ob_add_const_data(session, group->pool, &call,
+                                                                       conpool_value64, 1, sizeof call));
     }
 
     std::string call(const std::u16string& name, std::vector<const char*> arguments, bool by_name) {
@@ -46,8 +47,9 @@ class ScriptCalls : public testing::Test {
         for (const char* each : arguments) values.push_back(texts.make(each));
         value_record result;
         auto count = static_cast<std::uint32_t>(values.size());
-        ob_status done = by_name ? object->invokeDynamic(nullptr, 0, name.c_str(), count, values.data(), &result)
-                                 : object->invokeStatic(nullptr, prototype(name).slot, count, values.data(), &result);
+        ob_status done =
+            by_name ? object->invokeDynamic(nullptr, 0, name.c_str(), count, values.data(), &result)
+                    : object->invokeStatic(nullptr, prototype(name).slot, count, values.data(), &result);
         if (done != status::ok) return std::to_string(static_cast<std::uint32_t>(done) & 0xFFFF);
         std::string text = texts.text(result);
         ot_free_out_node(session, &result);
@@ -91,7 +93,8 @@ class ScriptCalls : public testing::Test {
 };
 
 TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
-    write(u"sum", "long a, long b, long c", "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
+    write(u"sum", "long a, long b, long c",
+          "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
     write(u"same", "string a", "push_local_var a / store_return_val 1 / return");
     write(u"seen", "string a", "push_local_var a / store_return_val 1 / return");
     write(u"number", "double a", "push_local_var_double a / store_return_val 1 / return");
@@ -99,7 +102,8 @@ TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
     expect(u"same", {"string some text"}, "string some text");
     expect(u"seen", {"string some text"}, "string some text");
     expect(u"number", {"double 2.5"}, "double 2.5");
-    EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true), std::to_string(status::routine_not_found & 0xFFFF));
+    EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true),
+              std::to_string(status::routine_not_found & 0xFFFF));
     EXPECT_EQ(call(u"sum", {"integer 5", "decimal 2.9"}, true), "long 7");
 }
 
