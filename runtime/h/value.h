@@ -56,6 +56,8 @@ inline constexpr std::uint16_t read_only = 0x00C0;
 inline constexpr std::uint16_t declared = 0x0100;  // in variable tables alone
 inline constexpr std::uint16_t storage = 0x1C00;
 inline constexpr std::uint16_t array = 0x2000;
+// A variable, field or item of type any, whose type is that of the value it holds.
+inline constexpr std::uint16_t takes_any = 0x4000;
 }  // namespace value_flag
 
 enum class storage_kind : std::uint8_t {

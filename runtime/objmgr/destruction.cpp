@@ -72,10 +72,8 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 }
 
 void release_field(COB_THIS* session, value_record& field) {
-    if (!field.is_array() && (field.kind() != storage_kind::heap || !field.bits)) return;
-    // The cell that a null blob of fixed length kept.
-    if (field.type == type_blob && !field.is_array()) field.flags &= ~value_flag::null;
-    ot_free_out_node(session, &field);
+    if (field.is_array() || (field.kind() == storage_kind::heap && field.bits))
+        ot_free_out_node(session, &field);
 }
 
 // Goes on with the object's fields until one of them has let objects go.

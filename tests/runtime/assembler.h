@@ -10,7 +10,8 @@
 //
 // Variables begin with the parameters; "[]" behind a type makes an unbounded array, and a class of the group
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
-// instruction takes a constant, its value is written: a number, or a text in quotes. Slashes and lines only
+// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for one
+// that is there. Slashes and lines only
 // help the eye.
 // These stand for several opcodes: "call f", a function of the own class; "invoke C.m", a method of the
 // object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C".
@@ -214,6 +215,7 @@ class assembler {
     // Offset in the group's pool.
     std::uint32_t constant(opcode number, const std::string& word) {
         if (word[0] == '"') return add_text(word.substr(1, word.size() - 2));
+        if (word[0] == '@') return static_cast<std::uint32_t>(std::stoul(word.substr(1)));
         if (number == op_push_const_double) return add(std::stod(word));
         if (number == op_push_const_dec) {
             shr_dec decimal;
