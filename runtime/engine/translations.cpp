@@ -82,7 +82,8 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     }
     rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
     if (!known.shape.is_sound) return {false, 0, nullptr};
-    bool watched = session->debugger || session->run_mode == mode_debug || session->run_mode == mode_minimal;
+    // With a stop request there is one instruction to run.
+    bool watched = session->stop_requested || session->debugger || session->run_mode == mode_debug || session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
     if (!watched)
         translation = translate(

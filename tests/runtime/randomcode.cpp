@@ -170,10 +170,13 @@ class RandomCode : public testing::Test {
     std::string run(const engine::translation_options& options) {
         rt_forget_code(program.session());
         engine::options_of(program.session()) = options;
+        // An unhandled error has asked for the end of the last run.
+        program.session()->stop_requested = 0;
         value_record result = program.run("main", {3, 4});
         EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);
         return (result.is_null() ? "null" : std::to_string(result.as_long())) + " of type " +
-               std::to_string(result.type) + ", status " + std::to_string(program.status);
+               std::to_string(result.type) + ", status " + std::to_string(program.status) +
+               (program.session()->stop_requested ? ", after an error" : "");
     }
 
     code_program program{std::string("  function f -(") + parameters + ") long\n  function g -(" +
