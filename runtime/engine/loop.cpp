@@ -79,8 +79,9 @@ class activation {
             } else if (session_->routine_done || session_->pcode_pc >= code_end()) {
                 session_->routine_done = 0;
                 if (session_->call_stack_list == outermost_) return ending::finished;
+                // This runs the caller's translated code.
                 next = engine::return_to_caller(session_, session_->call_stack_list);
-                if (next.ip) return ending::none;
+                return ending::none;
             } else if (!execute()) {
                 continue;
             }

@@ -21,6 +21,7 @@
 #include <map>
 
 #include "../../runtime/engine/opcodes.h"
+#include "classes.h"
 #include "fields.h"
 #include "shr/decimal.h"
 #include "testobjects.h"
@@ -246,7 +247,8 @@ class assembler {
         std::u16string wide(name.begin(), name.end());
         std::uint16_t simple = ot_type_srch(wide.c_str());
         if (simple != no_index) return simple;
-        ob_class_id class_id = ob_type_reference(session_, group_, wide.c_str());
+        std::uint32_t status;
+        ob_class_id class_id = ob_get_local_class(session_, group_, wide.c_str(), 2, &status);
         return class_id == no_class ? no_index : class_id;
     }
 
