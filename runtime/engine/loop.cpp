@@ -8,6 +8,7 @@
 #include "exceptions.h"
 #include "frames.h"
 #include "opcodes.h"
+#include "results.h"
 #include "translations.h"
 
 namespace {
@@ -99,8 +100,7 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
-        result_->value = {0, value_flag::declared, type_void};
-        result_->flags = 0;
+        engine::take_call_result(session_, result_);
         return true;
     }
 

@@ -10,11 +10,10 @@
 //
 // Variables begin with the parameters; "[]" behind a type makes an unbounded array, and a class of the group
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
-// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for one
-// that is there. Slashes and lines only
-// help the eye.
-// These stand for several opcodes: "call f", a function of the own class; "invoke C.m", a method of the
-// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C".
+// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
+// one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
+// function of the own class; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
+// C.f", a field of the object on top; "new C".
 #pragma once
 
 #include <deque>
@@ -257,7 +256,7 @@ class assembler {
         std::uint16_t type = type_of(type_name);
         ASSERT_NE(type, no_index) << type_name;
         std::uint16_t flags = ot_flags_for_type(session_, std::uint32_t{type} << 16 | group_->id);
-        if (is_class_type(type)) flags = value_word::heap | value_flag::null;
+        if (is_class_type(type)) flags = value_word::heap | (array ? 0 : value_flag::null);
         std::uint32_t error = 0;
         ob_arraydef unbounded{};
         ob_index index =

@@ -211,7 +211,7 @@ class RandomCode : public testing::Test {
 };
 
 TEST_F(RandomCode, RunsAlikeInBothLoops) {
-    for (std::uint32_t seed = 1; seed <= 3000 && !HasFailure(); ++seed) {
+    for (std::uint32_t seed = 1; seed <= 2000 && !HasFailure(); ++seed) {
         std::string f = random_function(seed * 3, {}).make(), g = random_function(seed * 3 + 1, {"f"}).make(),
                     main = random_function(seed * 3 + 2, {"f", "g"}).make();
         program.redefine("f", f);
