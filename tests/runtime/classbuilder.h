@@ -66,6 +66,7 @@ class class_builder {
 
     // The ids of system classes say where their names stand.
     void declare_system_classes() {
+        system_ = true;
         std::vector<std::u16string> names;
         auto place = [&names](const auto& each) {
             std::size_t index = class_index(each.id.value());
@@ -149,7 +150,9 @@ class class_builder {
             if (auto* function = std::get_if<classes::function>(&member.fact)) add(*function);
             has_prototypes = has_prototypes || !std::holds_alternative<classes::field>(member.fact);
         }
-        if (has_prototypes) ob_type_process_protos(session_, group_, class_id);
+        if (has_prototypes) {
+            EXPECT_EQ(ob_type_process_protos(session_, group_, class_id), 1u);
+        }
         EXPECT_EQ(ob_build_instance_image(session_, group_, class_id), 0u);
     }
 
@@ -222,9 +225,8 @@ class class_builder {
         }
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
-        // Events of system classes are there for others to script.
-        bool is_only_declared = declaration.is_event && exported.empty() && is_system_class(class_id_);
-        if (prototype == no_index || is_only_declared) return;
+        ASSERT_NE(prototype, no_index) << std::string(external.begin(), external.end());
+        if (system_ && exported.empty()) return;
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =
@@ -239,6 +241,7 @@ class class_builder {
     classes::declarations all_;
     ob_class_id class_id_ = no_class;
     ob_class_entry* record_ = nullptr;
+    bool system_ = false;
 };
 
 // A session at design time, with a library of system classes and one for groups.
