@@ -79,12 +79,16 @@ class measured_library {
         group->name_offset = ob_add_const_data(session, group->pool, name.c_str(), conpool_text, 1,
                                                static_cast<std::uint32_t>(name.size() + 1) * 2);
         ob_add_glbsym_class(session, group, name.c_str(), 1, 0, no_index, built.window()->header->class_id, 0x4000);
-        for (int i = 0; i < 25; ++i) {
+        // Scripts of 50 lines.
+        for (int i = 0; i < 20; ++i) {
             std::uint16_t id = ob_add_routine(session, built.window()->routines, 0, 0, group->subpool);
             ob_pcode_blk* code = built.window()->routines->routines[id].pcode;
-            code->code_bytes = 600;
-            code->code = static_cast<std::uint16_t*>(shr_heap_alloc(session->heap, 600, group->subpool));
-            std::memset(code->code, 1, 600);
+            code->code_bytes = 650;
+            code->code = static_cast<std::uint16_t*>(shr_heap_alloc(session->heap, 650, group->subpool));
+            std::memset(code->code, 1, 650);
+            code->table_count = 50;
+            code->table = static_cast<ob_pcode_line*>(shr_heap_alloc(session->heap, 200, group->subpool));
+            std::memset(code->table, 1, 200);
         }
         return group;
     }
