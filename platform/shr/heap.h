@@ -45,8 +45,7 @@ void shr_heap_free(shr_heap* heap, void* block);
 
 shr_subpool shr_subpool_create(shr_heap* heap);
 shr_subpool shr_subpool_get(shr_heap* heap);
-// For heaps that many threads use: the sub-pool belongs to the calling thread, whoever owns the heap. The size
-// is a hint for how much it takes from the system at a time.
+// The size is a hint for how much the sub-pool takes from the system at a time.
 shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t block_size);
 void shr_subpool_free(shr_heap* heap, shr_subpool subpool);
 void shr_subpool_set_name(shr_subpool subpool, const char16_t* name);
@@ -76,7 +75,7 @@ void shr_delete(void* block);
 // block.
 namespace shr::heap_part {
 
-inline constexpr std::size_t chunk_size = 1 << 20, slice_size = 1024, class_count = 52, quick_limit = 1024;
+inline constexpr std::size_t chunk_size = 1 << 20, page_size = 4096, class_count = 52, quick_limit = 1024;
 
 // The first 8 classes go up by 16 bytes, then each doubling has 4.
 constexpr unsigned class_of(std::size_t bytes) {
@@ -104,14 +103,14 @@ struct shelf {
 };
 struct chunk {
     shelf* home;
-    std::uint8_t slice_class[chunk_size / slice_size];
+    std::uint8_t page_class[chunk_size / page_size];
 };
 
 inline chunk* chunk_of(void* block) {
     return reinterpret_cast<chunk*>(reinterpret_cast<std::uintptr_t>(block) & ~(chunk_size - 1));
 }
 inline unsigned class_in(const chunk* chunk, void* block) {
-    return chunk->slice_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / slice_size];
+    return chunk->page_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / page_size];
 }
 
 extern std::atomic<bool> failing;

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 #include <algorithm>
+#include <ctime>
 #include <mutex>
 #include <vector>
 
@@ -10,6 +11,14 @@ namespace shr::library {
 namespace {
 
 constexpr std::size_t most_waiting = 16;
+
+// Times of files advance in steps of some milliseconds: a file that changed just now may change again and
+// keep its time.
+bool settled(const identity& what) {
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    return now.tv_sec * 1'000'000'000 + now.tv_nsec - what.changed > 20'000'000;
+}
 
 struct waiting_sources {
     std::mutex lock;
@@ -49,6 +58,7 @@ std::unique_ptr<source> open_for_reading(const std::string& path) {
     identity what = identify(path);
     if (what == identity{}) return nullptr;
     if (auto kept = take(what)) return kept;
+    if (!settled(what)) what = {};
     if (auto entries = store::open_file(path, false)) return make(what, mapped_file(), std::move(entries));
     mapped_file file(path);
     image_bytes image = find_image(file.bytes());

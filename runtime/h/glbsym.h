@@ -18,8 +18,8 @@ struct ob_glbsym_entry {
     std::uint16_t symbol_id;  // class id, variable index or routine id
     std::uint16_t flags;
 
-    // A reference in a shared group is resolved once, while other threads read the entry: the flags are stored
-    // last and tell that the rest is there.
+    // A reference in a shared group is resolved once, while other threads read the entry: the flags are
+    // stored last and tell that the rest is there.
     std::uint16_t bits() const { return __atomic_load_n(&flags, __ATOMIC_ACQUIRE); }
     glbsym_kind kind() const { return static_cast<glbsym_kind>(bits() & 7); }
     bool is_declaration() const { return (bits() >> 3 & 3) == 1; }

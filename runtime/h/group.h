@@ -46,6 +46,7 @@ struct ob_group : ob_group_record {
     const char16_t* entry_name;  // in the group's sub-pool
     // The references, and others, that keep the group; let_go drops one.
     std::atomic<std::uint32_t> holders;
+    std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
 
     unsigned group_kind() const { return flags >> 2 & 7; }
     bool is_development_only() const { return group_kind() == 1; }
@@ -75,6 +76,7 @@ struct ob_group_slot {
     void** free_instance;
     std::uint32_t live_instances;
     std::uint32_t collection_mark;
+    std::uint16_t next_marked;
 
     // The object that an element of the list holds; null for a free element.
     OB_OBJECT* instance(std::uint32_t index) const {

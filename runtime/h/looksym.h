@@ -92,14 +92,17 @@ namespace objmgr {
 // Gives a session's variables their initial values: constants are copied, arrays and cells made. The current
 // routine must be the one that the variables belong to, or none.
 void init_variables(COB_THIS* session, ob_looksym* table, ob_group* group);
+// The same for one variable, whose value is a copy of the entry's.
+void init_variable(COB_THIS* session, const ob_looksym& table, const ob_lookup_entry& entry, ob_group* group,
+                   value_record* value);
 // Whether all constants that the entries refer to lie in the pools. Ask once after reading; the routine's
 // pool is null for tables that belong to no routine.
 bool constants_fit(const ob_looksym& table, const ob_conpool* group_pool, const ob_conpool* routine_pool);
 
 }  // namespace objmgr
 
-// The hash of a table: a node {index, name offset} for each entry.
-struct ob_symbol_node {
+// What the hash of a table knows of an entry. Aligned so that it is stored in one step.
+struct alignas(8) ob_symbol_node {
     std::uint16_t index;  // 65535 for no node
     std::uint32_t name_offset;
 };

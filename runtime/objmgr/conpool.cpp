@@ -21,11 +21,11 @@ std::uint32_t hash_bytes(const void* data, std::uint32_t size) {
     std::uint64_t hash = size, word = 0;
     for (; size >= sizeof word; at += sizeof word, size -= sizeof word) {
         std::memcpy(&word, at, sizeof word);
-        hash = (std::rotl(hash, 5) ^ word) * 0x9E3779B97F4A7C15;
+        hash = objmgr::mix(hash, word);
     }
     word = 0;
     std::memcpy(&word, at, size);
-    return objmgr::finish_hash((std::rotl(hash, 5) ^ word) * 0x9E3779B97F4A7C15);
+    return objmgr::finish_hash(objmgr::mix(hash, word));
 }
 
 ob_conpool* new_pool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {

@@ -79,6 +79,15 @@ ob_index find_or_add(COB_THIS* session, ob_group* group, const char16_t* name, s
     return index;
 }
 
+ob_index set_symbol(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t flags,
+                    std::uint16_t type, std::uint16_t symbol_id) {
+    ob_index index = find_or_add(session, group, name, flags);
+    if (index == no_index) return no_index;
+    group->symbols->entries[index].type = type;
+    group->symbols->entries[index].symbol_id = symbol_id;
+    return index;
+}
+
 // An entry as it was once stored.
 struct old_entry {
     std::uint16_t name_offset;
@@ -146,7 +155,7 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
     std::uint16_t wanted = flag_word(static_cast<glbsym_kind>(kind), declaration);
     auto matches = [&](std::uint32_t index) {
         const ob_glbsym_entry& entry = table->entries[index];
-        return identity(entry.flags) == wanted && objmgr::same_name(pool->text(entry.name_offset), name);
+        return identity(entry.bits()) == wanted && objmgr::same_name(pool->text(entry.name_offset), name);
     };
     if (const ob_pool_index* names = table->names.load(std::memory_order_acquire)) {
         auto* node = names->find(objmgr::hash_name(name));
@@ -161,21 +170,13 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
 ob_index ob_add_glbsym_var(COB_THIS* session, ob_group* group, const char16_t* name,
                            std::uint16_t declaration, std::uint16_t type, std::uint16_t index) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_var");
-    ob_index place = find_or_add(session, group, name, flag_word(glbsym_variable, declaration));
-    if (place == no_index) return no_index;
-    group->symbols->entries[place].type = type;
-    group->symbols->entries[place].symbol_id = index;
-    return place;
+    return set_symbol(session, group, name, flag_word(glbsym_variable, declaration), type, index);
 }
 
 ob_index ob_add_glbsym_func(COB_THIS* session, ob_group* group, const char16_t* name,
                             std::uint16_t declaration, std::uint16_t class_id, std::uint16_t routine_id) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_func");
-    ob_index place = find_or_add(session, group, name, flag_word(glbsym_function, declaration));
-    if (place == no_index) return no_index;
-    group->symbols->entries[place].type = class_id;
-    group->symbols->entries[place].symbol_id = routine_id;
-    return place;
+    return set_symbol(session, group, name, flag_word(glbsym_function, declaration), class_id, routine_id);
 }
 
 ob_index ob_add_glbsym_class(COB_THIS* session, ob_group* group, const char16_t* name,
@@ -224,7 +225,7 @@ ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS* session, ob_glbsym* table, std::u
 ob_glbsym_entry* ob_next_glbsym_ref(COB_THIS* session, ob_glbsym* table, std::uint32_t* cursor) {
     shr::trace_scope trace(session->trace, trace_symbols, "ob_next_glbsym_ref");
     return next_entry(table, cursor,
-                      [](const ob_glbsym_entry& entry) { return (entry.flags >> 3 & 3) == 0; });
+                      [](const ob_glbsym_entry& entry) { return (entry.bits() >> 3 & 3) == 0; });
 }
 
 ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS* session, const ob_glbsym* table, shr_subpool subpool) {

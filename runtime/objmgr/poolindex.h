@@ -95,15 +95,21 @@ struct ob_pool_index {
 
 namespace objmgr {
 
+inline std::uint64_t mix(std::uint64_t hash, std::uint64_t word) {
+    return (std::rotl(hash, 5) ^ word) * 0x9E3779B97F4A7C15;
+}
 inline std::uint32_t finish_hash(std::uint64_t hash) {
-    return static_cast<std::uint32_t>((hash ^ hash >> 32) * 0x9E3779B97F4A7C15 >> 32);
+    return static_cast<std::uint32_t>(mix(hash ^ hash >> 32, 0) >> 32);
 }
 
-// Of a name, without regard to case.
+// Of a name, without regard to case. Four units are mixed in at a time.
 inline std::uint32_t hash_name(const char16_t* name) {
-    std::uint64_t hash = 0;
-    for (; *name; ++name) hash = (std::rotl(hash, 5) ^ shr_fold_case(*name)) * 0x9E3779B97F4A7C15;
-    return finish_hash(hash);
+    std::uint64_t hash = 0, word = 0;
+    for (; *name; ++name) {
+        if (word >> 48) hash = mix(hash, std::exchange(word, 0));
+        word = word << 16 | shr_fold_case(*name);
+    }
+    return finish_hash(mix(hash, word));
 }
 
 inline bool same_name(const char16_t* a, const char16_t* b) {

@@ -155,6 +155,86 @@ TEST_F(GroupEntry, StatusSaysWhatIsWrong) {
     EXPECT_EQ(status, 14u);
 }
 
+struct entry_bytes : std::vector<std::byte> {
+    template <typename... Numbers>
+    entry_bytes& add(Numbers... numbers) {
+        auto append = [&](auto number) {
+            auto* start = reinterpret_cast<std::byte*>(&number);
+            insert(end(), start, start + sizeof(number));
+        };
+        (append(numbers), ...);
+        return *this;
+    }
+};
+using u16 = std::uint16_t;
+using u32 = std::uint32_t;
+using u64 = std::uint64_t;
+
+entry_bytes oldest_entry() {
+    return entry_bytes()
+        .add(u32{0x20000}, u16{16522}, u16{0})
+        .add(u16{2}, u64{0xFFFFFFFFFFFFFFFF}, u64{7}, u16{4})
+        .add(u16{1}, u16{4}, u16{11}, u16{12}, u16{13}, u16{8})
+        .add(u32{8}, u'-', u'w', u'\0', u'\0');
+}
+entry_bytes middle_entry() {
+    return entry_bytes()
+        .add(u32{0x30004}, u16{16522}, u16{1})
+        .add(u32{2}, std::int32_t{-1}, std::int32_t{7}, u16{4}, u16{0})
+        .add(u16{1}, u32{4}, u16{11}, u16{12}, u16{13}, u16{8})
+        .add(u32{8}, u32{8}, u'-', u'w', u'\0', u'\0', u16{2}, u32{4}, u16{1});
+}
+entry_bytes late_entry() {
+    return entry_bytes()
+        .add(u32{group_format_version - 1}, u16{16522}, u16{1})
+        .add(u32{2}, u64{0xFFFFFFFFFFFFFFFF}, u64{7}, u16{4}, u16{0})
+        .add(u16{1}, u32{4}, u16{11}, u16{12}, u16{13}, u16{8})
+        .add(u32{8}, u32{8}, u'-', u'w', u'\0', u'\0', u32{4}, u16{2}, u16{1});
+}
+
+TEST_F(GroupEntry, OfOldVersionsStillTellTheirGlobalNames) {
+    for (const entry_bytes& bytes : {oldest_entry(), middle_entry(), late_entry()}) {
+        library.put(u"w.win", bytes);
+        std::uint32_t status = 99;
+        ob_group* group = ob_read_group_glbsym_from_lib(session, library.path(), u"w.win", &status);
+        ASSERT_TRUE(group) << bytes.size();
+        EXPECT_EQ(std::u16string(group->name()), u"w");
+        EXPECT_EQ(static_cast<std::int64_t>(group->modified), -1);
+        EXPECT_EQ(group->built, 7u);
+        EXPECT_TRUE(group->is_development_only());
+        ASSERT_EQ(group->symbols->count, 1u);
+        EXPECT_EQ(group->symbols->entries[0].name_offset, 4u);
+        EXPECT_EQ(group->symbols->entries[0].group_id, 11);
+        EXPECT_EQ(group->symbols->entries[0].symbol_id, 13);
+        EXPECT_TRUE(group->symbols->entries[0].is_declaration());
+        shr_subpool_free(ob_group_heap(), group->subpool);
+
+        EXPECT_EQ(ob_read_group_from_lib(session, library.path(), u"w.win", 5, &status), nullptr);
+        EXPECT_EQ(status, 5u);
+    }
+}
+
+TEST_F(GroupEntry, IsCountedBySectionWhileByteDumpsAreTraced) {
+    std::string lines;
+    auto collect = [](const char16_t* line, void* context) {
+        std::u16string_view text = line;
+        static_cast<std::string*>(context)->append(text.begin(), text.end());
+    };
+    shr_trace_context* trace = shr_trace_context_create_callback(collect, &lines);
+    shr_trace_category_enable(trace, 29);
+    {
+        test_session traced(nullptr, trace);
+        ob_group* built = group_builder(session).group();
+        write(built);
+        drop(built);
+        std::uint32_t status;
+        drop(ob_read_group_from_lib(traced, library.path(), u"w_main.win", 5, &status));
+    }
+    shr_trace_context_destroy(trace);
+    EXPECT_NE(lines.find("Reading Object Group: w_main.win"), lines.npos);
+    EXPECT_NE(lines.find("Group                    2            32   1%"), lines.npos) << lines;
+}
+
 TEST_F(GroupEntry, DevelopmentGroupsLoadWhereTheyAreMade) {
     ob_group* built = group_builder(session).group();
     built->flags = 1 << 2;
