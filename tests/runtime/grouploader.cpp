@@ -13,7 +13,8 @@ class Groups : public ProgramTest {
                         std::uint16_t id) {
         ob_group* group = writer.make(entry, class_window);
         std::uint32_t error = 0;
-        ob_index symbol = ob_add_glbsym_class(writer.session(), group, ancestor, 0, 0, id, 0x8000, class_window);
+        ob_index symbol =
+            ob_add_glbsym_class(writer.session(), group, ancestor, 0, 0, id, 0x8000, class_window);
         group->types->descriptors->records[0]->ext->ancestor =
             ob_indirect_type_declare(writer.session(), group, ancestor, symbol, &error);
         // Otherwise links are not stored.
@@ -92,7 +93,8 @@ TEST_F(Groups, InTwoLibrariesComeFromTheFirst) {
     writer.put(second, u"w_main.win", 2);
     for (bool turned : {false, true}) {
         test_session session(system.path());
-        set_libraries(session, turned ? std::vector<const test_library*>{&second, &first} : std::vector<const test_library*>{&first, &second});
+        set_libraries(session, turned ? std::vector<const test_library*>{&second, &first}
+                                      : std::vector<const test_library*>{&first, &second});
         ob_index id = ob_group_reference(session, nullptr, u"w_main", 16522);
         ASSERT_NE(id, no_index);
         EXPECT_EQ(count_of(session, find_group(session, id)), turned ? 2u : 1u);
@@ -108,7 +110,8 @@ TEST_F(Groups, KeepIdsAndLocksWhenLibrariesChange) {
     writer.put(second, u"w_d.win");
     test_session session(system.path());
     set_libraries(session, {&first});
-    for (const char16_t* entry : {u"w_a.win", u"w_b.win", u"w_c.win"}) ASSERT_TRUE(load(session, first, entry));
+    for (const char16_t* entry : {u"w_a.win", u"w_b.win", u"w_c.win"})
+        ASSERT_TRUE(load(session, first, entry));
     ob_group* locked = find_group(session, 2);
     EXPECT_TRUE(ob_lock_group(session, 2, 1));
     count_of(session, locked) = 50;
@@ -211,7 +214,8 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     constexpr int sessions = 8, entries = 500;
     std::vector<std::u16string> names;
     for (char16_t i = 0; i < entries; ++i)
-        names.push_back(std::u16string{u'w', u'_', char16_t(u'a' + i % 26), char16_t(u'a' + i / 26)} + u".win");
+        names.push_back(std::u16string{u'w', u'_', char16_t(u'a' + i % 26), char16_t(u'a' + i / 26)} +
+                        u".win");
     writer.put(first, {names.begin(), names.begin() + entries / 2});
     writer.put(second, {names.begin() + entries / 2, names.end()});
     std::size_t before = shr_heap_stats(ob_group_heap()).live_blocks;
@@ -238,7 +242,8 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
         reads += reader.reads;
         --waiting;
         while (waiting) std::this_thread::yield();
-        for (ob_group* group : groups[number]) EXPECT_EQ(count_of(session, group), static_cast<std::uint64_t>(number));
+        for (ob_group* group : groups[number])
+            EXPECT_EQ(count_of(session, group), static_cast<std::uint64_t>(number));
         std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20));
     };
     std::vector<std::thread> threads;

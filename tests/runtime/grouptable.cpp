@@ -1,5 +1,5 @@
-#include "classes.h"
 #include "app.h"
+#include "classes.h"
 #include "testprogram.h"
 
 namespace {
@@ -16,7 +16,8 @@ TEST_F(GroupTable, Locks) {
     writer.put(first, u"w_a.win");
     ASSERT_TRUE(load(session, first, u"w_a.win"));
     struct {
-        char operation;  // r, w: lock; b: lock for reading, also when write-locked; u: unlock; v: unlock reading
+        char operation;  // r, w: lock; b: lock for reading, also when write-locked; u: unlock; v: unlock
+                         // reading
         ob_flag answer;
         std::uint32_t state, count;
     } const steps[] = {{'u', 0, 2, 0}, {'r', 1, 0, 1}, {'r', 1, 0, 2}, {'w', 0, 0, 2}, {'u', 1, 0, 1},
@@ -130,14 +131,16 @@ TEST_F(GroupTable, LeadsToWhereAClassLives) {
     writer.put(first, u"w_a.win");
     ob_group* target = load(session, first, u"w_a.win");
     ob_group* group = writer.make(u"w_b.win", class_window);
-    ASSERT_EQ(session->group_loader->registerGroup(session, group, first.path(), u"w_b.win", lock_none, load_full, 1,
-                                                   no_index), 0);
+    ASSERT_EQ(session->group_loader->registerGroup(session, group, first.path(), u"w_b.win", lock_none,
+                                                   load_full, 1, no_index),
+              0);
     std::uint32_t error = 0;
     ob_index symbol = ob_add_glbsym_class(session, group, u"w_a", 0, 0, target->id, 0x8000, class_window);
     ob_class_id indirect = ob_indirect_type_declare(session, group, u"w_a", symbol, &error);
     ob_glbsym_entry* link = linked_symbol(session, group, symbol);
     session->group_loader->publish_link(link, {0, target->id, class_window, 0x8000, 0});
-    ob_class_id inherited = ob_inherited_type_declare(session, group, u"w_a`inner", 2, 0x8000, indirect, &error);
+    ob_class_id inherited =
+        ob_inherited_type_declare(session, group, u"w_a`inner", 2, 0x8000, indirect, &error);
     ob_class_id circle = ob_inherited_type_declare(session, group, u"w_b`round", 2, 0x8003, 0x8003, &error);
     ob_index open = ob_add_glbsym_class(session, group, u"w_none", 0, 0, no_index, no_class, class_window);
     ob_class_id unresolved = ob_indirect_type_declare(session, group, u"w_none", open, &error);

@@ -69,7 +69,8 @@ TEST_F(LibraryList, NamesEntriesByTheirKind) {
 TEST_F(LibraryList, ShowsWhatTheLibrariesHold) {
     writer.put(first, u"w_a.win");
     writer.put(second, u"w_b.WIN");
-    for (const char16_t* entry : {u"app.apl", u"w_a.srw", u"x.str", u"grid.gto", u"f.fun", u"x.prp"}) first.put(entry, "");
+    for (const char16_t* entry : {u"app.apl", u"w_a.srw", u"x.str", u"grid.gto", u"f.fun", u"x.prp"})
+        first.put(entry, "");
     set_libraries(session, {&first, &second});
 
     struct {
@@ -79,7 +80,8 @@ TEST_F(LibraryList, ShowsWhatTheLibrariesHold) {
                        {true, false, "w_a.win app.apl x.str f.fun "},
                        {true, true, "w_a.win app.apl x.str grid.gto f.fun "}};
     for (const auto& each : cases) {
-        shr_list* list = ob_get_object_entries_of_lib(session, first.path(), each.applications, each.gridlets);
+        shr_list* list =
+            ob_get_object_entries_of_lib(session, first.path(), each.applications, each.gridlets);
         std::string entries;
         for (void* name = shr_list_first(list); name; name = shr_list_next(list))
             entries += text(static_cast<char16_t*>(name)) + " ";
@@ -178,8 +180,10 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
     ob_group* group = writer.make(u"w_a.win", class_window);
     ob_class_id nested = writer.declare(group, u"cb_a", 2, class_window);
     std::uint32_t error = 0;
-    ob_type_declare_class(session, group, u"_initsrc", 2, kind_initialization_text, no_class, no_class, 0, &error);
-    ob_type_declare_class(session, group, u"_globsrc", 2, kind_declaration_text, no_class, no_class, 0, &error);
+    ob_type_declare_class(session, group, u"_initsrc", 2, kind_initialization_text, no_class, no_class, 0,
+                          &error);
+    ob_type_declare_class(session, group, u"_globsrc", 2, kind_declaration_text, no_class, no_class, 0,
+                          &error);
     auto record = [&](ob_class_id id) { return group->types->descriptors->records[class_index(id)]; };
     record(0x8000)->header->flags |= ob_type_header::source_text | ob_type_header::instvar_text;
     record(nested)->header->flags |= ob_type_header::source_text;
@@ -187,9 +191,15 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
     struct {
         std::vector<std::pair<std::uint32_t, const char16_t*>> blocks;
         std::uint32_t answer;
-    } const cases[] = {
-        {{{10, u"vars"}, {0, u"forward"}, {0, u"global"}, {0, u"main"}, {2, u" more"}, {0, u"own"}, {0, u"button"}}, 0},
-        {{{0, u"forward"}, {0, u"global"}, {0, u"main"}, {0, u"own"}}, 4}};
+    } const cases[] = {{{{10, u"vars"},
+                         {0, u"forward"},
+                         {0, u"global"},
+                         {0, u"main"},
+                         {2, u" more"},
+                         {0, u"own"},
+                         {0, u"button"}},
+                        0},
+                       {{{0, u"forward"}, {0, u"global"}, {0, u"main"}, {0, u"own"}}, 4}};
     for (const auto& each : cases) {
         std::vector<char16_t*> texts;
         std::vector<ob_source_block> blocks;
