@@ -206,6 +206,16 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     class OB_OBJECT_WITH_FIELDS* marked_objects;
     std::uint32_t marking;
     std::uint32_t collect_always;  // for tests: before each object that is made
+
+    std::uint32_t initialising_variables;  // of groups, one in the middle of another
+    // Takes messages of the compiler while it works.
+    void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
+
+    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one is
+    // that which was declared or changed last.
+    struct ob_prototype* prototypes;
+    std::uint32_t prototype_capacity;
+    std::uint16_t current_prototype;
 };
 
 struct COB_THIS : ob_this {

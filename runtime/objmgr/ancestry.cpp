@@ -1,5 +1,6 @@
 // Descent: walks up the tree of classes, whose links lead across groups.
 #include "classplace.h"
+#include "objects.h"
 
 using namespace objmgr;
 
@@ -10,7 +11,18 @@ bool is_plain(const class_place& place) {
     return record && record->header->kind() == kind_class;
 }
 
+// While a program runs, its classes stay as they are, and one that has objects knows its ancestors.
+const OB_RUNTIME_CLASS* known_class(const COB_THIS* session, const class_place& place) {
+    const ob_class_entry* record = session->runtime_flag ? place.record() : nullptr;
+    return record ? record->runtime_class.load(std::memory_order_acquire) : nullptr;
+}
+
 bool descends(COB_THIS* session, const class_place& from, const class_place& wanted) {
+    if (const OB_RUNTIME_CLASS* known = known_class(session, from)) {
+        do known = known->ancestor;
+        while (known && !(known->class_id == wanted.id && known->group == wanted.group));
+        return known;
+    }
     return static_cast<bool>(
         find_ancestor(session, from, [&wanted](const class_place& ancestor) { return ancestor == wanted; }));
 }

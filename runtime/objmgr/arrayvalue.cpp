@@ -12,11 +12,6 @@ std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
     return class_handle(is_class_type(type) ? group_id : no_index, type);
 }
 
-ob_group* find_group(COB_THIS* session, std::uint16_t group_id) {
-    session->last_status = 0;
-    return group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
-}
-
 // A constant becomes the item's own, and a type that owns data gets it.
 void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
     if (!item->is_array()) ot_init_value_storage(session, group, item);

@@ -112,10 +112,11 @@ class class_promotion {
 
     ob_class_id declare_inherited() {
         if (enclosing_.empty()) return fail();
+        // It belongs to a class of the target: the one that descends from the source's outer class.
         class_place outer{source_.group, ob_get_nested_class(session_, source_.group, source_.id)};
-        const char16_t* outer_name = outer ? outer.name() : target_->name();
-        ob_class_id within = ob_type_reference(session_, target_, outer_name);
-        if (within == no_class) within = ob_type_reference(session_, target_, target_->name());
+        ob_class_id within = outer ? ob_type_reference(session_, target_, outer.name()) : no_class;
+        if (within == no_class || ob_is_class_indirect(session_, target_, within))
+            within = ob_type_reference(session_, target_, target_->name());
         return or_fail(
             ob_declare_actual_inherited_class(session_, target_, enclosing_.front(), name_, within, status_));
     }

@@ -11,6 +11,7 @@
 // a change. Fields get their numbers by themselves. A function without a native body gets an empty script.
 #pragma once
 
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -63,6 +64,7 @@ class class_builder {
 
     // The ids of system classes say where their names stand.
     void declare_system_classes() {
+        system_ = true;
         std::vector<std::u16string> names;
         auto place = [&names](const auto& each) {
             std::size_t index = class_index(each.id.value());
@@ -146,8 +148,10 @@ class class_builder {
             if (auto* function = std::get_if<classes::function>(&member.fact)) add(*function);
             has_prototypes = has_prototypes || !std::holds_alternative<classes::field>(member.fact);
         }
-        if (has_prototypes) ob_type_process_protos(session_, group_, class_id);
-        ob_build_instance_image(session_, group_, class_id);
+        if (has_prototypes) {
+            EXPECT_EQ(ob_type_process_protos(session_, group_, class_id), 1u);
+        }
+        EXPECT_EQ(ob_build_instance_image(session_, group_, class_id), 0u);
     }
 
     void add(const classes::field& field) {
@@ -160,7 +164,7 @@ class class_builder {
         ob_index entry =
             ob_type_field_decl(session_, group_, class_id_, field.name.c_str(), flags, 0, of_type,
                                field.type.is_array ? &unbounded : nullptr, &instance_variable, &status);
-        if (entry == no_index) return;
+        ASSERT_NE(entry, no_index) << std::string(field.name.begin(), field.name.end());
         if (field.initial) set_initial(entry, of_type, *field.initial);
     }
 
@@ -219,7 +223,8 @@ class class_builder {
         }
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
-        if (prototype == no_index) return;
+        ASSERT_NE(prototype, no_index) << std::string(external.begin(), external.end());
+        if (system_ && exported.empty()) return;
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =
@@ -234,6 +239,7 @@ class class_builder {
     classes::declarations all_;
     ob_class_id class_id_ = no_class;
     ob_class_entry* record_ = nullptr;
+    bool system_ = false;
 };
 
 // A session at design time, with a library of system classes and one for groups.
@@ -249,6 +255,7 @@ class class_program {
     }
 
     COB_THIS* session() const { return session_; }
+    bool session_error(std::uint32_t message) { return session_.raised(message); }
     void set_libraries(COB_THIS* session) const {
         const char16_t* names[] = {library.path()};
         EXPECT_EQ(ob_set_liblist(session, names, 1, 0), 1);
@@ -261,14 +268,25 @@ class class_program {
         store(group);
         return group;
     }
-    void store(ob_group* group) { write(session(), group, library.path(), group->entry_name); }
+    void store(ob_group* group) {
+        group->built = static_cast<std::uint64_t>(std::time(nullptr));
+        write(session(), group, library.path(), group->entry_name);
+    }
 
     // A class as a group knows it; "" for the group's main class.
     ob_class_hndl handle(const ob_group* group, const char16_t* name = u"") const {
         return ob_class_reference(session(), group->id, *name ? name : group->name());
     }
 
-    test_library system{"system"}, library{"classes"};
+  private:
+    // Groups of a library stay known to the process, so no two libraries have the same name.
+    static std::string next_name(const char* name) {
+        static int made = 0;
+        return name + std::to_string(++made) + ".";
+    }
+
+  public:
+    test_library system{next_name("system").c_str()}, library{next_name("classes").c_str()};
 
   private:
     static void write(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry) {
