@@ -12,7 +12,7 @@
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))
 #else
 #define NEXT(instruction, frame) \
-    return position { (instruction), (frame) }
+    return static_cast<void>(session), position { (instruction), (frame) }
 #endif
 
 namespace engine {
