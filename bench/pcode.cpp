@@ -66,6 +66,35 @@ const program programs[] = {
         skip:  push_local_var_lv i / incr_long 0 0 / jump test
         next:  push_local_var_lv r / incr_long 0 0 / jump round
         done:  push_local_var count / store_return_val 1 / return)"}}},
+    // Savings inherits deposit and has a fee of its own.
+    {"methods",
+     "  function main -() long\n"
+     "class account < nonvisualobject\n  field balance long\n  field deposits long\n"
+     "  function fee -(long) long\n  function deposit -(long) void\n"
+     "class savings < account\n  function fee -(long) long\n",
+     {{"account.fee", "long amount", "push_const_long 1 / store_return_val 1 / return"},
+      {"savings.fee", "long amount", "push_const_long 2 / store_return_val 1 / return"},
+      {"account.deposit", "long amount", R"(
+               push_this / set account.balance / push_this / get account.balance / push_local_var amount / add_long
+                   push_this / push_local_var amount / invoke account.fee / sub_long / assign_long 2
+               push_this / set account.deposits / push_this / get account.deposits / push_const_long 1 / add_long
+                   assign_long 2
+               push_this / get account.balance / push_const_long 1000000 / gt_long / jumpfalse done
+               push_this / set account.balance / push_this / get account.balance / push_const_long 1000000 / sub_long
+                   assign_long 2
+        done:  store_return_val 0 / return)"},
+      {"main", "account a, account b, long i", R"(
+               push_local_var_lv a / new account / assign_obinst 0
+               push_local_var_lv b / new savings / assign_obinst 0
+               push_local_var_lv i / push_const_long 1 / assign_long 0
+        loop:  push_local_var i / push_const_long 3000000 / le_long / jumpfalse done
+               push_local_var a / push_local_var i / push_const_long 100 / mod_long / invoke account.deposit
+                   lvalue_expr
+               push_local_var b / push_const_long 7 / invoke account.deposit / lvalue_expr
+               push_local_var_lv i / incr_long 0 0 / jump loop
+        done:  push_local_var a / get account.balance / push_local_var b / get account.balance / add_long
+               push_local_var a / get account.deposits / add_long / push_local_var b / get account.deposits / add_long
+               store_return_val 1 / return)"}}},
 };
 
 int run(const program& chosen, const char* option) {

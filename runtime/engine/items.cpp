@@ -169,7 +169,7 @@ OPCODE(index_rp) {
     const ot_refpak* packet =
         item ? ot_build_simple_refpak(session, item, operand(session, 2).group_id) : nullptr;
     if (packet) {
-        push_packet(session, *packet, expr_stack_slot::owns_packet);
+        put_reference(push(session), packet, expr_stack_slot::owns_packet);
     } else {
         fail(session, invalid_subscript);
         push_null_item(session);

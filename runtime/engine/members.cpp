@@ -119,7 +119,7 @@ std::int32_t read_number(COB_THIS* session) {
 // Puts the packet in place of the operands.
 std::int32_t refer_to(COB_THIS* session, const ot_refpak* packet, std::uint32_t operands) {
     if (packet)
-        push_packet(session, *packet, expr_stack_slot::owns_packet);
+        put_reference(push(session), packet, expr_stack_slot::owns_packet);
     else
         push_null(session, type_void);
     replace_operands(session, operands);

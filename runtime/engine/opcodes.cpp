@@ -10,9 +10,8 @@ constexpr std::uint32_t word_count(const char* operands) {
 }
 
 // "SM_" and the name in capitals.
-template <typename Character>
 struct shown_name {
-    Character text[40] = {};
+    char16_t text[40] = {};
 
     constexpr explicit shown_name(const char* name) {
         for (char c : {'S', 'M', '_'}) add(c);
@@ -20,18 +19,12 @@ struct shown_name {
     }
 
   private:
-    constexpr void add(int c) { text[length_++] = static_cast<Character>(c); }
+    constexpr void add(int c) { text[length_++] = static_cast<char16_t>(c); }
     std::size_t length_ = 0;
 };
 
-constexpr shown_name<char16_t> names[] = {
-#define OPCODE(number, name, words, taken, effect, family) shown_name<char16_t>(#name),
-#include "opcodes.def"
-#undef OPCODE
-};
-
-constexpr shown_name<char> narrow_names[] = {
-#define OPCODE(number, name, words, taken, effect, family) shown_name<char>(#name),
+constexpr shown_name names[] = {
+#define OPCODE(number, name, words, taken, effect, family) shown_name(#name),
 #include "opcodes.def"
 #undef OPCODE
 };
@@ -65,10 +58,6 @@ const opcode_facts opcode_details[opcode_count] = {
 
 namespace engine {
 
-const char* opcode_name(std::uint16_t number) {
-    return number < opcode_count ? narrow_names[number].text : "";
-}
-
 std::int32_t stack_effect(const std::uint16_t* ip) {
     std::int32_t effect = opcode_table[*ip].effect;
     if (effect != varies) return effect;
@@ -97,6 +86,7 @@ std::int32_t stack_effect(const std::uint16_t* ip) {
         case op_build_bounded_arraylist: return 1 - ip[3];
         case op_lowerbound:
         case op_upperbound: return ip[1] == 2 ? -1 : 0;
+        case op_blob: return ip[2] == 2 ? -1 : 0;
         default: return varies;
     }
 }
@@ -125,6 +115,7 @@ std::uint32_t operands_taken(const std::uint16_t* ip) {
         case op_build_bounded_arraylist: return ip[3];
         case op_lowerbound:
         case op_upperbound: return ip[1] == 2 ? 2 : 1;
+        case op_blob: return ip[2] == 2 ? 2 : 1;
         // The rest leaves nothing.
         default: return static_cast<std::uint32_t>(-stack_effect(ip));
     }

@@ -107,6 +107,16 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     own(slot);
 }
 
+// An lvalue that carries the packet. It shows the type and the flags of what lies behind.
+inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::uint16_t owner) {
+    slot.value = {reinterpret_cast<std::uint64_t>(packet),
+                  static_cast<std::uint16_t>((packet->flags & ~value_flag::reference_mode) |
+                                             value_flag::reference_packet),
+                  packet->type};
+    slot.group_id = packet->class_group;
+    slot.flags = expr_stack_slot::holds_address | owner;
+}
+
 // What a variable of type any holds; the operand owns it.
 inline void push_any(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     if (!value.is_array()) {
@@ -119,16 +129,6 @@ inline void push_any(COB_THIS* session, const value_record& value, std::uint16_t
 }
 inline void push_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type, std::uint16_t group_id) {
     push_value(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type}, group_id);
-}
-
-inline void push_packet(COB_THIS* session, const ot_refpak& packet, std::uint16_t owner) {
-    expr_stack_slot& slot = push(session);
-    slot.value = {reinterpret_cast<std::uint64_t>(&packet),
-                  static_cast<std::uint16_t>((packet.flags & ~value_flag::reference_mode) |
-                                             value_flag::reference_packet),
-                  packet.type};
-    slot.group_id = packet.class_group;
-    slot.flags = expr_stack_slot::holds_address | owner;
 }
 
 // The operand's value now belongs to somebody else. An object stays counted.

@@ -85,11 +85,15 @@ inline std::int32_t push_held(COB_THIS* session, std::uint16_t index) {
     return go_on;
 }
 
+void push_packet(COB_THIS* session, const ot_refpak* packet, std::uint16_t owner) {
+    put_reference(push(session), packet, owner);
+}
+
 // A by-reference argument brings the packet that its caller made.
 std::int32_t push_argument_packet(COB_THIS* session, std::uint16_t index) {
     const value_record* argument = session->current_routine_instance->variable(index);
     if (argument->reference_mode() != value_flag::reference_packet || !argument->bits) return stop;
-    push_packet(session, *argument->pointer<ot_refpak>(), 0);
+    push_packet(session, argument->pointer<ot_refpak>(), 0);
     return go_on;
 }
 
@@ -117,7 +121,7 @@ inline std::int32_t push_reference(COB_THIS* session, std::uint16_t index) {
     const ot_refpak* packet = ot_build_simple_refpak(session, variable.record,
                                                      global ? variable.group_id : current_group_id(session));
     if (!packet) return stop;
-    push_packet(session, *packet, expr_stack_slot::owns_packet);
+    push_packet(session, packet, expr_stack_slot::owns_packet);
     return go_on;
 }
 

@@ -50,4 +50,11 @@ inline void put_complete(expr_stack_slot& slot, numbers::number<type> value, std
     put_type(slot, type, numbers::storage_of<type>::flags | null);
 }
 
+// The number in the slot's own cell, of 8 bytes.
+inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
+    std::uint64_t bits;
+    std::memcpy(&bits, from.cell, sizeof bits);
+    std::memcpy(to.cell, &bits, sizeof bits);
+}
+
 }  // namespace engine

@@ -1,11 +1,13 @@
 // Calls from native code to native functions and to scripts.
+#include "calls.h"
 #include "assembler.h"
 #include "assign.h"
-#include "calls.h"
 #include "classbuilder.h"
 #include "requestqueue.h"
 #include "routineexec.h"
 #include "testvalues.h"
+
+static std::vector<std::string> noted;
 
 extern "C" {
 
@@ -39,14 +41,41 @@ OV_EXPORT std::uint32_t TestObject(COB_THIS* session, std::uint32_t) {
     ot_set_return_val(session, &object);
     return 1;
 }
+// Writes down its text, the number behind its reference, and whether the object is there; adds to the number.
+OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
+    std::uint32_t null;
+    std::u16string text = values::next_text(session, &null);
+    std::uint16_t* group;
+    auto* variable =
+        static_cast<value_record*>(ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>()->target);
+    OB_OBJECT* object;
+    ot_get_obinstarg(session, &object, &null);
+    noted.emplace_back(std::string(text.begin(), text.end()) + std::to_string(variable->bits++) +
+                       (object ? "+" : "-"));
+    ot_no_return_val(session);
+    return 1;
+}
 }
 
 namespace {
 
-constexpr const char* values[] = {
-    "integer -5",   "long 70000",  "real 1.5",  "double 2.25",         "decimal 12.345", "string some text",
-    "boolean true", "uint 50000",  "ulong 5",   "blob bytes",          "date 2026-12-26", "time 10:11:12",
-    "character x",  "longptr -70", "longlong 9000000000", "byte 200", "datetime 2026-12-26 10:11:12"};
+constexpr const char* values[] = {"integer -5",
+                                  "long 70000",
+                                  "real 1.5",
+                                  "double 2.25",
+                                  "decimal 12.345",
+                                  "string some text",
+                                  "boolean true",
+                                  "unsignedinteger 50000",
+                                  "unsignedlong 5",
+                                  "blob bytes",
+                                  "date 2026-12-26",
+                                  "time 10:11:12",
+                                  "character x",
+                                  "longptr -70",
+                                  "longlong 9000000000",
+                                  "byte 200",
+                                  "datetime 2026-12-26 10:11:12"};
 
 std::string type_in(std::string_view value) { return std::string(value.substr(0, value.find(' '))); }
 
@@ -70,8 +99,8 @@ class Calls : public testing::Test {
         add("fails TestFail() long");
         add("itself TestObject() window");
         add("missing TestNowhere() long");
-        add("nothing TestEcho() void");
-        text += "  event ue_empty(long a) string\n";
+        add("note TestNote(string a, ref long b, window c) void");
+        text += "  event ue_empty() string\n";
         group = program.add(u"w_calls.win", text.c_str());
         runtime_class = ob_get_runtime_class(session, group, class_of(program.handle(group)));
         object = ob_create_obinst(session, program.handle(group));
@@ -82,7 +111,8 @@ class Calls : public testing::Test {
 
     std::uint16_t slot_of(const std::string& name, value_record* arguments, std::uint32_t count) {
         std::uint16_t slot;
-        EXPECT_TRUE(rtRoutineSearch(session, &target, wide(name).c_str(), arguments, count, 0, &slot)) << name;
+        EXPECT_TRUE(rtRoutineSearch(session, &target, wide(name).c_str(), arguments, count, 0, &slot))
+            << name;
         return slot;
     }
     static std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
@@ -92,10 +122,10 @@ class Calls : public testing::Test {
                      std::uint32_t mode = 0) {
         auto count = static_cast<std::uint32_t>(arguments.size());
         value_record result;
-        ob_status done =
-            by_name ? object->invokeDynamic(nullptr, mode, wide(name).c_str(), count, arguments.data(), &result)
-                    : object->invokeStatic(nullptr, slot_of(name, arguments.data(), count), count,
-                                           arguments.data(), &result);
+        ob_status done = by_name ? object->invokeDynamic(nullptr, mode, wide(name).c_str(), count,
+                                                         arguments.data(), &result)
+                                 : object->invokeStatic(nullptr, slot_of(name, arguments.data(), count),
+                                                        count, arguments.data(), &result);
         if (done != status::ok) return std::to_string(static_cast<std::uint32_t>(done) & 0xFFFF);
         std::string text = texts.text(result);
         ot_free_out_node(session, &result);
@@ -183,8 +213,7 @@ TEST_F(Calls, ByNameSayWhyTheyFail) {
                  {"reference_integer", {"int 1"}, status::reference_argument, 20585},
                  {"twice", {"null any"}, status::ambiguous, 20586},
                  {"unknown", {}, status::routine_not_found, 20565},
-                 {"fails", {}, status::fail, 20565},
-                 {"missing", {}, status::fail, 20515}};
+                 {"fails", {}, status::fail, 20565}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.function);
         std::size_t live_after = 0;
@@ -210,14 +239,70 @@ TEST_F(Calls, TakeListsOfAnyLength) {
         EXPECT_EQ(call("list", {texts.make("int 1"), texts.make("string a"), texts.make("blob b")}, by_name),
                   "long 3");
     }
-    EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true), "long 3");
+    EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true),
+              "long 3");
 }
 
+TEST_F(Calls, BindSystemFunctionsOnce) {
+    EXPECT_EQ(call("fails", {}, false), std::to_string(status::fail & 0xFFFF));
+    ob_called_routine bound = objmgr::find_routine(session, runtime_class, slot_of("fails", nullptr, 0));
+    EXPECT_EQ(bound.slot->entry_point, reinterpret_cast<void*>(&TestFail));
+    ob_called_routine missing = objmgr::find_routine(session, runtime_class, slot_of("missing", nullptr, 0));
+    EXPECT_EQ(objmgr::native_body(session, missing), nullptr);
+    EXPECT_TRUE(program.session_error(20515));
+}
+
+// An event that nobody has written runs nothing and is no failure.
 TEST_F(Calls, OfEmptyEventsGiveNull) {
-    std::u16string name = u"ue_empty";
-    value_record argument = texts.make("long 5"), result;
-    EXPECT_EQ(object->invokeDynamic(nullptr, 1, name.c_str(), 1, &argument, &result), status::ok);
+    ob_class_hndl handle = program.handle(group);
+    std::uint16_t slot = ob_find_first_event(session, &handle, u"ue_empty");
+    ASSERT_NE(slot, no_index);
+    runtime_class->record->vtable[slot].routine_id = no_index;
+    objmgr::find_routine(session, runtime_class, slot).slot->prototype->routine_id = no_index;
+    value_record result;
+    EXPECT_EQ(object->invokeDynamic(nullptr, 1, u"ue_empty", 0, nullptr, &result), status::nothing_ran);
     EXPECT_EQ(texts.text(result), "null string");
+    EXPECT_EQ(rtRoutineExec(session, &target, nullptr, 0, slot, 1, 0), routine_absent);
+    EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "null string");
+    EXPECT_FALSE(rtRoutineSearch(session, &target, u"ue_empty", nullptr, 0, 1, &slot));
+    EXPECT_EQ(slot, no_index);
+}
+
+// The request keeps what it needs and lets go of it, whether it runs or not.
+TEST_F(Calls, ThatArePostedKeepTheirArguments) {
+    for (bool runs : {true, false, true}) {
+        SCOPED_TRACE(runs);
+        noted.clear();
+        std::size_t before = live();
+        OB_OBJECT* other = ob_create_obinst(session, program.handle(group));
+        ob_insert_instance_ref(session, other, &other);
+        value_record arguments[] = {
+            texts.make("string word"), {}, {0, value_word::heap, runtime_class->class_id}};
+        arguments[2].set_pointer(other);
+        {
+            value_record number = texts.make("long 7");
+            rt_reference reference{0, &number};
+            ASSERT_TRUE(rtReferenceArgCreate(session, &arguments[1], &reference));
+            EXPECT_EQ(other->invokeDynamicAsync(nullptr, 0, u"note", 3, arguments), status::ok);
+            rtReferenceArgFree(session, &arguments[1]);
+            number.bits = 0;
+        }
+        std::uint32_t objects = session->group_table[group->id].live_instances;
+        ob_clear_instance_ref(session, &other);
+        ob_run_garbage_collection(session, 1);
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects);
+
+        OB_REQUEST* request = nullptr;
+        ASSERT_EQ(session->request_queue->nextRequest(queue_all, &request), status::ok);
+        if (runs)
+            EXPECT_EQ(request->execute(session), status::ok);
+        else
+            request->cancel(session);
+        request->Release();
+        EXPECT_EQ(noted, runs ? std::vector<std::string>{"word7+"} : std::vector<std::string>{});
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects - 1);
+        if (!runs) expect_balance(before);
+    }
 }
 
 }  // namespace

@@ -10,7 +10,7 @@
 
 class code_program : public class_program {
   public:
-    // The functions are those of one class, without an object.
+    // The functions are those of one class, without an object; further classes follow them.
     explicit code_program(const std::string& functions) {
         std::string text = "class w_main < nonvisualobject\n" + functions;
         group = ob_load_group_by_lib_entry(session(), library.path(), u"w_main.win", lock_kept, 1);
@@ -20,9 +20,18 @@ class code_program : public class_program {
         session()->development_env = 0;
     }
 
-    void define(const std::string& name, const std::string& variables, const std::string& code) {
-        assembler assembly(session(), group, class_id, routine(name));
+    // Gives the opcodes.
+    std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,
+                                      const std::string& code) {
+        assembler assembly(session(), group, class_of(name), routine(name));
         assembly.variables(variables);
+        assembly.code(code);
+        return assembly.opcodes();
+    }
+    // Other code for the same variables.
+    void redefine(const std::string& name, const std::string& code) {
+        assembler assembly(session(), group, class_of(name), routine(name));
+        assembly.use_variables();
         assembly.code(code);
     }
 
@@ -49,21 +58,28 @@ class code_program : public class_program {
     ob_status status = status::ok;
 
   private:
-    ob_class_entry* record() {
+    ob_class_entry* record(const std::string& name = "w_main") {
         ob_group* holder = group;
-        return ob_get_class_entry(session(), &holder, class_id);
+        std::u16string wide(name.begin(), name.end());
+        return ob_get_class_entry(session(), &holder, ob_type_reference(session(), group, wide.c_str()));
     }
     ob_index module(const std::string& name) {
         std::u16string wide(name.begin(), name.end());
         return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());
     }
+    // NAME or CLASS.NAME.
     ob_routine* routine(const std::string& name) {
-        ob_index index = module(name);
+        std::size_t dot = name.find('.');
+        ob_class_entry* owner = record(dot == name.npos ? "w_main" : name.substr(0, dot));
+        std::u16string wide(name.begin() + static_cast<std::ptrdiff_t>(dot + 1), name.end());
+        ob_index index = ob_looksym_reference(session(), &owner->prototype_names, wide.c_str());
         EXPECT_NE(index, no_index) << name;
+        std::uint16_t prototype = owner->prototype_names.entry(index)->value.as_uint();
         std::uint32_t inherited;
-        const ob_class_entry* owner = record();
-        return ob_fetch_routine(
-            record(), owner->prototypes[owner->prototype_names.entry(index)->value.as_uint()].routine_id,
-            &inherited);
+        return ob_fetch_routine(owner, owner->prototypes[prototype].routine_id, &inherited);
+    }
+    ob_class_id class_of(const std::string& name) {
+        std::size_t dot = name.find('.');
+        return dot == name.npos ? class_id : record(name.substr(0, dot))->header->class_id;
     }
 };

@@ -129,7 +129,7 @@ class value_texts {
 
 class test_values : public test_session, public value_texts {
   public:
-    test_values() : value_texts(*this) {}
+    test_values() : value_texts(static_cast<COB_THIS*>(*this)) {}
 
     // Cells that are alive beside those that the session had.
     std::size_t live() const {
