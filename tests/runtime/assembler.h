@@ -214,7 +214,12 @@ class assembler {
 
     // Offset in the group's pool.
     std::uint32_t constant(opcode number, const std::string& word) {
-        if (word[0] == '"') return add_text(word.substr(1, word.size() - 2));
+        if (word[0] == '"') {
+            std::uint32_t text = add_text(word.substr(1, word.size() - 2));
+            // Fields and classes are named by an item that names the text.
+            bool names = number == op_push_const_ref || number == op_create;
+            return names ? add(named_item{text, 0, 0}) : text;
+        }
         if (word[0] == '@') return static_cast<std::uint32_t>(std::stoul(word.substr(1)));
         if (number == op_push_const_double) return add(std::stod(word));
         if (number == op_push_const_dec) {
@@ -225,12 +230,12 @@ class assembler {
         }
         if (number == op_push_const_longlong) return add(std::int64_t{std::stoll(word)});
         // An item that begins with a name, here none, and has a 16-bit number behind it.
-        struct {
-            std::uint32_t name;
-            std::uint16_t index, spare;
-        } item{no_offset, word_of(word), 0};
-        return add(item);
+        return add(named_item{no_offset, word_of(word), 0});
     }
+    struct named_item {
+        std::uint32_t name;
+        std::uint16_t index, spare;
+    };
     template <typename T>
     std::uint32_t add(const T& value) {
         return group_pool_reference |
