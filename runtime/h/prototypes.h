@@ -25,7 +25,7 @@ struct ob_prototype_declaration {
     std::uint16_t kind3_value = no_index;
     std::uint16_t declaration_kind = 0;
     std::uint16_t access = access_public;
-    bool flag = false;
+    bool returns_array = false;
     bool declared = false;
     std::uint16_t token = no_index;
     bool external_event = false;

@@ -119,6 +119,7 @@ struct ob_prototype {
     std::uint32_t spare[2];
     std::uint32_t throws;
 
+    static constexpr std::uint16_t returns_array = 0x0001;
     static constexpr std::uint16_t declared = 0x0002;
     static constexpr std::uint16_t external_event = 0x0008;
 
