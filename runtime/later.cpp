@@ -2,7 +2,6 @@
 
 #include "app.h"
 #include "arrays.h"
-#include "classes.h"
 #include "context.h"
 #include "convert.h"
 #include "engine.h"
@@ -36,19 +35,6 @@
 [[gnu::weak]] void ob_init_array_field(COB_THIS*, value_record*, std::uint16_t) {}
 [[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
 
-// classes.h
-[[gnu::weak]] ob_flag ob_is_an_ancestor(COB_THIS*, ob_group*, ob_class_id, ob_group*, ob_class_id,
-                                        std::uint32_t*) {
-    return 0;
-}
-[[gnu::weak]] ob_flag ob_is_ancestor_newer(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] std::uint32_t ob_type_declare_vtab(COB_THIS*, ob_group*, ob_class_id, ob_class_id,
-                                                 std::uint32_t*) {
-    return 0;
-}
-[[gnu::weak]] std::uint32_t ob_validate_class_reference(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] ob_flag ob_is_type_enum(COB_THIS*, ob_group*, std::uint16_t) { return 0; }
-
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
@@ -65,17 +51,35 @@
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
 // fields.h
+[[gnu::weak]] ob_index ob_type_field_decl(COB_THIS*, ob_group*, ob_class_id, const char16_t*, std::uint16_t,
+                                          std::uint16_t, std::uint16_t, const ob_arraydef*, std::uint32_t*,
+                                          std::uint32_t*) {
+    return no_index;
+}
+[[gnu::weak]] std::uint32_t ob_type_field_add(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                              std::uint16_t) {
+    return 0;
+}
+[[gnu::weak]] void ob_type_field_delete(COB_THIS*, ob_group*, ob_class_id, const char16_t*) {}
+[[gnu::weak]] ob_flag ob_type_field_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                           const char16_t*) {
+    return 0;
+}
+[[gnu::weak]] ob_field_info* ob_get_type_field_info(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*,
+                                                    std::uint32_t*, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] void ob_set_field_init_value(COB_THIS*, ob_group*, ob_class_id, std::uint16_t, std::uint32_t) {}
+[[gnu::weak]] value_record* ob_get_field_init_value(COB_THIS*, ob_group*, ob_class_id, std::uint16_t) {
+    return nullptr;
+}
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
-[[gnu::weak]] std::uint32_t ob_resolve_indirect_reference(COB_THIS*, ob_group*, ob_glbsym_entry*) {
-    return 0;
-}
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_sanitize_ov_name(COB_THIS*, char16_t*, std::uint32_t, const char16_t*) {}
 [[gnu::weak]] void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
 [[gnu::weak]] void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 
@@ -88,6 +92,7 @@
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
+[[gnu::weak]] std::uint32_t ob_get_obinst_class_id(COB_THIS*, OB_OBJECT*, ob_group**) { return 0; }
 [[gnu::weak]] ob_flag ob_is_class_enum(COB_THIS*, ob_class_hndl) { return 0; }
 [[gnu::weak]] void ob_update_back_reference(COB_THIS*, OB_OBJECT*, void*, void*) {}
 [[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
@@ -99,7 +104,17 @@
 [[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // prototypes.h
+[[gnu::weak]] ob_index ob_type_proto_decl(COB_THIS*, ob_group*, ob_class_id, const ob_prototype_declaration*,
+                                          std::uint32_t*) {
+    return no_index;
+}
 [[gnu::weak]] std::uint32_t ob_type_process_protos(COB_THIS*, ob_group*, ob_class_id) { return 0; }
+[[gnu::weak]] ob_prototype* ob_update_proto_mod_id(COB_THIS*, std::uint16_t, std::uint16_t) {
+    return nullptr;
+}
+[[gnu::weak]] ob_prototype* ob_update_proto_rout_id(COB_THIS*, std::uint16_t, std::uint16_t) {
+    return nullptr;
+}
 [[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
 [[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
 
@@ -107,6 +122,19 @@
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
 // variables.h
+[[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
+                                       const char16_t*, std::uint32_t, std::uint32_t, std::uint16_t,
+                                       std::uint16_t, std::uint16_t*, shr_subpool, std::uint32_t,
+                                       std::uint32_t*) {
+    return no_index;
+}
+[[gnu::weak]] ob_index ob_shared_var_reference(COB_THIS*, ob_group*, const char16_t*, std::uint16_t*,
+                                               value_record**) {
+    return no_index;
+}
 [[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
 [[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
+[[gnu::weak]] std::uint32_t ob_func_indirect(COB_THIS*, ob_group**, ob_class_entry**, std::uint16_t*) {
+    return 0;
+}
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

@@ -3,6 +3,9 @@
 
 #include "group.h"
 
+// What queries on a handle answer when they are given no class.
+inline constexpr ob_class_hndl no_handle = 0xFFFFFFFF;
+
 // Turns a group and class id into those under which the class record really lives. 1 resolved; otherwise the
 // class id is 0xC000 and the group null.
 OV_EXPORT std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, ob_class_id* class_id);
@@ -38,8 +41,14 @@ OV_EXPORT void ob_update_class_ref(COB_THIS* session, ob_group* group, ob_class_
 ob_flag ob_type_matches_filter(COB_THIS* session, ob_group* group, std::uint16_t type, ob_group* wanted_group,
                                std::uint16_t wanted_type);
 
-// Classes by name, as seen from a group. Status 0 found, 1 the group can't be had, 2 not found, 3 not
-// recorded.
+// Classes by name, as seen from a group. The level says what the class is needed for: 0 as an ancestor, 2 as
+// a type.
+enum class_lookup_status : std::uint32_t {
+    class_found = 0,
+    class_without_group = 1,
+    class_not_found = 2,
+    class_not_recorded = 3
+};
 OV_EXPORT ob_class_id ob_get_local_class(COB_THIS* session, ob_group* group, const char16_t* name,
                                          std::uint16_t level, std::uint32_t* status);
 ob_class_id ob_add_external_class_ref(COB_THIS* session, const char16_t* name, ob_group* group,
@@ -85,8 +94,43 @@ std::uint32_t ob_set_inherited_type_by_name(COB_THIS* session, const char16_t* n
 ob_class_id ob_declare_actual_inherited_class(COB_THIS* session, ob_group* group, const char16_t* ancestor,
                                               const char16_t* name, ob_class_id outer, std::uint32_t* error);
 
-// Checks a class against the ancestors that its group was compiled with; 0 after a runtime error.
+// Groups are compiled on their own, so a class may be loaded beside an ancestor that has changed since.
+enum class_problem_kind : std::uint32_t { missing_ancestor = 8, conflicting_ancestor = 9 };
+struct ob_class_problem {
+    class_problem_kind kind;
+    const char16_t* group;  // that was checked
+    const char16_t* other_group;
+    const char16_t* class_name;
+};
+// Each group is checked once in a session, until it has no problem. 0 after a runtime error.
 OV_EXPORT std::uint32_t ob_validate_class_reference(COB_THIS* session, ob_group* group, ob_class_id class_id);
+// These give the problems in a block of the session's heap, null when there are none.
+ob_class_problem* ob_check_class(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                 std::uint32_t* count);
+OV_EXPORT ob_class_problem* ob_validate_class(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count);
+OV_EXPORT ob_flag ob_is_ancestor_class_modified(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT void ob_rebuild_instance_image(COB_THIS* session, ob_class_hndl handle);
+ob_flag ob_group_declares_class(const ob_group* group, const char16_t* name);
 
-// Enumerations.
+// Functions of indirect attributes: of the class or its nearest ancestor that has any. They become the
+// class's.
+OV_EXPORT ob_indattr_item* ob_type_indattr_search(COB_THIS* session, ob_group* group, ob_class_id* class_id,
+                                                  std::uint32_t* count);
+OV_EXPORT ob_class_entry* ob_type_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                                     ob_indattr_item* items, std::uint16_t count);
+
+// Enumerations are declared item by item, then finished. An item without a value gets its place as value.
+OV_EXPORT ob_flag ob_enum_entry_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                     const char16_t* name, std::uint32_t value_given, std::uint16_t value);
+OV_EXPORT void ob_enum_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id);
+// Looks in the group, then among the system classes.
+OV_EXPORT ob_flag ob_enum_reference(COB_THIS* session, ob_group* group, const char16_t* name,
+                                    std::int32_t* value, std::uint16_t* class_id, std::uint16_t* group_id);
+struct ob_enum_item_info {
+    const char16_t* name;
+    std::int32_t value;
+};
+// By name. The caller frees the array in the session's heap.
+OV_EXPORT ob_enum_item_info* ob_get_type_enum_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                                   std::uint32_t* count);
 OV_EXPORT ob_flag ob_is_type_enum(COB_THIS* session, ob_group* group, std::uint16_t type);

@@ -4,20 +4,51 @@
 
 #include "group.h"
 
+// Global classes by name, through the library list; the second only when it descends from a system class.
 OV_EXPORT ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);
 OV_EXPORT ob_class_hndl ob_global_reference_of_class(COB_THIS* session, const char16_t* name,
-                                                     std::uint16_t* group_id, ob_class_hndl handle);
+                                                     std::uint16_t* group_id, ob_class_id system_class);
 OV_EXPORT const char16_t* ob_get_enum_item_name(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                                 std::int16_t value);
 OV_EXPORT ob_class_id ob_get_system_class(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_class_id ob_get_obinst_system_class(COB_THIS* session, OB_OBJECT* object);
+// The caller frees the array in the session's heap; null when there are none.
 ob_group_type* ob_get_classes_within_group(COB_THIS* session, std::uint16_t group_id,
                                            std::uint16_t wanted_type, std::uint32_t* count);
 OV_EXPORT ob_index ob_get_vtable_id_from_proto_id(COB_THIS* session, ob_class_hndl handle,
                                                   std::uint16_t prototype);
+
+// Linking. Status 1 goes on, everything else stops.
+struct OB_BUILD_LIBRARY {
+    std::uint32_t is_separate;  // delivered as a library of its own
+    const char16_t* path;
+};
+struct OB_BUILD_REQUEST {
+    std::uint32_t machine_code;
+    const char16_t* output;
+    const char16_t* source_library;
+    shr_list* libraries;
+    std::uint32_t resource_options;
+    std::uint32_t error;
+    const char16_t* error_argument;
+    std::uint32_t progress;
+    const char16_t* progress_entry;
+    const char16_t* progress_library;
+    std::uint32_t (*report_progress)(OB_BUILD_REQUEST* request);
+};
+// 1 when the link ran to its end.
+OV_EXPORT ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id);
+void ob_clear_link_marks(COB_THIS* session);
+// With all groups that it reaches, or its own references alone.
+std::uint32_t ob_link_group(COB_THIS* session, ob_group* group);
+std::uint32_t ob_link_group_refs(COB_THIS* session, ob_group* group);
+std::uint32_t ob_link_reference(COB_THIS* session, ob_group* group, ob_glbsym_entry* reference);
+ob_flag ob_is_separate_library(COB_THIS* session, const char16_t* library);
+// Searches the libraries and stores what it finds in the reference.
 std::uint32_t ob_resolve_indirect_reference(COB_THIS* session, ob_group* group, ob_glbsym_entry* reference);
-// Extra arguments are UTF-16 texts.
+// Extra arguments are UTF-16 texts. While a program runs, this raises a runtime error.
 std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_group* group, ...);
+
 ob_flag ob_search_shared_or_global_var(COB_THIS* session, std::uint32_t qualified, ob_group* group,
                                        const char16_t* name, ob_index* index, std::uint32_t* kind,
                                        char16_t** qualified_name);
@@ -26,7 +57,7 @@ OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t
                                                std::uint16_t group_id, std::uint32_t flag,
                                                const char16_t* comment);
 void ob_dump_group(COB_THIS* session, ob_group* group);
-// Disallowed characters become "X%02X".
+// Makes a symbol's name: letters, digits and "_" stay, in lower case.
 void ob_sanitize_ov_name(COB_THIS* session, char16_t* output, std::uint32_t capacity, const char16_t* name);
 void ob_free_class_variable_defs(COB_THIS* session, void* cache, std::uint32_t count);
 void ob_free_class_script_defs(COB_THIS* session, void* cache, std::uint32_t count);

@@ -179,6 +179,17 @@ struct OV_INTERFACE ob_this : OVIUnknown {
 
     struct ob_found_classes* found_classes;  // answers of the global class search
     std::uint32_t link_error;                // set when a reference to another group could not be resolved
+
+    // The items of the enumeration that is being declared; collected_enum_items counts them.
+    struct ob_enum_item* enum_items;
+    std::uint32_t enum_item_capacity;
+
+    // Linking: whether a project is being linked, and all that it reaches; how many groups were linked; what
+    // is being built.
+    std::uint32_t linking;
+    std::uint32_t full_link;
+    std::uint32_t linked_groups;
+    const struct OB_BUILD_REQUEST* build_request;
 };
 
 struct COB_THIS : ob_this {

@@ -1,0 +1,355 @@
+#include "reader.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace classes {
+
+namespace {
+
+std::u16string widen(std::string_view text) { return {text.begin(), text.end()}; }
+
+// Cuts comment and note off; inside quotes there are none.
+std::string_view without_comment(std::string_view line) {
+    bool quoted = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (line[i] == '"') quoted = !quoted;
+        if (!quoted && (line[i] == '#' || line.substr(i, 4) == " -- ")) return line.substr(0, i);
+    }
+    return line;
+}
+
+// Takes the parts of one line. After the first mistake everything else is empty.
+class line_reader {
+  public:
+    explicit line_reader(std::string_view line) : rest_(line) { skip(); }
+
+    const std::string& mistake() const { return mistake_; }
+    void fail(std::string what) {
+        if (mistake_.empty()) mistake_ = std::move(what);
+        rest_ = {};
+    }
+
+    bool at_end() const { return rest_.empty(); }
+    bool next_is(char c) const { return rest_.starts_with(c); }
+    bool accept(std::string_view part) {
+        if (!rest_.starts_with(part)) return false;
+        rest_.remove_prefix(part.size());
+        skip();
+        return true;
+    }
+    void expect(std::string_view part) {
+        if (!accept(part)) fail("'" + std::string(part) + "' expected");
+    }
+    void expect_end() {
+        if (!at_end()) fail("'" + std::string(rest_) + "' is too much");
+    }
+
+    std::string_view word(const char* what) {
+        std::string_view found = take_word();
+        if (found.empty()) fail(std::string(what) + " expected");
+        return found;
+    }
+    // Takes the word when it stands alone; a type may begin with it.
+    bool accept_word(std::string_view wanted) {
+        std::string_view before = rest_;
+        if (take_word() == wanted) return true;
+        rest_ = before;
+        return false;
+    }
+    template <typename Number>
+    Number number(const char* what) {
+        std::optional<Number> found = optional_number<Number>();
+        if (!found) fail(std::string(what) + " expected");
+        return found.value_or(0);
+    }
+    template <typename Number>
+    std::optional<Number> optional_number() {
+        std::string_view before = rest_, digits = take_word();
+        Number value;
+        auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+        if (!digits.empty() && error == std::errc() && end == digits.data() + digits.size()) return value;
+        rest_ = before;
+        return std::nullopt;
+    }
+    std::u16string value() {
+        if (!next_is('"')) return widen(word("value"));
+        std::size_t end = rest_.find('"', 1);
+        if (end == rest_.npos) {
+            fail("'\"' expected");
+            return {};
+        }
+        std::u16string text = widen(rest_.substr(1, end - 1));
+        rest_.remove_prefix(end + 1);
+        skip();
+        return text;
+    }
+
+  private:
+    static bool belongs_to_word(char c) {
+        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
+               c == '`' || c == ':' || c == '-';
+    }
+    std::string_view take_word() {
+        auto end = std::find_if_not(rest_.begin(), rest_.end(), belongs_to_word);
+        std::string_view found = rest_.substr(0, static_cast<std::size_t>(end - rest_.begin()));
+        rest_.remove_prefix(found.size());
+        skip();
+        return found;
+    }
+    void skip() { rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r?"), rest_.size())); }
+
+    std::string_view rest_;
+    std::string mistake_;
+};
+
+type_choice read_type(line_reader& line) {
+    type_choice type{widen(line.word("type"))};
+    type.is_array = line.accept("[]");
+    return type;
+}
+
+argument read_argument(line_reader& line) {
+    argument read;
+    if (line.accept_word("ref"))
+        read.mode = pass_reference;
+    else if (line.accept_word("readonly"))
+        read.mode = pass_readonly;
+    do read.types.push_back(read_type(line));
+    while (line.accept("|"));
+    if (line.accept("...")) {
+        if (read.mode != pass_value) line.fail("a list of any length is passed by value");
+        read.mode = pass_variable;
+    } else if (!line.next_is(',') && !line.next_is(')') && !line.next_is(']')) {
+        read.name = widen(line.word("argument name"));
+    }
+    return read;
+}
+
+std::vector<argument> read_arguments(line_reader& line) {
+    std::vector<argument> arguments;
+    bool optional = false;
+    line.expect("(");
+    if (line.accept(")")) return arguments;
+    do {
+        bool opens = line.accept("[");
+        if (opens && optional) line.fail("']' expected");
+        if (!opens && !optional && std::any_of(arguments.begin(), arguments.end(), [](const argument& each) {
+                return each.call_may_end_before;
+            }))
+            line.fail("what follows an optional argument is optional too");
+        optional = optional || opens;
+        arguments.push_back(read_argument(line));
+        arguments.back().call_may_end_before = opens;
+        if (optional && line.accept("]")) optional = false;
+    } while (line.accept(","));
+    if (optional) line.expect("]");
+    line.expect(")");
+    return arguments;
+}
+
+signature read_signature(line_reader& line) {
+    signature read;
+    read.arguments = read_arguments(line);
+    read.result = read_type(line);
+    return read;
+}
+
+std::string read_export(line_reader& line) {
+    std::string_view name = line.word("exported function");
+    return name == "-" ? std::string() : std::string(name);
+}
+
+field read_field(line_reader& line) {
+    field read;
+    read.number = line.optional_number<std::uint16_t>();
+    read.name = widen(line.word("field name"));
+    read.type = read_type(line);
+    if (line.accept("=")) read.initial = line.value();
+    return read;
+}
+
+attribute read_attribute(line_reader& line) {
+    attribute read;
+    read.name = widen(line.word("attribute name"));
+    read.type = read_type(line);
+    struct {
+        const char* key;
+        std::string& value;
+    } const keys[] = {{"get=", read.get},
+                      {"set=", read.set},
+                      {"low=", read.low},
+                      {"count=", read.count},
+                      {"item=", read.item}};
+    while (!line.at_end()) {
+        auto* key = std::find_if(std::begin(keys), std::end(keys),
+                                 [&](const auto& each) { return line.accept(each.key); });
+        if (key == std::end(keys))
+            line.fail("get=, set=, low=, count= or item= expected");
+        else
+            key->value = line.word("exported function");
+    }
+    if (read.get.empty()) line.fail("get= is missing");
+    return read;
+}
+
+event read_event(line_reader& line) {
+    event read;
+    read.name = widen(line.word("event name"));
+    if (!line.next_is('(') && !line.next_is('@') && !line.at_end()) {
+        std::string_view name = line.word("system event or exported function");
+        if (line.next_is('('))
+            read.exported = name;
+        else
+            read.token = widen(name);
+    }
+    if (line.next_is('(')) read.shape = read_signature(line);
+    if (line.accept("@")) read.slot = line.number<std::uint16_t>("slot");
+    return read;
+}
+
+function read_function(line_reader& line) {
+    function read;
+    read.name = widen(line.word("function name"));
+    read.exported = read_export(line);
+    read.shape = read_signature(line);
+    return read;
+}
+
+class file_reader {
+  public:
+    file_reader(declarations& all, const std::string& file) : all_(all), file_(file) {}
+
+    void read_line(std::string_view text, std::uint32_t number) {
+        number_ = number;
+        text = without_comment(text);
+        line_reader line(text);
+        if (line.at_end()) return;
+        bool indented = text.front() == ' ' || text.front() == '\t';
+        std::string_view keyword = line.word("declaration");
+        if (!(indented ? read_fact(keyword, line) : read_heading(keyword, line)))
+            line.fail("'" + std::string(keyword) + "' is unknown here");
+        if (!line.mistake().empty())
+            all_.mistakes.push_back(file_ + ":" + std::to_string(number) + ": " + line.mistake());
+    }
+
+  private:
+    // What has no mistake is taken over. The line ends here.
+    template <typename T>
+    bool add(std::vector<T>& list, T read, line_reader& line) {
+        line.expect_end();
+        if (line.mistake().empty()) list.push_back(std::move(read));
+        return true;
+    }
+    template <typename Fact>
+    bool add_member(Fact fact, line_reader& line) {
+        return add(*members_, member{number_, std::move(fact)}, line);
+    }
+
+    bool read_heading(std::string_view keyword, line_reader& line) {
+        members_ = nullptr;
+        items_ = nullptr;
+        if (keyword == "class") return read_class(line);
+        if (keyword == "group") {
+            add(all_.groups, {widen(line.word("group name")), {}}, line);
+            members_ = line.mistake().empty() ? &all_.groups.back().members : &lost_members_;
+            return true;
+        }
+        if (keyword == "enum") {
+            std::u16string name = widen(line.word("enumeration name"));
+            add(all_.enumerations, {file_, number_, name, line.optional_number<std::uint16_t>(), {}}, line);
+            items_ = line.mistake().empty() ? &all_.enumerations.back().items : &lost_items_;
+            return true;
+        }
+        if (keyword != "token") return false;
+        system_event event{line.number<std::uint16_t>("token"), widen(line.word("event name")), {}};
+        if (event.name != u"-") event.arguments = read_arguments(line);
+        return add(all_.events, std::move(event), line);
+    }
+
+    bool read_class(line_reader& line) {
+        class_declaration read{file_, number_, widen(line.word("class name")), {}, {}, false, {}};
+        read.id = line.optional_number<std::uint16_t>();
+        if (line.accept("<")) read.ancestor = widen(line.word("ancestor"));
+        read.is_autoinstantiated = line.accept_word("auto");
+        add(all_.classes, std::move(read), line);
+        members_ = line.mistake().empty() ? &all_.classes.back().members : &lost_members_;
+        return true;
+    }
+
+    bool read_fact(std::string_view keyword, line_reader& line) {
+        if (items_ && keyword == "item") {
+            auto value = line.number<std::int16_t>("value");
+            return add(*items_, {value, widen(line.word("item name"))}, line);
+        }
+        if (!members_) return false;
+        if (keyword == "field") return add_member(read_field(line), line);
+        if (keyword == "attribute") return add_member(read_attribute(line), line);
+        if (keyword == "event") return add_member(read_event(line), line);
+        if (keyword == "function") return add_member(read_function(line), line);
+        if (keyword == "reserved")
+            return add_member(reserved_slots{line.number<std::uint16_t>("number of slots")}, line);
+        if (keyword == "use") return add_member(use_of_group{widen(line.word("group name"))}, line);
+        return false;
+    }
+
+    declarations& all_;
+    const std::string& file_;
+    std::uint32_t number_ = 0;
+    // Where the next facts belong; those below a heading with a mistake are read and lost.
+    std::vector<member>* members_ = nullptr;
+    std::vector<enumeration::item>* items_ = nullptr;
+    std::vector<member> lost_members_;
+    std::vector<enumeration::item> lost_items_;
+};
+
+}  // namespace
+
+void read(declarations& all, const std::string& file, std::string_view text) {
+    file_reader reader(all, file);
+    for (std::uint32_t number = 1; !text.empty(); ++number) {
+        std::size_t end = std::min(text.find('\n'), text.size());
+        reader.read_line(text.substr(0, end), number);
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+
+void insert_groups(declarations& all) {
+    for (class_declaration& each : all.classes) {
+        std::vector<member> members;
+        for (member& one : each.members) {
+            auto* use = std::get_if<use_of_group>(&one.fact);
+            if (!use) {
+                members.push_back(std::move(one));
+                continue;
+            }
+            auto group =
+                std::find_if(all.groups.begin(), all.groups.end(),
+                             [&](const member_group& candidate) { return candidate.name == use->group; });
+            if (group == all.groups.end())
+                all.mistakes.push_back(each.file + ":" + std::to_string(one.line) +
+                                       ": there is no such group");
+            else
+                members.insert(members.end(), group->members.begin(), group->members.end());
+        }
+        each.members = std::move(members);
+    }
+}
+
+std::vector<signature> variants(const signature& shape) {
+    std::vector<signature> all, open{{{}, shape.result}};
+    for (const argument& each : shape.arguments) {
+        if (each.call_may_end_before) all.insert(all.begin(), open.begin(), open.end());
+        std::vector<signature> longer;
+        for (const signature& start : open)
+            for (const type_choice& type : each.types) {
+                longer.push_back(start);
+                longer.back().arguments.push_back({each.mode, {type}, each.name});
+            }
+        open = std::move(longer);
+    }
+    all.insert(all.begin(), open.begin(), open.end());
+    return all;
+}
+
+}  // namespace classes

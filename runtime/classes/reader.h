@@ -1,0 +1,142 @@
+// Declarations of classes, enumerations and system events as text, read into plain records.
+//
+// A line is one fact. Facts about a class, a group of lines or an enumeration stand indented below it:
+//
+//     class NAME ID < ANCESTOR auto               auto: an instance comes with its variable
+//       field NUMBER NAME TYPE = VALUE
+//       attribute NAME TYPE get=EXPORT set=...    read and written by functions; arrays: low, count, item
+//       event NAME TOKEN @SLOT
+//       event NAME EXPORT(ARGUMENTS) RESULT @SLOT
+//       function NAME EXPORT(ARGUMENTS) RESULT    EXPORT -: no native body
+//       reserved N                                slots without use
+//       use GROUP                                 the lines of that group belong here
+//     group NAME
+//     enum NAME ID
+//       item VALUE NAME
+//     token NUMBER NAME(ARGUMENTS)                system event; the name of a reserved one is -
+//
+// An argument is a type with or without a name, `ref` or `readonly` in front. `A|B` takes either type,
+// `TYPE...` a list of any length, and what stands in [] may be left out with all that follows. The id of a
+// class and the number of a field may be missing where nothing depends on them. `#` begins a comment, ` -- `
+// a note, and a question mark says nothing.
+//
+// A line with a mistake is left out and reported; reading goes on, so that one look shows all mistakes.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "typedef.h"
+
+namespace classes {
+
+struct type_choice {
+    std::u16string name;
+    bool is_array = false;
+};
+
+struct argument {
+    pass_mode mode = pass_value;
+    std::vector<type_choice> types;
+    std::u16string name;
+    bool call_may_end_before = false;
+};
+
+struct signature {
+    std::vector<argument> arguments;
+    type_choice result{u"void"};
+};
+
+struct field {
+    std::optional<std::uint16_t> number;
+    std::u16string name;
+    type_choice type;
+    std::optional<std::u16string> initial;
+};
+
+struct attribute {
+    std::u16string name;
+    type_choice type;
+    std::string get, set, low, count, item;
+};
+
+struct event {
+    std::u16string name;
+    std::u16string token;  // the system event's name, or empty
+    std::string exported;
+    std::optional<signature> shape;  // not for those with a token
+    std::optional<std::uint16_t> slot;
+};
+
+struct function {
+    std::u16string name;
+    std::string exported;  // empty: no native body
+    signature shape;
+};
+
+struct reserved_slots {
+    std::uint16_t count;
+};
+
+struct use_of_group {
+    std::u16string group;
+};
+
+struct member {
+    std::uint32_t line;
+    std::variant<field, attribute, event, function, reserved_slots, use_of_group> fact;
+};
+
+struct class_declaration {
+    std::string file;
+    std::uint32_t line;
+    std::u16string name;
+    std::optional<std::uint16_t> id;
+    std::u16string ancestor;  // empty for none
+    bool is_autoinstantiated = false;
+    std::vector<member> members;
+};
+
+struct member_group {
+    std::u16string name;
+    std::vector<member> members;
+};
+
+struct enumeration {
+    struct item {
+        std::int16_t value;
+        std::u16string name;
+    };
+    std::string file;
+    std::uint32_t line;
+    std::u16string name;
+    std::optional<std::uint16_t> id;
+    std::vector<item> items;
+};
+
+struct system_event {
+    std::uint16_t token;
+    std::u16string name;
+    std::vector<argument> arguments;
+};
+
+struct declarations {
+    std::vector<class_declaration> classes;
+    std::vector<member_group> groups;
+    std::vector<enumeration> enumerations;
+    std::vector<system_event> events;
+    std::vector<std::string> mistakes;  // "file:line: what is wrong"
+};
+
+// Adds what the text declares.
+void read(declarations& all, const std::string& file, std::string_view text);
+// Once everything is read: puts the members of groups where classes use them.
+void insert_groups(declarations& all);
+// One line may stand for several functions: every choice of types, with every number of arguments that it
+// allows, the longest first. Each argument of the results has one type and must be given.
+std::vector<signature> variants(const signature& shape);
+
+}  // namespace classes

@@ -1,0 +1,278 @@
+#include "classbuilder.h"
+#include "compilercontext.h"
+#include "linker.h"
+
+namespace {
+
+class Classes : public testing::Test {
+  protected:
+    COB_THIS* session() const { return program.session(); }
+    static std::string narrow(const char16_t* text) {
+        return text ? std::string(text, text + std::char_traits<char16_t>::length(text)) : "";
+    }
+    std::string name(ob_class_hndl handle) const { return narrow(ob_class_name(session(), handle)); }
+    ob_class_hndl system(const char16_t* class_name) const {
+        return ob_class_reference(session(), typedef_group_id, class_name);
+    }
+    std::int32_t relation(ob_class_hndl a, ob_class_hndl b) const {
+        return ob_find_type_ancestor(session(), group(a), class_of(a), group(b), class_of(b));
+    }
+    ob_group* group(ob_class_hndl handle) const { return find_group(session(), group_of(handle)); }
+
+    class_program program;
+};
+
+TEST_F(Classes, DescendAcrossGroups) {
+    ob_group* base = program.add(u"w_base.win", "class w_base < window\n");
+    ob_group* middle = program.add(u"w_middle.win", "class w_middle < w_base\n");
+    ob_group* derived = program.add(u"w_derived.win",
+                                    "class w_derived < w_middle\n"
+                                    "class w_derived`cb_ok < commandbutton\n"
+                                    "class s_point < structure\n"
+                                    "class s_space < s_point\n"
+                                    "enum colour\n"
+                                    "  item 1 red\n");
+    ob_class_hndl top = program.handle(base), low = program.handle(derived);
+    ob_class_hndl button = program.handle(derived, u"cb_ok"), point = program.handle(derived, u"s_point");
+    ob_class_hndl space = program.handle(derived, u"s_space"), colour = program.handle(derived, u"colour");
+    ob_class_hndl window = system(u"window");
+    struct {
+        ob_class_hndl a, b;
+        std::int32_t relation;
+    } const cases[] = {{top, low, 1},
+                       {low, top, 2},
+                       {low, low, 1},
+                       {window, low, 1},
+                       {button, low, 0},
+                       {point, space, -1},
+                       {space, point, -2},
+                       {point, point, 1},
+                       {colour, low, 0},
+                       {colour, colour, 1},
+                       {program.handle(middle), button, 0}};
+    for (bool running : {false, true}) {
+        ob_set_runtime(session(), running);
+        for (const auto& each : cases) {
+            // Classes of a running program that have objects know their ancestors.
+            if (running) ob_get_runtime_class(session(), group(each.b), class_of(each.b));
+            EXPECT_EQ(relation(each.a, each.b), each.relation) << name(each.a) << ' ' << name(each.b);
+            EXPECT_EQ(ob_is_class_descendant(session(), each.a, each.b),
+                      each.relation == 1 || each.relation == -1);
+        }
+    }
+    ob_set_runtime(session(), 0);
+
+    EXPECT_EQ(name(ob_get_parent_class(session(), low)), "w_middle");
+    EXPECT_EQ(group_of(ob_get_parent_class(session(), low)), middle->id);
+    EXPECT_EQ(ob_get_parent_class(session(), system(u"kernobject")), class_handle(no_index, no_class));
+    EXPECT_EQ(ob_get_parent_class(session(), no_class_handle), no_handle);
+    EXPECT_EQ(ob_get_within_class(session(), button), low);
+    EXPECT_EQ(ob_get_within_class(session(), no_class_handle), no_handle);
+    EXPECT_EQ(ob_get_system_class(session(), low), class_of(window));
+    EXPECT_EQ(ob_get_system_class(session(), class_handle(derived->id, type_long)), type_long);
+
+    ob_group* holder = derived;
+    EXPECT_EQ(ob_get_primary_class(session(), &holder, class_of(button)), class_of(low));
+    EXPECT_EQ(ob_get_primary_class(session(), &holder, class_of(point)), class_of(low));
+    holder = derived;
+    EXPECT_EQ(ob_find_common_ancestor(session(), derived, class_of(button), &holder, class_of(low)),
+              class_of(system(u"graphicobject")));
+    EXPECT_EQ(holder, session()->system_typedef_group);
+
+    std::uint32_t status;
+    EXPECT_TRUE(ob_is_an_ancestor(session(), derived, class_of(low), derived, class_of(low), &status));
+    EXPECT_FALSE(ob_is_an_ancestor_excl(session(), derived, class_of(low), derived, class_of(low), &status));
+    EXPECT_TRUE(ob_is_an_ancestor_excl(session(), derived, class_of(low), base, class_of(top), &status));
+    EXPECT_FALSE(ob_is_an_ancestor(session(), derived, 0xBFFF, base, class_of(top), &status));
+    EXPECT_EQ(status, 0u);
+
+    EXPECT_TRUE(ob_is_inh_from_user_class(session(), low));
+    EXPECT_FALSE(ob_is_inh_from_user_class(session(), top));
+}
+
+// Main classes of all groups have the same id, but share nothing.
+TEST_F(Classes, OfDifferentGroupsAreDifferent) {
+    ob_class_hndl a = program.handle(program.add(u"w_a.win", "class w_a < window\n"));
+    ob_class_hndl b = program.handle(program.add(u"w_b.win", "class w_b < window\n"));
+    ASSERT_EQ(class_of(a), class_of(b));
+    EXPECT_EQ(ob_compare_class_relation(session(), group(a), class_of(a), group(b), class_of(b)), 0);
+}
+
+TEST_F(Classes, OfOtherGroupsAreEnteredOnce) {
+    program.add(u"w_base.win", "class w_base < window\n");
+    ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
+    std::uint32_t symbols = derived->symbols->count, status = 9;
+    ob_class_id first = ob_get_local_class(session(), derived, u"W_BASE", 2, &status);
+    EXPECT_EQ(status, class_found);
+    EXPECT_EQ(ob_get_local_class(session(), derived, u"w_base", 5, &status), first);
+    EXPECT_EQ(derived->symbols->count, symbols);
+    const ob_lookup_entry* entry = derived->type_entry(first);
+    EXPECT_EQ(derived->symbols->entries[entry->value.as_uint()].level(), 0u);  // it is the ancestor
+    EXPECT_EQ(ob_get_local_class(session(), derived, u"w_nothing", 2, &status), no_class);
+    EXPECT_EQ(status, class_not_found);
+
+    // What the group declares itself hides what the libraries hold.
+    program.add(u"s_size.str", "class s_size < structure\n");
+    ob_group* own = program.add(u"w_own.win", "class w_own < window\nclass s_size < structure\n");
+    EXPECT_FALSE(
+        ob_is_class_indirect(session(), own, ob_get_local_class(session(), own, u"s_size", 2, &status)));
+
+    std::uint32_t is_enumeration;
+    EXPECT_EQ(ob_get_class_from_name(session(), u"integer", &is_enumeration), class_handle(0, type_int));
+    EXPECT_EQ(ob_get_class_from_name(session(), u"alignment", &is_enumeration), system(u"alignment"));
+    EXPECT_TRUE(is_enumeration);
+    EXPECT_EQ(ob_get_class_from_name(session(), u"w_nothing", &is_enumeration), no_handle);
+}
+
+TEST_F(Classes, NestedElsewhereHaveTwoNames) {
+    program.add(u"w_base.win", "class w_base < window\nclass w_base`cb_ok < commandbutton\n");
+    ob_group* derived = program.add(u"w_derived.win",
+                                    "class w_derived < w_base\n"
+                                    "class w_derived`cb_ok < w_base`cb_ok\n");
+    ob_class_hndl button = program.handle(derived, u"cb_ok");
+    ob_class_hndl inherited = ob_get_parent_class(session(), button);
+    EXPECT_EQ(name(inherited), "cb_ok");
+    EXPECT_NE(group_of(inherited), derived->id);
+    EXPECT_EQ(name(ob_get_parent_class(session(), inherited)), "commandbutton");
+    EXPECT_EQ(narrow(ob_class_name_not_indirect(session(), program.handle(derived, u"w_base`cb_ok"))),
+              "w_base`cb_ok");
+    EXPECT_TRUE(ob_is_class_inherited(session(), button));
+
+    std::uint32_t status;
+    EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_base", u"cb_nothing", &status), no_class);
+    EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_nothing", u"cb_ok", &status), no_class);
+    // Both ways up lead out of the group at once.
+    EXPECT_EQ(name(ob_get_sec_class_ancestor(session(), button)), "");
+}
+
+TEST_F(Classes, AreDeletedWithTheirDeclarations) {
+    ob_group* group = program.add(u"w_main.win",
+                                  "class w_main < window\n"
+                                  "class w_main`gb < commandbutton\n"
+                                  "class gb`cb_1 < commandbutton\n"
+                                  "class w_main`cb_12 < commandbutton\n");
+    std::uint32_t error, length;
+    ob_class_id source = ob_type_declare(session(), group, u"_initsrc", 2, kind_initialization_text, no_class,
+                                         no_class, 0, &error);
+    constexpr char16_t text[] =
+        u"forward\r\nglobal type w_main from window\r\nend type\r\ntype gb from commandbutton within "
+        u"w_main\r\nend "
+        u"type\r\ntype CB_1 from commandbutton within gb\r\nend type\r\ntype cb_12 from cb_1\r\nend "
+        u"type\r\nend forward\r\n";
+    ob_set_class_source(session(), group, source, shr_heap_strdup(session()->heap, text, group->subpool),
+                        static_cast<std::uint32_t>(std::size(text)));
+
+    ob_class_delete_and_withinclass(session(), program.handle(group, u"gb"), 16557);
+    for (const char16_t* each : {u"gb", u"cb_1"}) EXPECT_EQ(class_of(program.handle(group, each)), no_class);
+    EXPECT_NE(class_of(program.handle(group, u"cb_12")), no_class);
+    std::string rest = narrow(ob_get_class_source(session(), group, source, &length));
+    EXPECT_EQ(rest,
+              "forward\r\nglobal type w_main from window\r\nend type\r\ntype cb_12 from cb_1\r\nend "
+              "type\r\nend forward");
+    EXPECT_EQ(length, rest.size() + 1);
+}
+
+TEST_F(Classes, AreRenamed) {
+    ob_group* group =
+        program.add(u"w_main.win", "class w_main < window\nclass w_main`cb_ok < commandbutton\n");
+    ob_class_hndl button = program.handle(group, u"cb_ok");
+    EXPECT_TRUE(ob_class_rename(session(), button, u"CB_Close"));
+    EXPECT_EQ(program.handle(group, u"cb_close"), button);
+    EXPECT_EQ(class_of(program.handle(group, u"cb_ok")), no_class);
+    EXPECT_FALSE(ob_class_rename(session(), class_handle(group->id, 0xBFFF), u"x"));
+}
+
+TEST_F(Classes, AreFoundInNamespaces) {
+    program.add(u"tools::n_clock.udo", "class n_clock < nonvisualobject\n");
+    ob_group* user = program.add(u"w_main.win", "class w_main < window\n");
+    std::uint32_t status;
+    EXPECT_EQ(ob_get_local_class(session(), user, u"n_clock", 2, &status), no_class);
+
+    shr_list* namespaces = shr_list_create(session()->heap, 0);
+    char16_t name[] = u"tools";
+    shr_list_append(namespaces, name);
+    compiler_context context{nullptr, namespaces, nullptr, 0, 0};
+    session()->local_class = &context;
+    ob_class_id found = ob_get_local_class(session(), user, u"n_clock", 2, &status);
+    session()->local_class = nullptr;
+    shr_list_destroy(namespaces);
+    EXPECT_NE(found, no_class);
+    EXPECT_EQ(narrow(ob_class_name_not_indirect(session(), class_handle(user->id, found))), "tools::n_clock");
+}
+
+TEST_F(Classes, AreExpressedInOtherGroups) {
+    ob_group* base = program.add(u"w_base.win",
+                                 "class w_base < window\n"
+                                 "class w_base`cb_ok < commandbutton\n"
+                                 "class s_size < structure\n");
+    ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\nclass s_size < structure\n");
+    char16_t outer[] = u"w_base";
+    shr_list* enclosing = shr_list_create(session()->heap, 0);
+    shr_list_append(enclosing, outer);
+    auto promote = [&](ob_class_hndl handle, std::uint32_t* status) {
+        return class_handle(derived->id, ob_promote_class(session(), find_group(session(), group_of(handle)),
+                                                          class_of(handle), derived, enclosing, status));
+    };
+    std::uint32_t status;
+    ob_class_hndl own = promote(program.handle(base), &status);
+    EXPECT_EQ(own, program.handle(derived, u"w_base"));
+    EXPECT_EQ(status, 0u);
+    ob_class_hndl button = promote(system(u"commandbutton"), &status);
+    EXPECT_TRUE(ob_is_class_indirect(session(), derived, class_of(button)));
+    // A class of the derived group descends from the nested one, and is found the next time.
+    ob_class_hndl nested = promote(program.handle(base, u"cb_ok"), &status);
+    EXPECT_EQ(status, 0u);
+    EXPECT_EQ(ob_get_parent_class(session(), nested), program.handle(base, u"cb_ok"));
+    EXPECT_EQ(ob_get_within_class(session(), nested), program.handle(derived));
+    EXPECT_EQ(promote(program.handle(base, u"cb_ok"), &status), nested);
+    // The name is taken by another class.
+    ob_class_hndl size = promote(program.handle(base, u"s_size"), &status);
+    EXPECT_EQ(ob_classhndl_indirect(session(), size), program.handle(base, u"s_size"));
+    shr_list_destroy(enclosing);
+}
+
+TEST_F(Classes, OfAnEnumerationHaveItems) {
+    ob_group* group = program.add(u"w_main.win", "class w_main < window\n");
+    std::uint32_t error, count;
+    ob_class_id type =
+        ob_type_declare(session(), group, u"state", 2, kind_enumeration, no_class, no_class, 0, &error);
+    struct {
+        const char16_t* name;
+        std::uint32_t given;
+        std::uint16_t value;
+        std::uint32_t declared;
+    } const items[] = {{u"Zeta", 0, 99, 1},
+                       {u"alpha", 1, 10, 1},
+                       {u"Beta", 0, 99, 1},
+                       {u"ALPHA", 1, 3, 0},
+                       {u"none", 1, 65535, 1}};
+    for (int pass = 0; pass < 2; ++pass) {  // it may be declared again
+        for (const auto& each : items)
+            EXPECT_EQ(ob_enum_entry_decl(session(), group, type, each.name, each.given, each.value),
+                      each.declared);
+        ob_enum_decl_process(session(), group, type);
+        shr::heap_owner listed(session()->heap, ob_get_type_enum_info(session(), group, type, &count));
+        std::string all;
+        for (std::uint32_t i = 0; i < count; ++i)
+            all += narrow(listed.get()[i].name) + "=" + std::to_string(listed.get()[i].value) + " ";
+        EXPECT_EQ(all, "alpha=10 Beta=2 none=-1 Zeta=0 ");
+    }
+    EXPECT_EQ(narrow(ob_get_enum_item_name(session(), group, type, 2)), "Beta");
+    EXPECT_EQ(ob_get_enum_item_name(session(), group, type, 5), nullptr);
+    EXPECT_EQ(ob_get_enum_item_name(session(), group, type_int, 2), nullptr);
+
+    std::int32_t value = 0;
+    std::uint16_t class_id = 0, group_id = 0;
+    EXPECT_TRUE(ob_enum_reference(session(), group, u"right", &value, &class_id, &group_id));
+    EXPECT_EQ(class_handle(group_id, class_id), system(u"alignment"));
+    EXPECT_EQ(value, 2);
+    EXPECT_FALSE(ob_enum_reference(session(), group, u"nothing", &value, &class_id, &group_id));
+    EXPECT_EQ(value, 2);
+    ob_class_id other =
+        ob_type_declare(session(), group, u"other", 2, kind_enumeration, no_class, no_class, 0, &error);
+    EXPECT_FALSE(ob_enum_entry_decl(session(), group, other, u"beta", 0, 0));
+    EXPECT_TRUE(ob_is_type_enum(session(), group, 16385));
+    EXPECT_FALSE(ob_is_type_enum(session(), group, class_of(program.handle(group))));
+}
+
+}  // namespace
