@@ -76,7 +76,7 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // group.h
-[[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
+[[gnu::weak]] void ob_free_group_property_list(ob_group_properties*) {}
 
 // linker.h
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}

@@ -73,7 +73,8 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
-    if (group->properties && group->properties != no_property_list) ob_free_group_property_list(group->properties);
+    if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)
+        ob_free_group_property_list(properties);
     if (group->extra_blocks) {
         for (void* block = shr_list_first(group->extra_blocks); block; block = shr_list_next(group->extra_blocks))
             shr_heap_free(ob_group_heap(), block);
