@@ -4,9 +4,9 @@
 #include "arrays.h"
 #include "context.h"
 #include "convert.h"
+#include "editing.h"
 #include "engine.h"
 #include "fields.h"
-#include "group.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
@@ -41,6 +41,12 @@
 // convert.h
 [[gnu::weak]] void ot_init_value_storage(COB_THIS*, ob_group*, value_record*) {}
 
+// editing.h
+[[gnu::weak]] std::uint32_t ob_compile_entry_ok(COB_THIS*, const char16_t*, const char16_t*, ob_group*,
+                                                std::uint32_t*) {
+    return 0;
+}
+
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
@@ -74,9 +80,6 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-
-// group.h
-[[gnu::weak]] void ob_free_group_property_list(ob_group_properties*) {}
 
 // linker.h
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
@@ -116,6 +119,9 @@
     return nullptr;
 }
 [[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
+[[gnu::weak]] ob_vtable_override* ob_collect_own_vtable_entries(COB_THIS*, ob_group*, ob_class_entry*) {
+    return nullptr;
+}
 [[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
 
 // reflection.h

@@ -45,3 +45,17 @@ OV_EXPORT ob_flag ob_recompile_group_scripts(COB_THIS* session, std::uint16_t gr
 // Gives the result to keep in the slot; the status is 0 for success.
 std::uint32_t ob_compile_entry_ok(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                   ob_group* group, std::uint32_t* status);
+
+// The name of the group's entry as it is in a namespace, null for none. The caller frees it in the session's
+// heap.
+OV_EXPORT char16_t* ob_get_qualified_name_with_namespace(COB_THIS* session, ob_group* group,
+                                                         const char16_t* space);
+
+namespace objmgr {
+
+// Writes the group to the open entry, with the part of each virtual table that the class has of its own.
+std::uint32_t write_whole_group(COB_THIS* session, ob_group* group);
+// From now on the group is that of another entry.
+void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
+
+}  // namespace objmgr

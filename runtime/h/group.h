@@ -46,6 +46,9 @@ struct ob_group : ob_group_record {
     const char16_t* entry_name;  // in the group's sub-pool
     // The references, and others, that keep the group; let_go drops one.
     std::atomic<std::uint32_t> holders;
+    // Where the entry still stands that the group was read from, when it will be saved elsewhere.
+    const char16_t* stored_library;
+    const char16_t* stored_entry;
     std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
 
     unsigned group_kind() const { return flags >> 2 & 7; }

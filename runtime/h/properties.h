@@ -119,7 +119,8 @@ ob_status ob_property_iter_next(ob_property_iterator* iterator, ob_property_pair
 
 // The group's own, read when nobody has asked before; null when it has none.
 ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group);
-// To the entry that is open for writing.
+// From and to the entry that is open; null when it is damaged.
+ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group);
 ob_status ob_write_group_properties(ob_group_properties* properties, COB_THIS* session);
 // What a class or routine that goes leaves behind. The entry stays.
 void ob_free_class_property_entry(ob_class_properties* entry);

@@ -67,8 +67,8 @@ void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
 
 void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     if (session) {
-        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n", group->entry_name,
-                   trace_address(group), trace_address(session), std::uint32_t{group->id});
+        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
+                   group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
         if (group->types) ob_free_group_reflection_caches(session, group);
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
@@ -76,7 +76,8 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)
         ob_free_group_property_list(properties);
     if (group->extra_blocks) {
-        for (void* block = shr_list_first(group->extra_blocks); block; block = shr_list_next(group->extra_blocks))
+        for (void* block = shr_list_first(group->extra_blocks); block;
+             block = shr_list_next(group->extra_blocks))
             shr_heap_free(ob_group_heap(), block);
         shr_list_destroy(group->extra_blocks);
     }
