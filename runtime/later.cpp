@@ -1,9 +1,9 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
-#include "arrays.h"
+#include "assign.h"
+#include "calls.h"
 #include "context.h"
-#include "convert.h"
 #include "editing.h"
 #include "engine.h"
 #include "fields.h"
@@ -14,6 +14,7 @@
 #include "ole.h"
 #include "prototypes.h"
 #include "reflection.h"
+#include "rtdata.h"
 #include "variables.h"
 
 // app.h
@@ -27,19 +28,36 @@
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
-// arrays.h
-[[gnu::weak]] ob_array* ob_init_array(COB_THIS*, const ob_arraydef*, ob_group*, std::uint16_t,
-                                      std::uint32_t) {
+// assign.h
+[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
+[[gnu::weak]] ot_refpak* ot_build_field_refpak(COB_THIS*, std::uint16_t, OB_OBJECT*, std::uint32_t,
+                                               std::uint32_t, std::uint32_t) {
     return nullptr;
 }
-[[gnu::weak]] void ob_init_array_field(COB_THIS*, value_record*, std::uint16_t) {}
-[[gnu::weak]] void ot_free_array(COB_THIS*, value_record*) {}
+[[gnu::weak]] ot_refpak* ot_build_obinst_field_refpak(COB_THIS*, std::uint32_t, std::uint16_t, OB_OBJECT*,
+                                                      std::uint32_t, std::uint32_t) {
+    return nullptr;
+}
+[[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
+[[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
+                                          std::uint32_t) {
+    return 0;
+}
+[[gnu::weak]] void ot_assign_lvalue_array(COB_THIS*, value_record*, ob_array*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_dec(COB_THIS*, value_record*, const shr_dec*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_double(COB_THIS*, value_record*, double, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_longlong(COB_THIS*, value_record*, std::int64_t, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_blob(COB_THIS*, value_record*, ob_blob*, std::uint32_t) {}
+[[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
+
+// calls.h
+[[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
+                                              ob_group**, std::uint16_t*) {
+    return 0;
+}
 
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
-
-// convert.h
-[[gnu::weak]] void ot_init_value_storage(COB_THIS*, ob_group*, value_record*) {}
 
 // editing.h
 [[gnu::weak]] std::uint32_t ob_compile_entry_ok(COB_THIS*, const char16_t*, const char16_t*, ob_group*,
@@ -49,6 +67,7 @@
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
@@ -82,6 +101,7 @@
 [[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
 
 // linker.h
+[[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
 [[gnu::weak]] void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
 [[gnu::weak]] void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
@@ -95,11 +115,7 @@
 [[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
-[[gnu::weak]] std::uint32_t ob_get_obinst_class_id(COB_THIS*, OB_OBJECT*, ob_group**) { return 0; }
-[[gnu::weak]] ob_flag ob_is_class_enum(COB_THIS*, ob_class_hndl) { return 0; }
-[[gnu::weak]] void ob_update_back_reference(COB_THIS*, OB_OBJECT*, void*, void*) {}
-[[gnu::weak]] void ob_clear_instance_ref(COB_THIS*, void*) {}
-[[gnu::weak]] std::uint32_t ob_run_garbage_collection(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] void ob_mark_extension_session_references(COB_THIS*) {}
 
 // ole.h
 [[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
@@ -127,6 +143,10 @@
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
 
+// rtdata.h
+[[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
+[[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
+
 // variables.h
 [[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
                                        const char16_t*, std::uint32_t, std::uint32_t, std::uint16_t,
@@ -138,9 +158,8 @@
                                                value_record**) {
     return no_index;
 }
-[[gnu::weak]] void* ob_get_const(COB_THIS*, ob_group*, std::uint32_t) { return nullptr; }
-[[gnu::weak]] void* ob_get_group_const(COB_THIS*, std::uint16_t, std::uint32_t) { return nullptr; }
 [[gnu::weak]] std::uint32_t ob_func_indirect(COB_THIS*, ob_group**, ob_class_entry**, std::uint16_t*) {
     return 0;
 }
+[[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
 [[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

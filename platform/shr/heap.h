@@ -43,6 +43,16 @@ void shr_heap_adopt(shr_heap* heap);
 void shr_heap_free(shr_heap* heap, void* block);
 [[nodiscard]] char16_t* shr_heap_strdup(shr_heap* heap, const char16_t* text, shr_subpool subpool);
 
+// A measured block carries a number of its own, for instance how long the text in it is, and tells its size.
+// It is freed like any other; a realloc gives a plain block.
+[[nodiscard]] void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool);
+struct shr_block_measure {
+    std::uint32_t* number;  // null for a plain block
+    std::size_t size;
+};
+// The block must be one of a heap.
+shr_block_measure shr_heap_measure(void* block);
+
 shr_subpool shr_subpool_create(shr_heap* heap);
 shr_subpool shr_subpool_get(shr_heap* heap);
 // The size is a hint for how much the sub-pool takes from the system at a time.
@@ -76,12 +86,20 @@ void shr_delete(void* block);
 namespace shr::heap_part {
 
 inline constexpr std::size_t chunk_size = 1 << 20, page_size = 4096, class_count = 52, quick_limit = 1024;
+// Measured blocks have classes of their own, behind those of the plain ones; their number lies at their end.
+inline constexpr std::size_t all_classes = 2 * class_count;
 
 // The first 8 classes go up by 16 bytes, then each doubling has 4.
 constexpr unsigned class_of(std::size_t bytes) {
     if (bytes <= 128) return bytes == 0 ? 0 : static_cast<unsigned>((bytes - 1) / 16);
     unsigned top = 63 - static_cast<unsigned>(__builtin_clzll(bytes - 1));
     return 8 + (top - 7) * 4 + ((bytes - 1) >> (top - 2) & 3);
+}
+
+constexpr std::size_t size_of(unsigned size_class) {
+    if (size_class >= class_count) size_class -= class_count;
+    if (size_class < 8) return (size_class + 1) * 16;
+    return std::size_t{5 + (size_class - 8) % 4} << ((size_class - 8) / 4 + 5);
 }
 
 struct quick_classes {
@@ -98,7 +116,7 @@ struct free_block {
 };
 struct shelf {
     std::atomic<const void*> owner;  // null: whoever holds the heap's lock
-    free_block* free[class_count];
+    free_block* free[all_classes];
     pool* home;
 };
 struct chunk {
@@ -116,6 +134,7 @@ inline unsigned class_in(const chunk* chunk, void* block) {
 extern std::atomic<bool> failing;
 void* allocate(shelf* shelf, std::size_t bytes);
 void release(void* block);
+shr_block_measure measure_large(void* block);
 
 }  // namespace shr::heap_part
 
@@ -147,6 +166,15 @@ inline void shr_heap_free(shr_heap*, void* block) {
         return;
     }
     release(block);
+}
+
+inline shr_block_measure shr_heap_measure(void* block) {
+    using namespace shr::heap_part;
+    unsigned size_class = class_in(chunk_of(block), block);
+    if (size_class < class_count) return {nullptr, size_of(size_class)};
+    if (size_class >= all_classes) return measure_large(block);
+    std::size_t size = size_of(size_class) - sizeof(std::uint32_t);
+    return {reinterpret_cast<std::uint32_t*>(static_cast<char*>(block) + size), size};
 }
 #endif
 

@@ -17,7 +17,9 @@ struct checked_block {
     checked_block* next;
     checked_block* previous;
     std::size_t bytes;
-    std::byte strip[16];
+    std::uint32_t measured;
+    std::uint32_t number;
+    std::byte strip[24];
 
     void* data() { return this + 1; }
     static checked_block* of(void* data) { return static_cast<checked_block*>(data) - 1; }
@@ -48,6 +50,7 @@ static void* allocate(pool& pool, std::size_t bytes) {
     std::lock_guard guard(pool.heap->lock);
     block->home = &pool;
     block->bytes = bytes;
+    block->measured = block->number = 0;
     block->previous = nullptr;
     block->next = pool.blocks;
     if (block->next) block->next->previous = block;
@@ -64,6 +67,17 @@ using namespace shr::heap_part;
 
 void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     return allocate(subpool ? *reinterpret_cast<pool*>(subpool) : heap->main, bytes);
+}
+
+void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
+    void* block = shr_heap_alloc(heap, bytes, subpool);
+    if (block) checked_block::of(block)->measured = 1;
+    return block;
+}
+
+shr_block_measure shr_heap_measure(void* data) {
+    checked_block* block = checked_block::of(data);
+    return {block->measured ? &block->number : nullptr, block->bytes};
 }
 
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {

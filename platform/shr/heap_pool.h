@@ -31,7 +31,7 @@ struct stocked_shelf : shelf {
     chunk_head* current;  // where new pages come from
     struct {
         char *next, *end;
-    } uncut[class_count];  // the rest of the latest pages of each class
+    } uncut[all_classes];  // the rest of the latest pages of each class
     std::atomic<std::size_t> blocks, block_bytes, system_bytes;
 };
 

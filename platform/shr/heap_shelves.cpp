@@ -13,10 +13,6 @@ namespace shr::heap_part {
 
 static constexpr std::size_t largest_class_size = 256 << 10, absurd_size = std::size_t{1} << 46;
 
-static constexpr std::size_t size_of(unsigned size_class) {
-    if (size_class < 8) return (size_class + 1) * 16;
-    return std::size_t{5 + (size_class - 8) % 4} << ((size_class - 8) / 4 + 5);
-}
 static_assert(size_of(class_of(128)) == 128 && size_of(class_of(129)) == 160 &&
               size_of(class_of(1025)) == 1280);
 static_assert(class_of(largest_class_size) == class_count - 1 &&
@@ -145,30 +141,42 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
     add(shelf.system_bytes, bytes);
 }
 
-static void* allocate_large(pool& pool, std::size_t bytes) {
+static void* allocate_large(pool& pool, std::size_t bytes, unsigned large_class) {
     bool own_mapping = bytes > chunk_size - head_size;
     chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk();
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
     chunk->pages = chunk_size / page_size;
-    chunk->page_class[0] = large_class;
+    chunk->page_class[0] = static_cast<std::uint8_t>(large_class);
     std::lock_guard guard(pool.heap->lock);
     link(pool.shared, chunk);
     count_large(pool.shared, 1, large_capacity(chunk));
     return data_of(chunk);
 }
 
-void* allocate(shelf* from, std::size_t bytes) {
+static void* allocate_kind(pool& pool, std::size_t bytes, bool measured) {
     if (fails_now() || bytes > absurd_size) return nullptr;
-    pool& pool = *from->home;
-    if (bytes > largest_class_size) return allocate_large(pool, bytes);
-    unsigned size_class = class_of(bytes);
+    if (bytes > largest_class_size)
+        return allocate_large(pool, bytes, measured ? measured_large_class : large_class);
+    unsigned size_class = class_of(bytes) + (measured ? class_count : 0);
     if (pool.own.owner.load(std::memory_order_relaxed) == __builtin_thread_pointer()) {
         if (!pool.own.free[size_class]) collect_freed(pool);
         return take(pool.own, size_class);
     }
     std::lock_guard guard(pool.heap->lock);
     return take(pool.shared, size_class);
+}
+
+void* allocate(shelf* from, std::size_t bytes) { return allocate_kind(*from->home, bytes, false); }
+
+static bool is_large(unsigned size_class) { return size_class >= all_classes; }
+
+shr_block_measure measure_large(void* block) {
+    auto* chunk = static_cast<chunk_head*>(chunk_of(block));
+    std::size_t size = large_capacity(chunk);
+    if (class_in(chunk, block) != measured_large_class) return {nullptr, size};
+    size -= sizeof(std::uint32_t);
+    return {reinterpret_cast<std::uint32_t*>(static_cast<char*>(block) + size), size};
 }
 
 void release(void* data) {
@@ -184,7 +192,7 @@ void release(void* data) {
     }
     std::unique_lock guard(pool.heap->lock);
     unsigned size_class = class_in(chunk, data);
-    if (size_class != large_class) {
+    if (!is_large(size_class)) {
         block->next = pool.shared.free[size_class];
         pool.shared.free[size_class] = block;
         return;
@@ -205,7 +213,7 @@ shr_heap_statistics count(const pool& pool) {
             if (shelf->owner.load(std::memory_order_relaxed) != __builtin_thread_pointer()) continue;
             collect_freed(const_cast<heap_part::pool&>(pool));
         }
-        for (unsigned size_class = 0; size_class < class_count; ++size_class) {
+        for (unsigned size_class = 0; size_class < all_classes; ++size_class) {
             for (const free_block* block = shelf->free[size_class]; block; block = block->next) {
                 --sum.live_blocks;
                 sum.live_bytes -= size_of(size_class);
@@ -232,14 +240,21 @@ static void* grow_large(pool& pool, chunk_head* chunk, std::size_t bytes) {
 
 using namespace shr::heap_part;
 
+void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
+    pool& from = subpool ? *reinterpret_cast<pool*>(subpool) : heap->main;
+    void* block = allocate_kind(from, bytes + sizeof(std::uint32_t), true);
+    if (block) *shr_heap_measure(block).number = 0;
+    return block;
+}
+
 void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool) {
     if (!block) return shr_heap_alloc(heap, bytes, subpool);
     if (bytes > absurd_size) return nullptr;
     auto* chunk = static_cast<chunk_head*>(chunk_of(block));
     unsigned size_class = class_in(chunk, block);
     bool large = size_class == large_class;
-    std::size_t capacity = large ? large_capacity(chunk) : size_of(size_class);
-    if (bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
+    auto [number, capacity] = shr_heap_measure(block);
+    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
 
     pool& home = *chunk->home->home;
     if (large && chunk->mapped && bytes > capacity) {
@@ -247,7 +262,7 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
         if (void* grown = grow_large(home, chunk, bytes)) return grown;
     }
     void* moved = shr_heap_alloc(home.heap, bytes, reinterpret_cast<shr_subpool>(&home));
-    if (!moved) return bytes <= capacity ? block : nullptr;
+    if (!moved) return !number && bytes <= capacity ? block : nullptr;
     std::memcpy(moved, block, std::min(bytes, capacity));
     shr_heap_free(heap, block);
     return moved;

@@ -1,33 +1,41 @@
-// Computing with values whose type is known at run time alone. The result record may be the first operand's
-// own; operands that own a text, blob or date are consumed. 1 done, else what raising the error gave.
+// Computing with values whose type is known at run time alone.
+//
+// The result may be the first operand's slot; numbers that need a cell lie in the slot's own. Operands that
+// own a text, blob, date or time are used up, whatever the outcome, and null afterwards; arrays and objects
+// stay the caller's. The answer is 1 when the operation is done, else what raising the error gave. An
+// operation that has no meaning for its operands, and no error either, leaves the result's slot alone: mod,
+// min and max of what is no number, and the order of booleans, blobs and objects.
 #pragma once
 
 #include "session.h"
 
-std::uint32_t ot_add_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_sub_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_mul_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_div_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_pow_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_mod_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_min_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_max_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_neg_any(COB_THIS* session, value_record* result, value_record* a);
-std::uint32_t ot_abs_any(COB_THIS* session, value_record* result, value_record* a);
-std::uint32_t ot_ceiling_any(COB_THIS* session, value_record* result, value_record* a);
-std::uint32_t ot_incr_any(COB_THIS* session, value_record* record);
-std::uint32_t ot_decr_any(COB_THIS* session, value_record* record);
+std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_mul_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_div_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_mod_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_min_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_max_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_neg_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
+std::uint32_t ot_abs_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
+std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
+std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot);
+std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot);
+// Type of the result of two number types; any type gives way to the other. 0 for what is no number.
 OV_EXPORT std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b);
 
-std::uint32_t ot_eq_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_ne_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_gt_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_lt_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_ge_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_le_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_and_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_or_any(COB_THIS* session, value_record* result, value_record* a, value_record* b);
-std::uint32_t ot_not_any(COB_THIS* session, value_record* result, value_record* a);
+std::uint32_t ot_eq_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_ne_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_gt_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_lt_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_ge_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_le_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_and_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_or_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
+std::uint32_t ot_not_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
+
+// Whether a value may be taken out as the expected type; if not, the error is raised.
 std::uint32_t ot_check_any_exact_type(COB_THIS* session, value_record* record, std::uint16_t expected);
 std::uint32_t ot_check_any_string_type(COB_THIS* session, value_record* record, std::uint16_t expected);
 std::uint32_t ot_check_any_binary_type(COB_THIS* session, value_record* record, std::uint16_t expected);

@@ -1,35 +1,94 @@
 // Array values. A bounded array is one block: descriptor, bounds, items. An unbounded one grows by further
 // blocks, each twice as large as the last, so items never move: lvalues, reference packets and holders keep
 // their addresses.
+//
+// Whoever gets null where an array was to be made or an item to be reached returns at once: the runtime error
+// is raised already, 20503 for reversed bounds and positions past them, 20608 for more items than there can
+// be. Nothing has changed then.
 #pragma once
 
-#include "session.h"
+#include <span>
 
-struct ob_dynarray;
+#include "session.h"
 
 struct ob_array_bound {
     std::int32_t lower;
     std::int32_t upper;
 };
 
+// Gives a new item its initial value; 0 leaves the items behind it as they are.
 using ob_item_callback = std::uint32_t (*)(COB_THIS* session, ob_array* array, value_record* item);
 
+// Their bytes fit in 32 bits.
+inline constexpr std::uint32_t largest_item_count = 0xFFFFFFFF / sizeof(value_record);
+
+// The items of an unbounded array. The first block has 8 items, so that the highest bit of a position plus 8
+// tells the block. A block's address is kept less that of its first position plus 8: one multiplication and
+// one addition then give the item.
+struct ob_dynarray {
+    static constexpr std::uint32_t first_block = 8;
+    static constexpr unsigned first_bit = 3, last_bit = 28;
+    static_assert(std::uint64_t{largest_item_count} + first_block <= 1u << (last_bit + 1));
+
+    ob_array* owner;
+    std::uint32_t used;
+    std::uint32_t room;  // items in the blocks there are
+    std::uintptr_t blocks[last_bit - first_bit + 1];
+
+    static unsigned block_bit(std::uint32_t index) {
+        return 31 - static_cast<unsigned>(__builtin_clz(index + first_block));
+    }
+    // The caller keeps the index below `room`.
+    value_record* at(std::uint32_t index) const {
+        std::uintptr_t place = index + first_block;
+        return reinterpret_cast<value_record*>(blocks[block_bit(index) - first_bit] +
+                                               place * sizeof(value_record));
+    }
+};
+
 struct ob_array {
-    std::uint16_t item_group;
+    std::uint16_t item_group;  // 65535 for items of a simple type
     std::uint16_t item_type;
-    std::uint16_t shape;  // 1 unbounded
-    std::uint16_t item_flags;
-    std::uint32_t count;  // of a bounded array
+    std::uint16_t shape;       // 1 unbounded
+    std::uint16_t item_flags;  // of new items; the null bit is also the array's own
+    std::uint32_t count;       // of a bounded array
     std::uint16_t item_size;
     std::uint16_t dimensions;
-    ob_item_callback item_callback;
-    value_record* items;    // bounded: the first item
+    value_record* items;    // bounded
     ob_dynarray* elements;  // unbounded
-    void* extra;
+    COB_THIS* session;
+    shr_subpool subpool;
+    ob_item_callback item_callback;
     std::uint16_t owns_items;
 
     bool is_unbounded() const { return shape == 1; }
+    std::uint32_t size() const { return is_unbounded() ? elements->used : count; }
+    // Of a bounded array, one for each dimension.
+    ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
+    const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
+
+    // The items from this one on that lie side by side. All items, run by run:
+    //     for (std::uint32_t i = 0; i < array->size();) { auto run = array->run(i); ...; i += run.size(); }
+    std::span<value_record> run(std::uint32_t index) const {
+        if (!is_unbounded()) return {items + index, count - index};
+        std::uint32_t block_end = (2u << ob_dynarray::block_bit(index)) - ob_dynarray::first_block;
+        return {elements->at(index), (block_end < elements->used ? block_end : elements->used) - index};
+    }
 };
+
+// Makes an item of an unbounded array exist, with all before it.
+value_record* ob_array_reach(ob_array* array, std::uint32_t index);
+
+// The item at a position from 0. An unbounded array grows to reach it.
+inline value_record* array_item(ob_array* array, std::uint32_t index) {
+    if (array->is_unbounded()) {
+        if (index < array->elements->used) [[likely]]
+            return array->elements->at(index);
+    } else if (index < array->count) [[likely]] {
+        return array->items + index;
+    }
+    return ob_array_reach(array, index);
+}
 
 // Bounds as declared, in a pool.
 struct ob_arraydef {
@@ -41,20 +100,9 @@ struct ob_arraydef {
     unsigned dimensions() const { return dims & 0x3FFF; }
 };
 
-// An unbounded array's elements.
-struct ob_dynarray {
-    shr_heap* heap;
-    shr_subpool subpool;
-    std::uint16_t element_size;
-    std::uint32_t used;
-    std::uint32_t allocated;
-    std::uint32_t block_count;
-    ob_array* owner;
-    ob_item_callback callback;
-    std::byte* blocks[32];
-};
-
-// The item type handle has the type in its high half and the group id in its low half.
+// The item type handle has the type in its high half and the group id in its low half. Item flags without a
+// storage kind get that of the type. Items take 12 bytes, and nothing is kept beside them, whatever `extra`
+// says. Without a callback they are all zero.
 OV_EXPORT ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
                                             std::uint32_t item_type, std::uint16_t item_size,
                                             std::uint16_t dimensions, const ob_array_bound* bounds,
@@ -64,15 +112,20 @@ OV_EXPORT ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subp
                                              std::uint16_t item_size, std::uint16_t item_flags,
                                              std::uint32_t extra, std::uint16_t owns_items,
                                              ob_item_callback callback);
+// These three leave alone what the items own.
 OV_EXPORT void ob_narray_free(COB_THIS* session, ob_array* array);
 void ob_narray_clear(COB_THIS* session, ob_array* array);
 ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* array);
-// Null when the index is past the end and the array does not grow, or when memory runs out.
+// An index past the end gives null unless the array is to grow.
 OV_EXPORT value_record* ob_dynarray_index(COB_THIS* session, ob_dynarray* elements, std::uint32_t index,
                                           std::uint32_t grow);
+// At least so many items; new ones are zero unless they are to be initialised.
 OV_EXPORT ob_flag ob_dynarray_grow(COB_THIS* session, ob_dynarray* elements, std::uint32_t count,
                                    std::uint32_t init);
+OV_EXPORT ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t init);
 
+// Past 32 bits it is the largest number, which no array has; reversed bounds have no items.
+std::uint32_t ob_count_array_items(std::uint32_t dimensions, const ob_array_bound* bounds);
 void ob_set_arraydef(COB_THIS* session, ob_arraydef* definition, std::uint32_t dimensions, std::int16_t kind,
                      const ob_array_bound* bounds);
 OV_EXPORT std::uint32_t ob_get_array_len(COB_THIS* session, const ob_arraydef* definition);

@@ -1,4 +1,19 @@
 // Calls: the stacks that they stand on, how a routine is found and run, its arguments and its result.
+//
+// The stacks of a session lie in one block that is taken at the first call and never moves or grows; pages
+// are used as the stacks reach them. A stack that is full gives the runtime error 20608.
+//
+// The expression stack holds everything that a routine works with:
+//
+//     variables of the caller | its link | its operands | variables | link | operands | ...
+//
+// The variables begin with the arguments, so a caller that computes these as its last operands has them in
+// place. The link is the routine's ob_routine_instance. Everything below the top is always whole. An object
+// counts the slots that name it: whoever writes it into an operand adds one to on_stack.operands, whoever
+// drops the operand takes that back through ob_clear_instance_ref or cut_stack.
+//
+// Beside it stand the frames that say whose routine runs and take its result. A result belongs to its frame
+// until somebody takes it out and clears the value field; what nobody took is released with the next call.
 #pragma once
 
 #include "objects.h"
@@ -11,8 +26,12 @@ struct ob_instance_frame {
     expr_stack_slot result;
 };
 
+// A running routine. While a routine is declared there are no variables: the values are those of its table.
 struct ob_routine_instance {
     ob_routine* locals;
+    expr_stack_slot* variables;
+    ob_routine_instance* below;
+    std::uint32_t variable_count;
     std::uint16_t group_id;
     std::uint16_t class_id;
     std::uint16_t routine_index;
@@ -22,21 +41,74 @@ struct ob_routine_instance {
     const std::uint16_t* caller_pc;
     ob_pcode_blk* code;
     void* caller_state[2];
-    std::uint32_t current_line;
-    std::uint32_t debugger_line;
-    std::uint32_t trace_line;
-    ob_routine_instance* below;
+    std::uint16_t debugger_line;
+    std::uint16_t trace_line;
+
+    value_record* variable(std::uint32_t index) const {
+        if (!variables) return &locals->locals.names->entries[index].value;
+        return &variables[index].value;
+    }
+    static constexpr std::uint32_t link_slots = 3;
+    expr_stack_slot* operands() { return reinterpret_cast<expr_stack_slot*>(this) + link_slots; }
+};
+static_assert(sizeof(ob_routine_instance) <= ob_routine_instance::link_slots * sizeof(expr_stack_slot));
+
+struct ob_call_stacks {
+    static constexpr std::uint32_t slot_count = 1 << 20, frame_count = 1 << 16, event_count = 1 << 12;
+    // Kept for those who report and handle that a stack is full.
+    static constexpr std::uint32_t slot_reserve = 1 << 14, frame_reserve = 1 << 10;
+
+    expr_stack_slot slots[slot_count];
+    ob_instance_frame frames[frame_count];
+    ob_event_nesting events[event_count];
 };
 
+namespace objmgr {
+
+// Makes sure of room above the top of the expression stack. False after the runtime error that it is full.
+bool make_room(COB_THIS* session, std::uint32_t slots);
+inline bool has_room(COB_THIS* session, std::uint32_t slots) {
+    return session->expr_stack_limit - session->expr_stack_top >= static_cast<std::ptrdiff_t>(slots) ||
+           make_room(session, slots);
+}
+
+// Drops the operands above the new top.
+void cut_stack(COB_THIS* session, expr_stack_slot* top);
+// Ends what is left of all routines after a run.
+void clear_stacks(COB_THIS* session);
+
+// Calls for every slot below the top, the topmost first, until the call gives false.
+template <typename Call>
+void for_each_slot(COB_THIS* session, Call&& call) {
+    auto walk = [&](expr_stack_slot* first, expr_stack_slot* end) {
+        while (end != first)
+            if (!call(*--end)) return false;
+        return true;
+    };
+    expr_stack_slot* end = session->expr_stack_top;
+    for (ob_routine_instance* each = session->call_stack_list; each; each = each->below) {
+        if (!walk(each->operands(), end) || !walk(each->variables, each->variables + each->variable_count))
+            return;
+        end = each->variables;
+    }
+    walk(session->expr_stack_base, end);
+}
+
+}  // namespace objmgr
+
+// The new frame's result.
 OV_EXPORT expr_stack_slot* ob_set_curr_rtinst_and_return(COB_THIS* session, OB_OBJECT* object);
+// The frames that are left, null for none.
 OV_EXPORT ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session);
 void ob_forget_instance_in_frames(COB_THIS* session, OB_OBJECT* object);
 ob_flag ob_is_instance_in_frames(COB_THIS* session, OB_OBJECT* object);
+// Null when the stack is full.
 OV_EXPORT ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool subpool,
                                       std::uint16_t group_id, std::uint16_t class_id,
                                       std::uint16_t routine_index, std::uint32_t call_kind,
                                       std::uint32_t argument_count);
 OV_EXPORT ob_routine* ob_pop_routine(COB_THIS* session);
+// The routine takes over the arguments, also when it can't be opened.
 OV_EXPORT std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                              std::uint16_t routine_index, value_record* arguments,
                                              std::uint32_t count, std::uint32_t call_kind);
@@ -44,8 +116,9 @@ OV_EXPORT void ob_close_routine_inst(COB_THIS* session);
 OV_EXPORT void ob_push_event_nesting(COB_THIS* session);
 OV_EXPORT void ob_pop_event_nesting(COB_THIS* session);
 OV_EXPORT ob_flag ob_is_current_event_nesting(COB_THIS* session);
-ob_routine* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,
-                                   std::uint16_t routine_index);
+// The innermost call of a routine.
+ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,
+                                            std::uint16_t routine_index);
 
 // Finding and running.
 struct ob_resolved_call {

@@ -31,13 +31,16 @@ OV_EXPORT float ot_convert_to_float(COB_THIS* session, value_record* record);
 OV_EXPORT double ot_convert_to_double(COB_THIS* session, value_record* record);
 OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
 
-// Converts in place; the caller frees a cell that the source owned. Null where no conversion exists.
+// Converts in place; the caller frees a cell that the source owned. 0 when memory runs out: nothing has
+// changed then. Null where no conversion exists. A null value stays null, without a cell.
 using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
 ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target);
 std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record);
 std::uint32_t ot_cnv_chararray_to_string(COB_THIS* session, value_record* record);
 
-// Text that the record or its group owns; null for none.
+// Texts are UTF-16 and end with 0. Results are new cells of the value sub-pool, null when memory runs out.
+//
+// Of a string the text that the record or its group owns, null for none; of a char or a char array a new one.
 OV_EXPORT char16_t* ot_get_string_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t ot_get_char_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t* ot_get_string_from_char(COB_THIS* session, char16_t unit);
@@ -47,6 +50,7 @@ OV_EXPORT value_record* ot_create_chararray_from_string(COB_THIS* session, const
 OV_EXPORT value_record* ot_create_bounded_chararray_from_string(COB_THIS* session, const char16_t* text,
                                                                 const ob_array_bound* bounds,
                                                                 value_record* record);
+// Null when the result would exceed the largest size: the caller raises 20516.
 OV_EXPORT char16_t* ot_string_cat(COB_THIS* session, const char16_t* a, const char16_t* b);
 OV_EXPORT ob_blob* ot_binary_cat(COB_THIS* session, const ob_blob* a, const ob_blob* b);
 OV_EXPORT char16_t* ot_ansi_upper(COB_THIS* session, char16_t* text);
@@ -54,18 +58,74 @@ OV_EXPORT char16_t* ot_ansi_lower(COB_THIS* session, char16_t* text);
 OV_EXPORT std::int32_t ot_ansi_strcmp(COB_THIS* session, const char16_t* a, const char16_t* b);
 OV_EXPORT std::int32_t ot_swap_utf16_bytes(char16_t* text);
 
-// Constants, copies and initial data.
+// Texts that grow in place. The first append moves the text of a record into a measured block with room to
+// spare, whose number is the length: from then on appending costs what is appended, and the length is known.
+// To everybody else it is a text like all others, but one that must not become shorter unnoticed. So whoever
+// takes the cell out of the record to write to it, instead of copying it, calls forget_length first.
+namespace values {
+
+// Without the ending 0: the size of a cell fits in 32 bits.
+inline constexpr std::uint32_t longest_text = 0x7FFFFFFE;
+inline constexpr std::uint32_t longest_blob = 0xFFFFFFFF - 5;
+
+inline constexpr std::uint32_t unknown_length = 0xFFFFFFFF;
+
+inline void forget_length(char16_t* cell) {
+    if (std::uint32_t* length = shr_heap_measure(cell).number) *length = unknown_length;
+}
+
+// Whether a string record has a text of its own, to which it may write.
+inline bool owns_text(const value_record& record) {
+    constexpr std::uint16_t bits = value_flag::storage | value_flag::reference_mode | value_flag::array;
+    return (record.flags & bits) == (value_word::heap & bits) && record.bits;
+}
+
+// Of a string record that is no reference packet; 0 without a text.
+std::uint32_t text_length(COB_THIS* session, const value_record& record);
+bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length);
+
+// Appends to a string record that is not null; the text may be a part of the record's own. False after error
+// 20516, and then the record is as it was.
+inline bool append_text(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length) {
+    if (owns_text(*target)) {
+        auto* cell = target->pointer<char16_t>();
+        shr_block_measure measure = shr_heap_measure(cell);
+        // An unknown length is past the end of every block.
+        std::uint64_t end = measure.number ? std::uint64_t{*measure.number} + length : unknown_length;
+        if (end < measure.size / sizeof(char16_t)) [[likely]] {
+            __builtin_memcpy(cell + *measure.number, text, length * sizeof(char16_t));
+            cell[end] = 0;
+            *measure.number = static_cast<std::uint32_t>(end);
+            return true;
+        }
+    }
+    return append_and_grow(session, target, text, length);
+}
+
+}  // namespace values
+
+// Constants. Into the heap: the record then owns a copy of its constant, whose address is the answer.
 void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* record);
+// The record then points into the pool: look, and free nothing.
 void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
+// Into the current group's pool, with the cell freed or left to the caller. The answer is the constant's
+// reference; without success the record stays as it was.
 std::uint32_t ot_move_value_to_const(COB_THIS* session, value_record* record, std::uint32_t* success);
 std::uint32_t ot_set_value_const_ref(COB_THIS* session, value_record* record, std::uint32_t* success);
+// For cursors and procedures that another group declares.
 void ot_store_class_ref_as_const(COB_THIS* session, value_record* record, std::uint16_t group_id,
                                  std::uint32_t* success);
 void* ot_copy_group_const_to_heap(COB_THIS* session, value_record* record, std::uint16_t group_id);
+
+// Copies. The record gets data of its own in place of the data that it shares with the one it was copied
+// from; when memory runs out it becomes null, with the error raised. Objects are shared, structures copied.
 void ot_dup_heap_cell(COB_THIS* session, value_record* record);
 void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
                        std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder);
+// For a value that an operation will use up: numbers stay shared.
 OV_EXPORT std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record);
+
+// Initial data of variables and fields: an empty text, a zero, a structure.
 void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group, shr_subpool subpool);
 void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record);
 OV_EXPORT void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag);

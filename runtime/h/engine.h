@@ -36,6 +36,9 @@ OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t messag
 // The work that is due when script nesting comes back to the outermost level.
 OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 
+// Tells the debugger that the routine of this depth returns.
+void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
+
 // The runtime's environment and runs.
 OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
 OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);

@@ -79,6 +79,7 @@ struct ob_group_slot {
     void** free_instance;
     std::uint32_t live_instances;
     std::uint32_t collection_mark;
+    std::uint16_t next_marked;
 
     // The object that an element of the list holds; null for a free element.
     OB_OBJECT* instance(std::uint32_t index) const {

@@ -92,6 +92,9 @@ namespace objmgr {
 // Gives a session's variables their initial values: constants are copied, arrays and cells made. The current
 // routine must be the one that the variables belong to, or none.
 void init_variables(COB_THIS* session, ob_looksym* table, ob_group* group);
+// The same for one variable, whose value is a copy of the entry's.
+void init_variable(COB_THIS* session, const ob_looksym& table, const ob_lookup_entry& entry, ob_group* group,
+                   value_record* value);
 // Whether all constants that the entries refer to lie in the pools. Ask once after reading; the routine's
 // pool is null for tables that belong to no routine.
 bool constants_fit(const ob_looksym& table, const ob_conpool* group_pool, const ob_conpool* routine_pool);

@@ -1,9 +1,15 @@
 // Object instances.
 //
-// Whoever stores a pointer to an object registers the place as its holder, so the object can clear that
-// pointer when it goes. An object lives while it has holders, and while a call still uses it; then the last
-// release destroys it or the next collection does. Operations are called by position: their order never
-// changes.
+// Every place that stores a pointer to an object counts as one of its holders, so that the object can clear
+// it when it goes. Places in the heap and in native code are listed by address; places on the session's
+// stacks (calls.h) are counted. An object lives while it has holders and while a call uses it: operands,
+// results and current objects are uses. When the last of them goes, the object is destroyed at once. Cycles
+// are left to the collection.
+//
+// Who copies a record that names an object into another place registers that place; who moves it within the
+// stacks, from operand to operand, has nothing to do.
+//
+// Operations are called by position: their order never changes.
 #pragma once
 
 #include "group.h"
@@ -23,6 +29,13 @@ class OB_RUNTIME_CLASS {
     std::int64_t image_time;
     void* extension_class;
     ob_class_entry* record;
+    bool is_menu;
+
+    bool descends_from(std::uint16_t system_class) const {
+        const OB_RUNTIME_CLASS* each = this;
+        while (each && each->class_id != system_class) each = each->ancestor;
+        return each;
+    }
 
     // Runs a routine, by slot or, with slot 65535, by name. The arguments are given or lie on the expression
     // stack.
@@ -34,34 +47,65 @@ class OB_RUNTIME_CLASS {
                           value_record* arguments, std::uint32_t convert);
 };
 
-struct ob_holder {
-    void** place;
-    bool external;  // a collection can't reach it by itself
-};
-
-// The places that point to one object. Short lists are searched, long ones are indexed.
+// The listed places of one object. The first few lie in the object; more are found through a hash table. A
+// place that is listed twice must be removed twice.
 class ob_holder_list {
   public:
-    ~ob_holder_list();
-    void add(void** place, bool external);
-    // False when the place is not registered.
-    bool remove(void** place, bool* external);
-    bool move(void** from, void** to);
+    ob_holder_list() = default;
+    ob_holder_list(const ob_holder_list&) = delete;
+    ob_holder_list& operator=(const ob_holder_list&) = delete;
+    ~ob_holder_list() { clear(); }
+
+    // False when memory runs out.
+    [[nodiscard]] bool add(const void* place, bool external) {
+        if (capacity_ || count_ == inline_count) return add_to_table(tagged(place, external));
+        first_[count_++] = tagged(place, external);
+        external_ += external;
+        return true;
+    }
+    // False when the place is not listed.
+    bool remove(const void* place);
     std::uint32_t size() const { return count_; }
+    // Places that a collection can't reach by itself.
     std::uint32_t external_count() const { return external_; }
-    ob_holder* begin() { return entries(); }
-    ob_holder* end() { return entries() + count_; }
     void clear();
 
-  private:
-    ob_holder* entries() { return more_ ? more_ : first_; }
+    template <typename Call>
+    void for_each(Call&& call) const {
+        const std::uintptr_t* entries = capacity_ ? table_ : first_;
+        for (std::uint32_t i = 0; i < (capacity_ ? capacity_ : count_); ++i)
+            if (entries[i])
+                call(reinterpret_cast<void*>(entries[i] & ~std::uintptr_t{1}), (entries[i] & 1) != 0);
+    }
 
-    ob_holder first_[3] = {};
-    ob_holder* more_ = nullptr;
-    struct ob_holder_index* index_ = nullptr;
+  private:
+    static constexpr std::uint32_t inline_count = 3;
+
+    // Places lie at even addresses.
+    static std::uintptr_t tagged(const void* place, bool external) {
+        return reinterpret_cast<std::uintptr_t>(place) | external;
+    }
+    bool add_to_table(std::uintptr_t entry);
+    void remove_from_table(std::uint32_t index);
+    bool rebuild(std::uint32_t capacity);
+    std::uint32_t home_of(std::uintptr_t entry) const;
+    std::uint32_t find(const void* place) const;
+    void insert(std::uintptr_t entry);
+
     std::uint32_t count_ = 0;
-    std::uint32_t capacity_ = 3;
     std::uint32_t external_ = 0;
+    std::uint32_t capacity_ = 0;  // of the table, a power of two; 0 while all places lie here
+    union {
+        std::uintptr_t first_[inline_count] = {};
+        std::uintptr_t* table_;
+    };
+};
+
+// How many places on the session's stacks name an object.
+struct ob_stack_places {
+    std::uint32_t variables = 0;
+    std::uint32_t operands = 0;
+    std::uint32_t frames = 0;  // current objects and results of calls
 };
 
 class OV_INTERFACE OB_OBJECT : public OVIUnknown {
@@ -71,7 +115,10 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     std::uint32_t AddRef() override { return 1; }
     std::uint32_t Release() override { return 1; }
 
-    virtual void deleteObject(std::uint32_t flags);
+    // Each class that has instances ends their life here, and frees the memory when bit 0 is set.
+    virtual void deleteObject(std::uint32_t flags) = 0;
+    // The argument is 1 when the object goes for want of holders. An object whose destructor fails stays
+    // allocated when it was to be destroyed on request, unless force is set.
     virtual ob_status destroy(std::uint32_t argument, std::uint32_t force);
     virtual ob_status getInstanceRecord(OB_RUNTIME_CLASS** record);
     virtual ob_status getClassName(const char16_t** name);
@@ -94,46 +141,79 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
                                         std::uint32_t count, value_record* arguments);
     virtual std::uint32_t isRemote();
 
+    std::uint32_t holder_count() const { return holders.size() + on_stack.variables; }
+    // Whether the last release would destroy it: no exception is looked at.
+    bool is_unused() const { return !(holder_count() | on_stack.operands | on_stack.frames); }
+    // Clears every place that names the object.
+    void forget_places();
+
+    COB_THIS* session;
     ob_holder_list holders;
+    ob_stack_places on_stack;
     void* underlying = nullptr;
 
   protected:
-    OB_OBJECT() = default;
+    explicit OB_OBJECT(COB_THIS* owner) : session(owner) {}
     ~OB_OBJECT() = default;
 };
 
 class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
   public:
-    void deleteObject(std::uint32_t flags) override;
     virtual std::uint32_t isMarkedUsed() { return used; }
     virtual ob_status markUsed();
     virtual ob_status clearMark();
     virtual ob_status markIfExternallyReferenced();
     virtual ob_status reserved25();
+    // Classes refuse that have no meaning for a copy.
     virtual ob_status clone(OB_OBJECT** copy);
     virtual ob_status transferReferences(OB_OBJECT* target);
     virtual ob_status getFieldLvalue(std::uint32_t field, value_record** value);
     virtual ob_status reserved29();
 
     std::uint32_t used = 0;
+
+  protected:
+    using OB_OBJECT::OB_OBJECT;
 };
 
-class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_SYSTEM {
+// An object that has its fields in this session. Marking it marks what the fields name.
+class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
   public:
-    // Null and a failure when the object can't be made; a runtime error is then raised.
-    static ob_status create(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT* parent,
-                            OB_OBJECT** object);
-
-    void deleteObject(std::uint32_t flags) override;
-    ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
     ob_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
     ob_status getClassName(const char16_t** name) override;
     ob_status getParent(OB_OBJECT** parent) override;
     ob_status getFieldCount(std::uint32_t* count) override;
     ob_status getFirstUserField(std::uint32_t* field) override;
     ob_status getField(std::uint32_t field, value_record* value) override;
-    ob_status getFieldZero(std::uint32_t field, value_record* value) override;
     ob_status getFieldAddress(std::uint32_t field, value_record** value) override;
+    ob_status markUsed() override;
+    ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
+
+    OB_RUNTIME_CLASS* runtime_class;
+    OB_OBJECT* parent = nullptr;  // the object that this one is nested in
+    value_record* fields = nullptr;
+    std::uint32_t field_count = 0;
+    std::uint32_t list_slot = 0xFFFFFFFF;  // in its group's instance list
+    OB_OBJECT_WITH_FIELDS* next_marked = nullptr;
+
+  protected:
+    OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class)
+        : OB_OBJECT_SYSTEM(owner), runtime_class(its_class) {}
+};
+
+// One block of the session's heap, with room for the fields behind the object.
+class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
+  public:
+    // Null and a failure when the object can't be made; a runtime error is then raised.
+    static ob_status create(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT* parent,
+                            OB_OBJECT** object);
+    static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
+                            OB_OBJECT** object);
+
+    void deleteObject(std::uint32_t flags) override;
+    ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
+    ob_status getField(std::uint32_t field, value_record* value) override;
+    ob_status getFieldZero(std::uint32_t field, value_record* value) override;
     ob_status setField(std::uint32_t field, value_record* value) override;
     ob_status invokeDynamic(OB_RUNTIME_CLASS* runtime_class, std::uint32_t mode, const char16_t* name,
                             std::uint32_t count, value_record* arguments, value_record* result) override;
@@ -143,17 +223,31 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_SYSTEM {
                                  std::uint32_t count, value_record* arguments) override;
     ob_status invokeStaticAsync(OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,
                                 std::uint32_t count, value_record* arguments) override;
-    ob_status markUsed() override;
     ob_status clone(OB_OBJECT** copy) override;
-    ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
 
-    COB_THIS* session = nullptr;
-    OB_RUNTIME_CLASS* runtime_class = nullptr;
-    OB_OBJECT* parent = nullptr;
-    value_record* fields = nullptr;
-    std::uint32_t list_slot = 0;
-    std::uint32_t no_destructor_event = 0;
+    enum class life : std::uint8_t { alive, waiting_for_end, ending, ended };
+
+    life phase = life::alive;
+    bool no_destructor_event = false;
+    std::uint32_t released_fields = 0;
+    OB_OBJECT_LOCAL* next_ending = nullptr;
+
+  private:
+    OB_OBJECT_LOCAL(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_WITH_FIELDS(owner, its_class) {}
+    ~OB_OBJECT_LOCAL() = default;
+
+    // In its group's list, with empty fields. Null when memory runs out.
+    static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
+                                     std::uint32_t field_count, OB_OBJECT* parent);
+    bool initialise();
+    ob_status construct();
 };
+
+// Whether the value field holds an object's address.
+inline bool holds_object(const value_record& value) {
+    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
+           value.reference_mode() != value_flag::reference_packet;
+}
 
 // Creation and destruction.
 OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);
@@ -199,6 +293,14 @@ ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object);
 ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal, const char* source,
                                  std::uint32_t line);
 ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder);
+namespace objmgr {
+inline constexpr std::uint16_t menu_class = 16564;
+// Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
+// yet.
+void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
+// Ends the object when nothing holds or uses it.
+void destroy_unused(COB_THIS* session, OB_OBJECT* object);
+}  // namespace objmgr
 
 // Fields by number.
 OV_EXPORT value_record* ob_get_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
@@ -262,3 +364,4 @@ OV_EXPORT void ob_mark_value_references(COB_THIS* session, value_record* value);
 void ob_mark_object_references_in_stacks(COB_THIS* session);
 void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group);
 void ob_mark_group_referenced(COB_THIS* session, ob_group* group);
+void ob_mark_extension_session_references(COB_THIS* session);

@@ -1,5 +1,5 @@
 // The routines of a class: local variables, constants and p-code of each. Shared by all sessions and
-// read-only while programs run; each call gets its own copy of the local variables.
+// read-only while programs run; each call has its own values of the local variables (calls.h).
 #pragma once
 
 #include "looksym.h"
@@ -76,10 +76,6 @@ ob_pcode_blk* ob_pcode_read(COB_THIS* session, std::uint32_t code_growth, std::u
                             shr_subpool subpool);
 ob_flag ob_pcode_blk_empty(COB_THIS* session, ob_pcode_blk* block);
 
-// One call's own copy, with its local variables at their initial values. Null when memory runs out.
-ob_routine* ob_routine_frame_copy(COB_THIS* session, ob_group* group, const ob_routine* routine,
-                                  shr_subpool subpool);
-void ob_routine_frame_free(COB_THIS* session, ob_routine* copy);
 // The code of the running routine.
 OV_EXPORT ob_pcode_blk* ob_get_curr_routine_frame(COB_THIS* session);
 

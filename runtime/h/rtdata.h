@@ -21,3 +21,7 @@ struct FN_RTDATA {
     std::int32_t loop_exit_count;
     std::uint32_t loop_exit_flag;
 };
+
+// While a session is suspended, window messages fire no script event.
+OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
+OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);

@@ -59,7 +59,7 @@ using ob_host_error_hook = std::int32_t (*)(COB_THIS* session, struct rt_error_r
 
 struct ob_event_nesting {
     std::int32_t depth;
-    std::uint32_t spare;
+    std::uint32_t operands;  // slots of the expression stack in use
 };
 
 struct OV_INTERFACE ob_this : OVIUnknown {
@@ -93,7 +93,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_group* system_typedef_group;
     ob_routine_instance* current_routine_instance;
     OB_OBJECT* current_object;
-    shr_list* call_stack_list;
+    ob_routine_instance* call_stack_list;  // the innermost
     ob_instance_frame* rtinst_stack;
     char16_t* default_appl_file;
     char16_t* default_appl_name;
@@ -195,6 +195,21 @@ struct OV_INTERFACE ob_this : OVIUnknown {
 
     // Takes what is written in place of the open library, when it is there.
     std::vector<std::byte>* written_image;
+    // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
+    expr_stack_slot* expr_stack_limit;
+    ob_instance_frame* rtinst_top;
+    ob_instance_frame* rtinst_limit;
+
+    OB_OBJECT* caught_exception;  // that a catch block handles
+
+    // Objects that are being made, that wait for their end, and that wait for a collection to look at them.
+    struct ob_creation* creations;
+    std::uint32_t creation_depth;
+    std::uint32_t menus_are_locked;  // as the outermost creation found it
+    struct ob_ending_objects* ending_objects;
+    class OB_OBJECT_WITH_FIELDS* marked_objects;
+    std::uint32_t marking;
+    std::uint32_t collect_always;  // for tests: before each object that is made
 };
 
 struct COB_THIS : ob_this {
@@ -300,12 +315,15 @@ class session_lock {
     COB_THIS* session_;
 };
 
+// Lowers the nesting depth. Back at the level where the outermost script began, a pending error is reported
+// and garbage collected.
+void leave_level(COB_THIS* session);
+
 // Raises the session's nesting depth while script runs, or objects are made or released for another session.
-// Back at the level where the outermost of these began, a pending error is reported and garbage collected.
 class nesting_scope {
   public:
     explicit nesting_scope(COB_THIS* session) : session_(session) { ++session_->nesting_depth; }
-    ~nesting_scope();
+    ~nesting_scope() { leave_level(session_); }
     nesting_scope(const nesting_scope&) = delete;
     nesting_scope& operator=(const nesting_scope&) = delete;
 

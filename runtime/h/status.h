@@ -13,6 +13,7 @@ constexpr ob_status code(std::uint32_t bits) { return static_cast<ob_status>(bit
 inline constexpr ob_status ok = 0;
 inline constexpr ob_status fail = code(0x80004005);
 inline constexpr ob_status no_interface = code(0x80004002);
+inline constexpr ob_status out_of_memory = code(0x8007000E);
 inline constexpr ob_status not_supported = code(0x80040C40);
 inline constexpr ob_status routine_not_found = code(0x80040C41);
 inline constexpr ob_status system_function = code(0x80040C42);

@@ -103,6 +103,9 @@ struct value_record {
     T* pointer() const {
         return reinterpret_cast<T*>(bits);
     }
+    void set_kind(storage_kind kind) {
+        flags = (flags & ~value_flag::storage) | static_cast<std::uint16_t>(kind) << 10;
+    }
     void set_pointer(const void* address) { bits = reinterpret_cast<std::uint64_t>(address); }
     void set_real(float number) { bits = std::bit_cast<std::uint32_t>(number); }
 };
@@ -116,12 +119,19 @@ struct expr_stack_slot {
     value_record value;
     alignas(4) std::byte cell[16];
     std::uint16_t group_id;
-    std::uint16_t flags;  // bit 0: the value field holds the address of a value record
+    std::uint16_t flags;
+
+    static constexpr std::uint16_t holds_address =
+        0x0001;                                           // the value field is the address of a value record
+    static constexpr std::uint16_t owns_packet = 0x0002;  // a reference packet goes with the slot
+    static constexpr std::uint16_t variable = 0x8000;     // a routine's variable, no operand
 };
 static_assert(sizeof(expr_stack_slot) == 32);
 
+// The target is an operand. An object is not counted again.
 inline void copy_slot(expr_stack_slot& target, const expr_stack_slot& source) {
     target = source;
+    target.flags &= ~expr_stack_slot::variable;
     if (source.value.bits == reinterpret_cast<std::uint64_t>(source.cell))
         target.value.set_pointer(target.cell);
 }

@@ -62,3 +62,9 @@ void ob_init_group_vars(COB_THIS* session, ob_group* group);
 OV_EXPORT value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
+// The result becomes a reference packet to the variable. They give its type.
+std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                     std::uint16_t index);
+std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
+                                      std::uint16_t index);
+std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result, ob_group* group, std::uint16_t index);

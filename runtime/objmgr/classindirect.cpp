@@ -86,3 +86,8 @@ std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, ob_class_id
     session->last_status = 0;
     return follow(session, group, class_id, 0);
 }
+
+ob_group* ob_group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol) {
+    ob_class_id class_id = no_class;
+    return group && follow_symbol(session, &group, &class_id, symbol) == 1 ? group : nullptr;
+}

@@ -174,20 +174,24 @@ void ob_looksym_free_values(COB_THIS* session, ob_looksym* table) {
     }
 }
 
+void objmgr::init_variable(COB_THIS* session, const ob_looksym& table, const ob_lookup_entry& entry,
+                           ob_group* group, value_record* value) {
+    if (!value->is_array()) {
+        ot_init_value_storage(session, group, value);
+    } else if (value->kind() == storage_kind::constant) {
+        ob_init_array_field(session, value, group ? group->id : no_index);
+    } else if (entry.data_offset != no_offset) {
+        auto* bounds = reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset));
+        value->set_pointer(ob_init_array(session, bounds, group, value->type, 1));
+    }
+}
+
 void objmgr::init_variables(COB_THIS* session, ob_looksym* table, ob_group* group) {
     if (!table->names) return;
     for (std::uint32_t i = 0; i < table->names->count; ++i) {
         ob_lookup_entry& entry = table->names->entries[i];
-        value_record& value = entry.value;
-        if (!entry.is_declared() || entry.reference_kind() != 0) continue;
-        if (!value.is_array()) {
-            ot_init_value_storage(session, group, &value);
-        } else if (value.kind() == storage_kind::constant) {
-            ob_init_array_field(session, &value, group ? group->id : no_index);
-        } else if (entry.data_offset != no_offset) {
-            auto* bounds = reinterpret_cast<const ob_arraydef*>(table->pool->item(entry.data_offset));
-            value.set_pointer(ob_init_array(session, bounds, group, value.type, 1));
-        }
+        if (entry.is_declared() && entry.reference_kind() == 0)
+            init_variable(session, *table, entry, group, &entry.value);
     }
 }
 

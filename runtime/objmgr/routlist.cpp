@@ -74,15 +74,6 @@ std::uint32_t write_body(COB_THIS* session, ob_routine& routine) {
     return failure ? failure : ob_const_write(session, routine.pool);
 }
 
-// Constants of the routine are found through the session's current one.
-void init_locals(COB_THIS* session, ob_routine* frame, ob_group* group) {
-    ob_routine_instance opening{};
-    opening.locals = frame;
-    ob_routine_instance* caller = std::exchange(session->current_routine_instance, &opening);
-    objmgr::init_variables(session, &frame->locals, group);
-    session->current_routine_instance = caller;
-}
-
 }  // namespace
 
 ob_routlist* ob_init_routlist(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
@@ -197,28 +188,6 @@ ob_flag ob_strip_group_pcode(COB_THIS* session, ob_group* group) {
         if (!ob_routlist_strip_pcode(session, record.routines)) return 0;
     }
     return 1;
-}
-
-ob_routine* ob_routine_frame_copy(COB_THIS* session, ob_group* group, const ob_routine* routine,
-                                  shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_routine_frame_copy");
-    if (!routine->locals.names) return nullptr;
-    auto* frame = objmgr::create<ob_routine>(session, subpool, *routine);
-    if (!frame) return nullptr;
-    frame->locals.names = ob_lookup_copy(session, routine->locals.names, subpool);
-    if (!frame->locals.names) {
-        shr_heap_free(session->heap, frame);
-        return nullptr;
-    }
-    init_locals(session, frame, group);
-    return frame;
-}
-
-void ob_routine_frame_free(COB_THIS* session, ob_routine* frame) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_routine_frame_free");
-    ob_looksym_free_values(session, &frame->locals);
-    ob_del_lookup(session, frame->locals.names);
-    shr_heap_free(session->heap, frame);
 }
 
 ob_pcode_blk* ob_get_curr_routine_frame(COB_THIS* session) {

@@ -1,3 +1,4 @@
+#include "calls.h"
 #include "liblist.h"
 #include "reflection.h"
 #include "requestqueue.h"
@@ -5,19 +6,6 @@
 // The run mode, and what brackets a run.
 
 namespace {
-
-void free_call_stack(COB_THIS* session) {
-    shr_list* stack = session->call_stack_list;
-    if (!stack) return;
-    // Each element begins with the address of the block it owns.
-    while (void* element = shr_list_first(stack)) {
-        shr_list_remove_current(stack);
-        shr_heap_free(session->heap, *static_cast<void**>(element));
-        shr_heap_free(session->heap, element);
-    }
-    shr_list_destroy(stack);
-    session->call_stack_list = nullptr;
-}
 
 // The mode after a run: back to design, or to debugging when the next run starts.
 void leave_run_mode(COB_THIS* session) {
@@ -53,7 +41,7 @@ void ob_set_runtime(COB_THIS* session, std::uint32_t flag) {
 }
 
 std::uint32_t ob_run_start_prepare(COB_THIS* session) {
-    session->expr_stack_top = session->expr_stack_base;
+    objmgr::clear_stacks(session);
     if (session->run_mode != mode_run) ob_clear_unlocked_groups(session);
     ob_set_runtime(session, 1);
     return ob_init_locked_groups(session);
@@ -63,7 +51,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     if (session->request_queue) session->request_queue->cancelAllRequests();
     ob_grow_group_table(session);
     ob_reset_locked_groups(session);
-    free_call_stack(session);
+    objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
     ob_free_reflection_sessions(session);
     if (session->runtime_flag) leave_run_mode(session);

@@ -153,10 +153,3 @@ void ob_free_link_error_list(COB_THIS* session) {
 }
 
 void ob_check_for_locked_menu(COB_THIS* session) { session->locked_menu_check = 1; }
-
-objmgr::nesting_scope::~nesting_scope() {
-    std::int32_t depth = --session_->nesting_depth;
-    std::uint32_t events = session_->event_nesting_count;
-    if (depth == 0 || (events && session_->event_nesting_stack[events - 1].depth == depth))
-        rt_hit_level_0(session_);
-}

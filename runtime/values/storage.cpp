@@ -1,7 +1,7 @@
 #include "session.h"
 
-// The expression stack's memory, and the parameter blocks of external calls, whose usable area starts 8 bytes
-// after the start of their allocation.
+// The parameter blocks of external calls. Their usable area starts 8 bytes after the start of their
+// allocation.
 
 namespace {
 
@@ -11,16 +11,6 @@ constexpr std::size_t block_overhead = 16;
 void* allocation_of(void* block) { return block ? static_cast<std::byte*>(block) - block_head : nullptr; }
 
 }  // namespace
-
-void ot_init_expr_stack(COB_THIS* session) {
-    session->expr_stack_base = session->expr_stack_top = nullptr;
-    session->expr_stack_capacity = 0;
-}
-
-void ot_free_expr_stack(COB_THIS* session) {
-    shr_heap_free(session->heap, session->expr_stack_base);
-    ot_init_expr_stack(session);
-}
 
 void* ot_realloc_extcall_block(COB_THIS* session, void* block, std::uint32_t size, std::uint64_t subpool) {
     void* allocation = shr_heap_realloc(session->heap, allocation_of(block), size + block_overhead, subpool);

@@ -102,25 +102,3 @@ TEST(Routines, RefuseCodeThatHasNoRoomInAnEntry) {
         EXPECT_EQ(!written(session, routines.list).empty(), fits);
     }
 }
-
-TEST(Routines, GiveEachCallItsOwnLocals) {
-    test_session session;
-    list_of_routines routines(session);
-    ob_routine& routine = routines.add(1);
-    std::uint32_t error;
-    ob_var_declare(session, &routine.locals, u"count", value_word::inline16, 0, type_int, &error);
-    ob_group group{};
-    ob_routine* call = ob_routine_frame_copy(session, &group, &routine, 0);
-    ASSERT_TRUE(call);
-    call->locals.entry(0)->value.bits = 5;
-    EXPECT_EQ(routine.locals.entry(0)->value.bits, 0u);
-    EXPECT_EQ(ob_looksym_reference(session, &call->locals, u"count"), 0);
-
-    EXPECT_EQ(ob_get_curr_routine_frame(session), nullptr);
-    ob_routine_instance running{};
-    running.locals = call;
-    session->current_routine_instance = &running;
-    EXPECT_EQ(ob_get_curr_routine_frame(session), routine.pcode);
-    session->current_routine_instance = nullptr;
-    ob_routine_frame_free(session, call);
-}

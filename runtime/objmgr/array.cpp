@@ -1,0 +1,199 @@
+#include "arrays.h"
+#include "engine.h"
+
+#include <cassert>
+
+// Descriptors of arrays and the memory of their items.
+
+namespace {
+
+constexpr std::uint32_t trace_arrays = 20;
+constexpr std::uint32_t boundary_exceeded = 20503, not_enough_memory = 20608;
+
+std::nullptr_t fail(COB_THIS* session, std::uint32_t message) {
+    rt_error(session, message);
+    return nullptr;
+}
+
+// A range without items may end one below its start.
+bool is_reversed(const ob_array_bound& bound) {
+    return std::int64_t{bound.upper} < std::int64_t{bound.lower} - 1;
+}
+
+// What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to the
+// type.
+ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
+                  std::uint16_t owns_items, ob_item_callback callback) {
+    ob_array model{};
+    model.item_group = group_of(item_type);
+    model.item_type = class_of(item_type);
+    model.item_flags = item_flags;
+    if (!(item_flags & value_flag::storage)) model.item_flags |= ot_flags_for_type(session, item_type);
+    model.item_size = sizeof(value_record);
+    model.session = session;
+    model.item_callback = callback;
+    model.owns_items = owns_items;
+    return model;
+}
+
+// The items are not written yet.
+ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t count,
+                       std::span<const ob_array_bound> bounds) {
+    if (std::any_of(bounds.begin(), bounds.end(), is_reversed)) return fail(model.session, boundary_exceeded);
+    if (count > largest_item_count) return fail(model.session, not_enough_memory);
+    std::size_t head = sizeof(ob_array) + bounds.size_bytes();
+    void* block =
+        shr_heap_alloc(model.session->heap, head + std::size_t{count} * sizeof(value_record), subpool);
+    if (!block) return fail(model.session, not_enough_memory);
+    auto* array = new (block) ob_array(model);
+    array->shape = 0;
+    array->subpool = subpool;
+    array->count = count;
+    array->dimensions = static_cast<std::uint16_t>(bounds.size());
+    array->items = reinterpret_cast<value_record*>(static_cast<std::byte*>(block) + head);
+    std::copy(bounds.begin(), bounds.end(), array->bounds());
+    return array;
+}
+
+ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
+    void* block = shr_heap_alloc(model.session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
+    if (!block) return fail(model.session, not_enough_memory);
+    auto* array = new (block) ob_array(model);
+    array->shape = 1;
+    array->subpool = subpool;
+    array->dimensions = 1;
+    // The table of blocks needs no clearing.
+    array->elements = new (array + 1) ob_dynarray;
+    array->elements->owner = array;
+    array->elements->used = array->elements->room = 0;
+    return array;
+}
+
+void drop_blocks(COB_THIS* session, ob_dynarray& elements, std::uint32_t room) {
+    while (elements.room > room) {
+        elements.room -= (elements.room + ob_dynarray::first_block) / 2;
+        shr_heap_free(session->heap, elements.at(elements.room));
+    }
+}
+
+bool add_blocks(ob_array& array, std::uint32_t index) {
+    if (index >= largest_item_count) return false;
+    ob_dynarray& elements = *array.elements;
+    std::uint32_t old_room = elements.room;
+    while (elements.room <= index) {
+        std::uint32_t size = elements.room + ob_dynarray::first_block;
+        std::size_t bytes = std::size_t{size} * sizeof(value_record);
+        void* block = shr_heap_alloc(array.session->heap, bytes, array.subpool);
+        if (!block) {
+            drop_blocks(array.session, elements, old_room);
+            return false;
+        }
+        elements.blocks[ob_dynarray::block_bit(elements.room) - ob_dynarray::first_bit] =
+            reinterpret_cast<std::uintptr_t>(block) - bytes;
+        elements.room += size;
+    }
+    return true;
+}
+
+// Items may run a constructor, which may change the array.
+void start_items(ob_array& array, std::uint32_t first, bool initialise) {
+    bool standard = initialise && array.item_callback == ob_array_item_init_callback;
+    value_record empty{};
+    if (standard)
+        ot_init_data_node(array.session, &empty, array.item_type, array.item_flags & ~value_flag::declared);
+    std::uint32_t end = array.size();
+    for (std::uint32_t i = first; i < end;) {
+        std::span<value_record> run = array.run(i);
+        std::fill(run.begin(), run.end(), empty);
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    if (!initialise || !array.item_callback) return;
+    if (standard && empty.kind() != storage_kind::constant && !ot_type_loc(array.session, &empty)) return;
+    for (std::uint32_t i = first; i < std::min(end, array.size()); ++i)
+        if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
+}
+
+}  // namespace
+
+ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
+                                  std::uint32_t item_type, std::uint16_t item_size, std::uint16_t dimensions,
+                                  const ob_array_bound* bounds, std::uint16_t item_flags, std::uint32_t,
+                                  std::uint16_t owns_items, ob_item_callback callback) {
+    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_create_static");
+    assert(item_size == sizeof(value_record));
+    ob_array* array = make_bounded(model_of(session, item_type, item_flags, owns_items, callback), subpool,
+                                   count, {bounds, dimensions});
+    if (array) start_items(*array, 0, true);
+    return array;
+}
+
+ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::uint32_t item_type,
+                                   std::uint16_t item_size, std::uint16_t item_flags, std::uint32_t,
+                                   std::uint16_t owns_items, ob_item_callback callback) {
+    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_create_dynamic");
+    assert(item_size == sizeof(value_record));
+    return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
+}
+
+void ob_narray_free(COB_THIS* session, ob_array* array) {
+    if (!array) return;
+    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_free");
+    if (array->is_unbounded()) drop_blocks(session, *array->elements, 0);
+    shr_heap_free(session->heap, array);
+}
+
+void ob_narray_clear(COB_THIS* session, ob_array* array) {
+    if (!array->is_unbounded()) return;
+    drop_blocks(session, *array->elements, 0);
+    array->elements->used = 0;
+}
+
+ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* source) {
+    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_duplicate");
+    ob_array model = *source;
+    model.session = session;
+    std::uint32_t count = source->size();
+    ob_array* copy = source->is_unbounded()
+                         ? make_unbounded(model, subpool)
+                         : make_bounded(model, subpool, count, {source->bounds(), source->dimensions});
+    if (!copy) return nullptr;
+    if (copy->is_unbounded() && count) {
+        if (!add_blocks(*copy, count - 1)) {
+            ob_narray_free(session, copy);
+            return fail(session, not_enough_memory);
+        }
+        copy->elements->used = count;
+    }
+    for (std::uint32_t i = 0; i < count;) {
+        std::span<value_record> run = source->run(i);
+        std::copy(run.begin(), run.end(), copy->run(i).begin());
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return copy;
+}
+
+ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t initialise) {
+    if (index < elements->used) return 1;
+    ob_array& array = *elements->owner;
+    if (index >= elements->room && !add_blocks(array, index)) {
+        rt_error(array.session, not_enough_memory);
+        return 0;
+    }
+    std::uint32_t first = std::exchange(elements->used, index + 1);
+    start_items(array, first, initialise);
+    return 1;
+}
+
+ob_flag ob_dynarray_grow(COB_THIS*, ob_dynarray* elements, std::uint32_t count, std::uint32_t initialise) {
+    return count == 0 || ob_dynarray_extend(elements, count - 1, initialise);
+}
+
+value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t index, std::uint32_t grow) {
+    if (index >= elements->used && (!grow || !ob_dynarray_extend(elements, index, 1))) return nullptr;
+    return elements->at(index);
+}
+
+value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
+    if (!array->is_unbounded()) return fail(array->session, boundary_exceeded);
+    return ob_dynarray_extend(array->elements, index, 1) ? array->elements->at(index) : nullptr;
+}

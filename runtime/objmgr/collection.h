@@ -1,0 +1,9 @@
+// The steps of a collection, for one group each.
+#pragma once
+
+#include "objects.h"
+
+void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group);
+void ob_mark_used_group_instances(COB_THIS* session, ob_group* group);
+void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group);
+void ob_sweep_allgroup_instances(COB_THIS* session);

@@ -1,0 +1,254 @@
+// How a local object is made: a block with room for the fields, their initial values, the constructor event.
+//
+// From the start the object is in its group's list and in use, so that a collection on the way, which the
+// making of objects in its fields may lead to, finds it.
+#include "arrays.h"
+#include "assign.h"
+#include "classes.h"
+#include "convert.h"
+#include "engine.h"
+#include "fields.h"
+#include "instancelist.h"
+#include "linker.h"
+#include "objectparts.h"
+#include "objectsbeingmade.h"
+
+namespace {
+
+constexpr std::uint32_t circular_reference = 20597;
+constexpr std::uint32_t trace_creation = 0x20;
+constexpr std::uint32_t menu_window_field = 9;
+
+ob_class_hndl handle_of(const OB_RUNTIME_CLASS* runtime_class) {
+    return class_handle(runtime_class->group->id, runtime_class->class_id);
+}
+
+void trace_creation_phase(COB_THIS* session, std::uint32_t phase, OB_OBJECT_LOCAL* object) {
+    if (session->trace_file && session->trace_flags & trace_creation)
+        _ob_trace_event(session, 5, phase, handle_of(object->runtime_class), object);
+}
+
+// A menu whose group is locked can't be made on the way to another object, when the outermost creation was
+// told to look.
+bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
+    std::uint32_t check = std::exchange(session->locked_menu_check, 0);
+    if (session->creation_depth == 0) session->menus_are_locked = check;
+    return session->creation_depth == 0 || !session->menus_are_locked || !runtime_class->is_menu ||
+           !ob_is_group_locked(session, runtime_class->group->id);
+}
+
+// A class without fields has no image either; the time says that somebody looked.
+bool has_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    if (!runtime_class->instance_image) {
+        std::atomic_ref image_time(runtime_class->image_time);
+        if (image_time.load(std::memory_order_relaxed)) return true;
+        bool built = ob_build_instance_image(session, runtime_class->group, runtime_class->class_id) != 2;
+        image_time.store(std::time(nullptr), std::memory_order_relaxed);
+        return built;
+    }
+    ob_group* group = runtime_class->group;
+    bool stale = session->development_env &&
+                 static_cast<std::int64_t>(group->built) < runtime_class->image_time &&
+                 ob_is_ancestor_newer(session, group, runtime_class->class_id);
+    return !stale || ob_build_instance_image(session, group, runtime_class->class_id) == 0;
+}
+
+// A bounded array may be declared without items; they are made with the object.
+void make_array(COB_THIS* session, ob_group* group, value_record* field) {
+    auto* declared = field->pointer<ob_array>();
+    if (field->kind() == storage_kind::constant) {
+        ob_init_array_field(session, field, group->id);
+    } else if (declared && !declared->is_unbounded() && declared->count == 0 && declared->dimensions) {
+        auto* bounds = reinterpret_cast<const ob_array_bound*>(declared + 1);
+        std::uint32_t count = 1;
+        for (unsigned i = 0; i < declared->dimensions; ++i)
+            count *= static_cast<std::uint32_t>(bounds[i].upper - bounds[i].lower + 1);
+        field->set_pointer(ob_narray_create_static(session, session->value_subpool, count,
+                                                   class_handle(declared->item_group, declared->item_type),
+                                                   sizeof(value_record), declared->dimensions, bounds,
+                                                   declared->item_flags, 0, 1, ob_array_item_init_callback));
+    } else if (declared) {
+        field->set_pointer(ot_copy_array(session, declared));
+    }
+}
+
+void make_value(COB_THIS* session, ob_group* group, const value_record& declared, value_record* field) {
+    *field = declared;
+    if (field->is_array()) {
+        make_array(session, group, field);
+    } else {
+        if (field->kind() == storage_kind::heap && field->bits) ot_dup_heap_cell(session, field);
+        ot_init_value_storage(session, group, field);
+    }
+    field->flags &= ~value_flag::declared;
+}
+
+void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    const value_record* image = object->runtime_class->instance_image;
+    bool all_copied = true;
+    for (std::uint32_t i = 0; i < object->field_count; ++i) {
+        if (!objmgr::starts_as_copy(image[i])) {
+            all_copied = false;
+            continue;
+        }
+        object->fields[i] = image[i];
+        object->fields[i].flags &= ~value_flag::declared;
+        if (image[i].kind() == storage_kind::heap) object->fields[i].flags &= ~value_flag::null;
+    }
+    if (all_copied) return;
+    for (std::uint32_t i = 0; i < object->field_count; ++i)
+        if (!objmgr::starts_as_copy(image[i]))
+            make_value(session, object->runtime_class->group, image[i], &object->fields[i]);
+}
+
+OB_RUNTIME_CLASS* class_of_object(OB_OBJECT* object) {
+    OB_RUNTIME_CLASS* found = nullptr;
+    object->getInstanceRecord(&found);
+    return found;
+}
+
+// The window that an object belongs to: that of a menu, else the outermost parent of the same group.
+OB_OBJECT* window_of(OB_OBJECT* object) {
+    OB_RUNTIME_CLASS* runtime_class = class_of_object(object);
+    if (!runtime_class) return nullptr;
+    value_record window;
+    if (runtime_class->is_menu)
+        return object->getField(menu_window_field, &window) >= 0 ? window.pointer<OB_OBJECT>() : nullptr;
+    for (;;) {
+        OB_OBJECT* parent = nullptr;
+        object->getParent(&parent);
+        OB_RUNTIME_CLASS* of_parent = parent ? class_of_object(parent) : nullptr;
+        if (!of_parent || of_parent->group != runtime_class->group) return object;
+        object = parent;
+    }
+}
+
+void set_menu_window(COB_THIS* session, OB_OBJECT_LOCAL* menu) {
+    if (menu->field_count <= menu_window_field) return;
+    OB_OBJECT* window = session->current_object ? window_of(session->current_object) : nullptr;
+    ot_assign_lvalue_obinst(session, &menu->fields[menu_window_field], window, window == nullptr);
+}
+
+}  // namespace
+
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
+                                           std::uint32_t field_count, OB_OBJECT* parent) {
+    std::size_t size = sizeof(OB_OBJECT_LOCAL) + field_count * sizeof(value_record);
+    void* block = shr_heap_alloc(session->heap, size, 0);
+    if (!block) return nullptr;
+    auto* object = new (block) OB_OBJECT_LOCAL(session, runtime_class);
+    object->fields = reinterpret_cast<value_record*>(object + 1);
+    object->field_count = field_count;
+    std::memset(static_cast<void*>(object->fields), 0, field_count * sizeof(value_record));
+    object->used = session->gc_running == collection_sweeps;
+    if (!objmgr::join_instance_list(session, object)) {
+        object->deleteObject(1);
+        return nullptr;
+    }
+    if (parent) {
+        object->parent = parent;
+        ob_add_reference_entry(parent, &object->parent, 1, nullptr, 0);
+    }
+    return object;
+}
+
+bool OB_OBJECT_LOCAL::initialise() {
+    const ob_creation* outermost = session->creations;
+    bool circular = false;
+    for (const ob_creation* each = session->creations; each; each = each->outer) {
+        circular |= each->object->runtime_class == runtime_class;
+        outermost = each;
+    }
+    if (circular) {
+        const char16_t* name = outermost->object->runtime_class->class_name;
+        rt_formatted_error(session, circular_reference, name ? name : u"");
+        return false;
+    }
+    objmgr::creation_scope scope(session, this);
+    make_fields(session, this);
+    if (runtime_class->is_menu && session->runtime_flag) set_menu_window(session, this);
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class "
+        "id: %d\n",
+        runtime_class->class_name, trace_address(this), std::uint32_t{runtime_class->class_id});
+    return true;
+}
+
+ob_status OB_OBJECT_LOCAL::construct() {
+    if (session->stop_requested || !objmgr::runs_event(session, runtime_class, 0)) return status::ok;
+    value_record result{};
+    ob_status done = invokeStatic(nullptr, 0, 0, nullptr, &result);
+    if (done >= 0 && session->pending_exception) no_destructor_event = true;
+    return done;
+}
+
+ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT* parent,
+                                  OB_OBJECT** object) {
+    OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, class_id);
+    *object = nullptr;
+    return runtime_class ? create(session, runtime_class, parent, object) : status::fail;
+}
+
+ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
+                                  OB_OBJECT** object) {
+    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL::create");
+    *object = nullptr;
+    if (!may_be_made(session, runtime_class) || !has_image(session, runtime_class)) return status::fail;
+    // A nested object that is given no parent belongs to the one that makes it.
+    if (!parent && runtime_class->record->ext->outer_class != no_class) parent = session->current_object;
+    OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
+    if (!made) return status::fail;
+
+    ++session->creation_depth;
+    ++made->on_stack.frames;
+    trace_creation_phase(session, 1, made);
+    if (session->collect_always) ob_run_garbage_collection(session, 1);
+    ob_status result = status::fail;
+    if (made->initialise())
+        result = made->construct();
+    else
+        made->no_destructor_event = true;
+    trace_creation_phase(session, 2, made);
+    --session->creation_depth;
+    --made->on_stack.frames;
+    if (made->phase == life::ended) {
+        // Its constructor destroyed it.
+        made->deleteObject(1);
+        return result < 0 ? result : status::fail;
+    }
+    if (result < 0) {
+        made->destroy(1, 1);
+        return result;
+    }
+    *object = made;
+    return status::ok;
+}
+
+// The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
+ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
+    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL copy constructor");
+    OB_OBJECT_LOCAL* copy = allocate(session, runtime_class, field_count, parent);
+    *result = copy;
+    if (!copy) return status::ok;
+    copy->underlying = underlying;
+    copy->used = used;
+    copy->no_destructor_event = no_destructor_event;
+    for (std::uint32_t i = 0; i < field_count; ++i) {
+        value_record& field = copy->fields[i];
+        field = fields[i];
+        if (!field.bits || (!field.is_array() && field.kind() != storage_kind::heap)) continue;
+        // A null field may have a cell too.
+        std::uint16_t null = field.flags & value_flag::null;
+        field.flags &= ~value_flag::null;
+        ot_dup_value_data(session, runtime_class->group->id, &field, 1, 0, 1);
+        field.flags |= null;
+    }
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I "
+        "                  To Obinst id: %#08lX class id: %d\n",
+        runtime_class->class_name, trace_address(this), trace_address(copy),
+        std::uint32_t{runtime_class->class_id});
+    return status::ok;
+}

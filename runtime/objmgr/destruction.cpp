@@ -1,0 +1,158 @@
+// How a local object ends.
+//
+// First its destructor event runs, then all places that name it are cleared, then its fields are released one
+// by one. An object that thereby loses its last holder does not end inside that release: it waits, and is
+// next. So objects end in the order in which nested calls would end them, while a chain of any length takes
+// the same little of the thread's stack.
+#include "calls.h"
+#include "classes.h"
+#include "engine.h"
+#include "instancelist.h"
+#include "linker.h"
+#include "objectparts.h"
+#include "rtdata.h"
+
+using life = OB_OBJECT_LOCAL::life;
+
+// Those that lost their last holder while one field was released, in that order.
+struct ob_ending_objects {
+    OB_OBJECT_LOCAL* first = nullptr;
+    OB_OBJECT_LOCAL* last = nullptr;
+
+    void add(OB_OBJECT_LOCAL* object) {
+        object->phase = life::waiting_for_end;
+        object->next_ending = nullptr;
+        (last ? last->next_ending : first) = object;
+        last = object;
+    }
+};
+
+namespace {
+
+constexpr std::uint32_t trace_destruction = 0x40;
+
+// Neither a stop nor a suspension keeps the event from running. What it sets itself stays.
+class event_permission {
+  public:
+    explicit event_permission(COB_THIS* session)
+        : session_(session),
+          stop_(std::exchange(session->stop_requested, 0)),
+          suspended_(session->rtdata ? FN_RtSuspended(session) : 0),
+          ending_(std::exchange(session->ending_objects, nullptr)) {
+        if (suspended_) FN_RtSuspend(session, 0);
+    }
+    ~event_permission() {
+        session_->ending_objects = ending_;
+        if (suspended_ && !FN_RtSuspended(session_)) FN_RtSuspend(session_, suspended_);
+        if (!session_->stop_requested) session_->stop_requested = stop_;
+    }
+    event_permission(const event_permission&) = delete;
+    event_permission& operator=(const event_permission&) = delete;
+
+  private:
+    COB_THIS* session_;
+    std::uint32_t stop_;
+    std::uint32_t suspended_;
+    ob_ending_objects* ending_;
+};
+
+ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1))
+        return status::ok;
+    event_permission permission(session);
+    value_record result{};
+    return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
+}
+
+// Everything up to the release of the fields.
+ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL::deinitialize");
+    object->phase = life::ending;
+    ob_class_hndl handle = class_handle(object->runtime_class->group->id, object->runtime_class->class_id);
+    if (session->trace_file && session->trace_flags & trace_destruction)
+        _ob_trace_event(session, 6, 1, handle, object);
+    ob_status result = run_destructor_event(session, object);
+    trace_line(session, trace_instance_details,
+               "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
+               object->runtime_class->class_name, trace_address(object));
+    object->forget_places();
+    if (object->parent) ob_remove_reference_entry(object->parent, &object->parent);
+    objmgr::leave_instance_list(session, object);
+    return result;
+}
+
+void release_field(COB_THIS* session, value_record& field) {
+    if (!field.is_array() && (field.kind() != storage_kind::heap || !field.bits)) return;
+    // The cell that a null blob of fixed length kept.
+    if (field.type == type_blob && !field.is_array()) field.flags &= ~value_flag::null;
+    ot_free_out_node(session, &field);
+}
+
+// Goes on with the object's fields until one of them has let objects go.
+ob_ending_objects release_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    ob_ending_objects ended;
+    ob_ending_objects* outer = std::exchange(session->ending_objects, &ended);
+    while (!ended.first && object->released_fields < object->field_count)
+        release_field(session, object->fields[object->released_fields++]);
+    session->ending_objects = outer;
+    return ended;
+}
+
+void finish(COB_THIS* session, OB_OBJECT_LOCAL* object, bool keep) {
+    object->phase = life::ended;
+    object->field_count = 0;
+    if (session->trace_file && session->trace_flags & trace_destruction)
+        _ob_trace_event(session, 6, 2,
+                        class_handle(object->runtime_class->group->id, object->runtime_class->class_id),
+                        object);
+    // Where a place could not be listed, the object stays for it.
+    if (!keep && !object->on_stack.frames) object->deleteObject(1);
+}
+
+// Somebody took hold of it while it waited.
+bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    if (object->is_unused() && !ob_is_instance_held(session, object)) return false;
+    object->phase = life::alive;
+    return true;
+}
+
+}  // namespace
+
+ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {
+    if (phase != life::alive) return status::ok;
+    COB_THIS* owner = session;
+    if (owner->ending_objects && argument && force) {
+        owner->ending_objects->add(this);
+        return status::ok;
+    }
+    objmgr::nesting_scope nesting(owner);
+    ob_status result = begin_end(owner, this);
+    // Only who asked for the end may still know a failed object.
+    bool keep = result < 0 && !force && !argument;
+    next_ending = nullptr;
+    for (OB_OBJECT_LOCAL* top = this; top;) {
+        if (top->phase == life::waiting_for_end) {
+            if (lives_on(owner, top)) {
+                top = top->next_ending;
+                continue;
+            }
+            begin_end(owner, top);
+        }
+        ob_ending_objects ended = release_fields(owner, top);
+        if (ended.first) {
+            ended.last->next_ending = top;
+            top = ended.first;
+            continue;
+        }
+        OB_OBJECT_LOCAL* next = top->next_ending;
+        finish(owner, top, top == this && keep);
+        top = next;
+    }
+    return result;
+}
+
+void OB_OBJECT_LOCAL::deleteObject(std::uint32_t flags) {
+    shr_heap* heap = session->heap;
+    this->~OB_OBJECT_LOCAL();
+    if (flags & 1) shr_heap_free(heap, this);
+}

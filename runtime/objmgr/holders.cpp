@@ -1,0 +1,225 @@
+// The places that name an object, and what happens when one of them goes.
+#include "calls.h"
+#include "engine.h"
+#include "objectparts.h"
+
+namespace {
+
+constexpr std::uint32_t smallest_table = 16;
+
+std::uintptr_t address_in(std::uintptr_t entry) { return entry & ~std::uintptr_t{1}; }
+
+// The count that stands for a place on the session's stacks; null for any other place.
+std::uint32_t* stack_count(OB_OBJECT* object, const void* place) {
+    auto offset = reinterpret_cast<std::uintptr_t>(place) -
+                  reinterpret_cast<std::uintptr_t>(object->session->expr_stack_base);
+    if (offset >= offsetof(ob_call_stacks, events)) [[likely]]
+        return nullptr;
+    if (offset >= offsetof(ob_call_stacks, frames)) return &object->on_stack.frames;
+    const expr_stack_slot& slot = object->session->expr_stack_base[offset / sizeof(expr_stack_slot)];
+    return slot.flags & expr_stack_slot::variable ? &object->on_stack.variables : &object->on_stack.operands;
+}
+
+}  // namespace
+
+std::uint32_t ob_holder_list::home_of(std::uintptr_t entry) const {
+    std::uint64_t mixed = (address_in(entry) >> 1) * 0x9E3779B97F4A7C15;
+    return static_cast<std::uint32_t>(mixed >> 32) & (capacity_ - 1);
+}
+
+void ob_holder_list::insert(std::uintptr_t entry) {
+    std::uint32_t index = home_of(entry);
+    while (table_[index]) index = (index + 1) & (capacity_ - 1);
+    table_[index] = entry;
+}
+
+// The index of the place in the table or among the first; 0xFFFFFFFF for none.
+std::uint32_t ob_holder_list::find(const void* place) const {
+    std::uintptr_t address = tagged(place, false);
+    if (!capacity_) {
+        for (std::uint32_t i = 0; i < count_; ++i)
+            if (address_in(first_[i]) == address) return i;
+        return no_thread;
+    }
+    for (std::uint32_t i = home_of(address); table_[i]; i = (i + 1) & (capacity_ - 1))
+        if (address_in(table_[i]) == address) return i;
+    return no_thread;
+}
+
+// Moves all places into a table of the given size, or back into the object for 0.
+bool ob_holder_list::rebuild(std::uint32_t capacity) {
+    std::uintptr_t* table = nullptr;
+    if (capacity) {
+        table = static_cast<std::uintptr_t*>(shr_new(capacity * sizeof(std::uintptr_t)));
+        if (!table) return false;
+        std::fill_n(table, capacity, 0);
+    }
+    std::uintptr_t few[inline_count];
+    std::copy(first_, first_ + inline_count, few);
+    std::uintptr_t* old = capacity_ ? table_ : few;
+    std::uint32_t old_size = capacity_ ? capacity_ : count_;
+    std::uintptr_t* old_table = capacity_ ? table_ : nullptr;
+    capacity_ = capacity;
+    std::uint32_t kept = 0;
+    if (capacity)
+        table_ = table;
+    else
+        std::fill_n(first_, inline_count, 0);
+    for (std::uint32_t i = 0; i < old_size; ++i) {
+        if (!old[i]) continue;
+        if (capacity)
+            insert(old[i]);
+        else
+            first_[kept++] = old[i];
+    }
+    if (old_table) shr_delete(old_table);
+    return true;
+}
+
+bool ob_holder_list::add_to_table(std::uintptr_t entry) {
+    // A search ends at an empty place, so there is always one.
+    if ((count_ + 1) * 4 > capacity_ * 3 && !rebuild(std::max(smallest_table, capacity_ * 2)) &&
+        count_ + 1 >= capacity_)
+        return false;
+    insert(entry);
+    ++count_;
+    external_ += entry & 1;
+    return true;
+}
+
+// Later entries of the same run move up, so that searches still find them.
+void ob_holder_list::remove_from_table(std::uint32_t index) {
+    std::uint32_t mask = capacity_ - 1, next = index;
+    for (;;) {
+        next = (next + 1) & mask;
+        if (!table_[next]) break;
+        std::uint32_t home = home_of(table_[next]);
+        if (((next - home) & mask) >= ((next - index) & mask)) {
+            table_[index] = table_[next];
+            index = next;
+        }
+    }
+    table_[index] = 0;
+}
+
+bool ob_holder_list::remove(const void* place) {
+    std::uint32_t index = find(place);
+    if (index == no_thread) return false;
+    external_ -= (capacity_ ? table_ : first_)[index] & 1;
+    --count_;
+    if (!capacity_) {
+        first_[index] = first_[count_];
+        return true;
+    }
+    remove_from_table(index);
+    if (count_ * 8 < capacity_) rebuild(capacity_ == smallest_table ? 0 : capacity_ / 2);
+    return true;
+}
+
+void ob_holder_list::clear() {
+    if (capacity_) shr_delete(table_);
+    count_ = external_ = capacity_ = 0;
+}
+
+void OB_OBJECT::forget_places() {
+    holders.for_each([this](void* place, bool) {
+        if (objmgr::object_at(place) == this) objmgr::set_object_at(place, nullptr);
+    });
+    holders.clear();
+    if (on_stack.frames) ob_forget_instance_in_frames(session, this);
+    if (!(on_stack.variables | on_stack.operands)) return;
+    // Most often they are the topmost ones, and counting says when all are found.
+    objmgr::for_each_slot(session, [this](expr_stack_slot& slot) {
+        if (objmgr::names(slot, this)) {
+            slot.value.bits = 0;
+            --*stack_count(this, &slot);
+        }
+        return (on_stack.variables | on_stack.operands) != 0;
+    });
+}
+
+ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t internal, const char*,
+                                 std::uint32_t) {
+    if (std::uint32_t* count = stack_count(object, holder))
+        ++*count;
+    else if (!object->holders.add(holder, !internal))
+        ++object->on_stack.frames;  // nobody could clear the place, so the object stays
+    return status::ok;
+}
+
+ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder) {
+    std::uint32_t* count = stack_count(object, holder);
+    if (count ? *count == 0 : !object->holders.remove(holder)) return status::fail;
+    if (count) --*count;
+    if (objmgr::object_at(holder) == object) objmgr::set_object_at(holder, nullptr);
+    return status::ok;
+}
+
+void objmgr::put_object(value_record* record, OB_OBJECT* object, std::uint16_t type) {
+    *record = {0, static_cast<std::uint16_t>(value_word::heap | (object ? 0 : value_flag::null)), type};
+    if (!object) return;
+    record->set_pointer(object);
+    if (std::uint32_t* count = stack_count(object, record)) ++*count;
+}
+
+void objmgr::destroy_unused(COB_THIS* session, OB_OBJECT* object) {
+    if (object->holder_count() || ob_is_instance_held(session, object)) return;
+    trace_line(session, trace_release, "Collecting instance after removal of last reference: %#08lX\n",
+               trace_address(object));
+    object->destroy(1, 1);
+}
+
+void ob_insert_instance_ref(COB_THIS* session, OB_OBJECT* object, void* holder) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_instance_ref");
+    ob_add_reference_entry(object, holder, 0, nullptr, 0);
+}
+
+void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
+                            std::uint32_t line) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_inst_ref_dbg");
+    ob_add_reference_entry(object, holder, 0, source, line);
+}
+
+void ob_insert_local_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
+                                  std::uint32_t line) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_local_inst_ref_dbg");
+    ob_add_reference_entry(object, holder, 1, source, line);
+}
+
+void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, void* old_holder, void* new_holder) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_update_back_reference");
+    if (old_holder == new_holder || objmgr::object_at(old_holder) != object) return;
+    std::uint32_t external = object->holders.external_count();
+    if (ob_remove_reference_entry(object, old_holder) != status::ok) return;
+    objmgr::set_object_at(old_holder, object);
+    ob_add_reference_entry(object, new_holder, external == object->holders.external_count(), nullptr, 0);
+}
+
+void ob_clear_instance_ref(COB_THIS* session, void* holder) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_clear_instance_ref");
+    OB_OBJECT* object = objmgr::object_at(holder);
+    if (!object) return;
+    ob_remove_reference_entry(object, holder);
+    objmgr::destroy_unused(session, object);
+}
+
+void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_clear_instance_ref_no_del");
+    if (OB_OBJECT* object = objmgr::object_at(holder)) ob_remove_reference_entry(object, holder);
+}
+
+std::uint32_t ob_collect_released_instance(COB_THIS* session) {
+    shr::trace_scope trace(session->trace, trace_instances, "ob_collect_released_instance");
+    OB_OBJECT* object = session->released_instance;
+    if (!object || object->holder_count() || ob_is_instance_held(session, object)) return 1;
+    session->released_instance = nullptr;
+    trace_line(session, trace_release, "Collecting instance after removal of last reference: %#08lX\n",
+               trace_address(object));
+    return static_cast<std::uint32_t>(object->destroy(1, 1));
+}
+
+// Operands, results and current objects are counted, so this looks at no stack.
+ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object) {
+    return (object->on_stack.operands | object->on_stack.frames) || object == session->pending_exception ||
+           object == session->caught_exception;
+}

@@ -1,0 +1,109 @@
+// The fields of a local object.
+#include "arrays.h"
+#include "assign.h"
+#include "classes.h"
+#include "objectparts.h"
+#include "shr/datetime.h"
+
+namespace {
+
+void set_bits(value_record* field, std::uint64_t bits) {
+    field->bits = bits;
+    field->flags &= ~value_flag::null;
+}
+
+// A blob of fixed length keeps its cell, which says how long it is.
+void set_null(COB_THIS* session, value_record* field, const value_record& value) {
+    if (field->type != type_blob || field->detail() != 1) {
+        ot_free_out_node(session, field);
+        if (field->kind() == storage_kind::heap) field->bits = 0;
+    }
+    field->flags |= value_flag::null;
+    if (field->type == type_any) field->type = value.type;
+}
+
+// The field takes the value's cell.
+void take_cell(COB_THIS* session, value_record* field, value_record* value) {
+    ot_free_out_node(session, field);
+    field->flags =
+        (field->flags & ~(value_flag::storage | value_flag::null)) | (value_word::heap & value_flag::storage);
+    field->bits = std::exchange(value->bits, 0);
+}
+
+ob_status set_array(COB_THIS* session, value_record* field, value_record* value) {
+    if (value->is_array()) {
+        ot_assign_lvalue_array(session, field, value->pointer<ob_array>(), value->is_null());
+    } else if (value->is_null()) {
+        if (field->bits) ob_remove_array_data(session, field->pointer<ob_array>(), 1);
+        field->flags |= value_flag::null;
+    } else {
+        return status::fail;
+    }
+    return status::ok;
+}
+
+void set_value(COB_THIS* session, value_record* field, std::uint16_t declared, value_record* value) {
+    switch (declared) {
+        case type_int:
+        case type_boolean:
+        case type_uint:
+        case type_char: return set_bits(field, value->as_uint());
+        case type_long:
+        case type_real:
+        case type_ulong:
+        case type_cursor:
+        case type_dbproc:
+        case type_basictype: return set_bits(field, value->as_ulong());
+        case type_byte: return set_bits(field, value->as_byte());
+        case type_longptr: return set_bits(field, value->bits);
+        case type_double:
+            ot_assign_lvalue_double(session, field, *value->pointer<double>(), 0);
+            return ot_free_val_ptr(session, value);
+        case type_longlong:
+            ot_assign_lvalue_longlong(session, field, *value->pointer<std::int64_t>(), 0);
+            return ot_free_val_ptr(session, value);
+        case type_decimal: return ot_assign_lvalue_dec(session, field, value->pointer<shr_dec>(), 0);
+        case type_string:
+        case type_date:
+        case type_time:
+        case type_datetime: return take_cell(session, field, value);
+        case type_any: return ot_assign_lvalue_any(session, field, value, type_any);
+        case type_blob: return ot_assign_lvalue_blob(session, field, value->pointer<ob_blob>(), 0);
+        default: break;
+    }
+    if (field->kind() == storage_kind::inline16)
+        set_bits(field, value->as_uint());
+    else
+        ot_assign_lvalue_obinst(session, field, value->pointer<OB_OBJECT>(), 0);
+}
+
+}  // namespace
+
+ob_status OB_OBJECT_LOCAL::getField(std::uint32_t field, value_record* value) {
+    if (field < field_count) {
+        *value = fields[field];
+        return status::ok;
+    }
+    *value = {0, 0x0007, type_long};
+    return status::fail;
+}
+
+ob_status OB_OBJECT_LOCAL::getFieldZero(std::uint32_t, value_record* value) { return getField(0, value); }
+
+// Decimals stay the caller's; other cells pass over to the field.
+ob_status OB_OBJECT_LOCAL::setField(std::uint32_t number, value_record* value) {
+    if (number >= field_count) return status::fail;
+    value_record* field = fields + number;
+    if (field->is_array()) {
+        if (set_array(session, field, value) != status::ok) return status::fail;
+    } else if (value->is_null()) {
+        set_null(session, field, *value);
+    } else {
+        // A variable of type any takes the type that it holds.
+        const value_record* image = runtime_class->instance_image;
+        set_value(session, field,
+                  image && number < runtime_class->field_count ? image[number].type : field->type, value);
+    }
+    objmgr::note_change(session, runtime_class->group);
+    return status::ok;
+}

@@ -1,0 +1,62 @@
+// What the sources about objects share.
+#pragma once
+
+#include <cstring>
+
+#include "objects.h"
+
+enum object_trace_category : std::uint32_t {
+    trace_instances = 23,
+    trace_instance_details = 25,
+    trace_marking = 110,
+    trace_release = 111
+};
+
+namespace objmgr {
+
+// Places are aligned as value records are, less than pointers.
+inline OB_OBJECT* object_at(const void* place) {
+    OB_OBJECT* object;
+    std::memcpy(&object, place, sizeof object);
+    return object;
+}
+inline void set_object_at(void* place, OB_OBJECT* object) { std::memcpy(place, &object, sizeof object); }
+
+inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
+    return slot.value.bits == reinterpret_cast<std::uintptr_t>(object) && holds_object(slot.value) &&
+           !(slot.flags & expr_stack_slot::holds_address);
+}
+
+// Whether a new variable or field starts with a plain copy of its declared value: it needs no cell, no array
+// and no object of its own.
+inline bool starts_as_copy(const value_record& declared) {
+    if (declared.is_array()) return false;
+    switch (declared.kind()) {
+        case storage_kind::constant: return false;
+        case storage_kind::heap:
+            return is_class_type(declared.type) && !(declared.flags & value_flag::autoinstantiated);
+        default: return declared.type != type_blob;
+    }
+}
+
+// Only the development tools save groups; elsewhere they are shared.
+inline void note_change(COB_THIS* session, ob_group* group) {
+    if (session->development_env) group->unsaved = 1;
+}
+
+// A record that carries a packet shows the flags of the value behind it.
+inline void carry_packet(value_record* record, const void* packet, std::uint16_t flags, std::uint16_t type) {
+    record->set_pointer(packet);
+    record->flags = (flags & ~value_flag::reference_mode) | value_flag::reference_packet;
+    record->type = type;
+}
+
+inline const char16_t* class_name_of(OB_OBJECT* object) {
+    const char16_t* name = nullptr;
+    return object->getClassName(&name) >= 0 && name ? name : u"";
+}
+
+// Nothing runs for an event that the class and its ancestors leave empty.
+bool runs_event(const COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
+
+}  // namespace objmgr

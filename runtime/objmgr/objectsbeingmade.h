@@ -1,0 +1,43 @@
+// The objects whose fields are being made, innermost first, with the groups that their makers work with.
+#pragma once
+
+#include "loader.h"
+#include "objects.h"
+
+struct ob_creation {
+    OB_OBJECT_LOCAL* object;
+    ob_group* caller_group;
+    std::uint16_t caller_group_id;
+    ob_creation* outer;
+};
+
+// The session's collection, besides 0 and 1: what is made from now on is not swept.
+inline constexpr std::uint32_t collection_sweeps = 2;
+
+namespace objmgr {
+
+// The group of the object's class is current meanwhile.
+class creation_scope {
+  public:
+    creation_scope(COB_THIS* session, OB_OBJECT_LOCAL* object) : session_(session) {
+        ob_group* caller = session->current_group;
+        creation_ = {object, caller, caller ? caller->id : no_index, session->creations};
+        session->creations = &creation_;
+        session->current_group = object->runtime_class->group;
+    }
+    ~creation_scope() {
+        session_->creations = creation_.outer;
+        // It may have been loaded anew.
+        bool in_table = creation_.caller_group_id != no_index;
+        session_->current_group =
+            in_table ? find_group(session_, creation_.caller_group_id) : creation_.caller_group;
+    }
+    creation_scope(const creation_scope&) = delete;
+    creation_scope& operator=(const creation_scope&) = delete;
+
+  private:
+    COB_THIS* session_;
+    ob_creation creation_;
+};
+
+}  // namespace objmgr

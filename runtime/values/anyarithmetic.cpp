@@ -1,0 +1,167 @@
+// Arithmetic on values of type any. Two numbers meet in a common type and are computed there; any other pair
+// is joined or refused.
+#include "anyoperands.h"
+#include "convert.h"
+#include "numbers.h"
+
+using namespace values;
+using numbers::number;
+using numbers::outcome;
+
+namespace {
+
+constexpr std::uint32_t size_exceeded = 20516;
+
+// Functions leave what is no number alone, and are null after an error; operators refuse it.
+enum class form { operation, function };
+
+// A null operand makes the result null. The result has the type in which the operands meet, except that
+// integers are divided as doubles.
+template <typename Operation>
+std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
+                      Operation operation, form kind = form::operation) {
+    if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
+    std::uint16_t common = common_type(a->type, b->type);
+    if (common == type_void)
+        return kind == form::function ? leave(session, result, a, b) : refuse_pair(session, a, b);
+    return numbers::visit(common, [=](auto type) -> std::uint32_t {
+        using operand = number<type>;
+        using value = decltype(operation(operand(), operand()).value);
+        constexpr std::uint16_t result_type =
+            std::is_same_v<value, operand> ? type() : std::uint16_t{type_double};
+        if (a->is_null() || b->is_null()) {
+            numbers::put<result_type>(*result, numbers::zero<value>, true);
+            return 1;
+        }
+        auto [computed, error] =
+            operation(numbers::read_as<type>(session, *a), numbers::read_as<type>(session, *b));
+        if (error) [[unlikely]] {
+            std::uint32_t status = rt_error(session, error);
+            if (status != 1) return status;
+        }
+        numbers::put<result_type>(*result, computed, error && kind == form::function);
+        return 1;
+    });
+}
+
+const ob_blob* blob_of(COB_THIS* session, const value_record& record) {
+    static constexpr ob_blob empty{};
+    auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, &record));
+    return blob ? blob : &empty;
+}
+
+void* join(COB_THIS* session, const value_record& a, const value_record& b) {
+    if (a.type == type_blob) return ot_binary_cat(session, blob_of(session, a), blob_of(session, b));
+    return ot_string_cat(session, text_of(session, a), text_of(session, b));
+}
+
+std::uint32_t add_texts(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    bool null = a->is_null() || b->is_null();
+    void* joined = null ? nullptr : join(session, *a, *b);
+    use_up(session, a);
+    use_up(session, b);
+    std::uint32_t status = joined || null ? 1 : rt_error(session, size_exceeded);
+    if (status != 1) return status;
+    put_value(result,
+              {reinterpret_cast<std::uint64_t>(joined),
+               static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)), a->type});
+    return 1;
+}
+
+template <typename Operation>
+std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, Operation operation) {
+    if (a->is_array()) return refuse_array(session, a, a);
+    if (!is_number(*a)) return refuse_type(session, a);
+    return numbers::visit(a->type, [=](auto type) -> std::uint32_t {
+        bool null = a->is_null();
+        number<type> value = null ? numbers::zero<number<type>> : numbers::get<type>(session, *a);
+        numbers::put<type>(*result, operation(value), null);
+        return 1;
+    });
+}
+
+template <typename Operation>
+std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation) {
+    value_record* record = &slot->value;
+    if (record->is_array()) return refuse_array(session, record, record);
+    if (record->is_null()) return 1;
+    if (!is_number(*record)) return refuse_type(session, record);
+    return numbers::visit(record->type, [=](auto type) -> std::uint32_t {
+        auto one = numbers::convert<number<type>>(std::int32_t{1});
+        auto [value, error] = operation(numbers::get<type>(session, *record), one);
+        std::uint32_t status = error ? rt_error(session, error) : 1;
+        if (status == 1) numbers::put<type>(*slot, value);
+        return status;
+    });
+}
+
+constexpr auto add = [](const auto& a, const auto& b) { return numbers::add(a, b); };
+constexpr auto subtract = [](const auto& a, const auto& b) { return numbers::subtract(a, b); };
+
+}  // namespace
+
+// A longptr wins on the right over all but a double, and counts as a long on the left. The compiler relies on
+// it.
+std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b) {
+    if (ot_type_attr(a) == 0) return b;
+    if (ot_type_attr(b) == 0) return a;
+    if (b == type_longptr && a != type_double) return type_longptr;
+    return common_type(a == type_longptr ? std::uint16_t{type_long} : a, b);
+}
+
+std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    bool texts = a->type == b->type && (a->type == type_string || a->type == type_blob);
+    if (texts && !a->is_array() && !b->is_array()) return add_texts(session, result, a, b);
+    return compute(session, result, a, b, add);
+}
+
+std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(session, result, a, b, subtract);
+}
+
+std::uint32_t ot_mul_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(session, result, a, b,
+                   [](const auto& x, const auto& y) { return numbers::multiply(x, y); });
+}
+
+std::uint32_t ot_div_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(session, result, a, b, [](const auto& x, const auto& y) { return numbers::divide(x, y); });
+}
+
+std::uint32_t ot_pow_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(session, result, a, b, [](const auto& x, const auto& y) { return numbers::power(x, y); });
+}
+
+std::uint32_t ot_mod_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(
+        session, result, a, b, [](const auto& x, const auto& y) { return numbers::remainder(x, y); },
+        form::function);
+}
+
+std::uint32_t ot_min_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(
+        session, result, a, b,
+        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::smaller(x, y)}; },
+        form::function);
+}
+
+std::uint32_t ot_max_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
+    return compute(
+        session, result, a, b,
+        []<typename T>(const T& x, const T& y) { return outcome<T>{numbers::larger(x, y)}; }, form::function);
+}
+
+std::uint32_t ot_neg_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
+    return compute_one(session, result, a, [](const auto& x) { return numbers::negate(x); });
+}
+
+std::uint32_t ot_abs_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
+    return compute_one(session, result, a, [](const auto& x) { return numbers::absolute(x); });
+}
+
+std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
+    return compute_one(session, result, a, [](const auto& x) { return numbers::ceiling(x); });
+}
+
+std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot) { return step(session, slot, add); }
+std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot) { return step(session, slot, subtract); }

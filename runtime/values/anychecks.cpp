@@ -1,0 +1,86 @@
+// Whether a value of type any may be taken out as a declared type, for code compiled to machine code.
+#include "anyoperands.h"
+#include "arrays.h"
+#include "classes.h"
+#include "objects.h"
+
+using namespace values;
+
+namespace {
+
+constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529;
+
+std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t expected, bool accepted) {
+    if (record->is_array()) return rt_error(session, non_array_expected);
+    if (accepted) return 1;
+    const char16_t* wanted = ot_get_class_name(session, nullptr, expected);
+    return rt_formatted_error(session, cannot_convert, type_name(session, record->type),
+                              wanted ? wanted : u"");
+}
+
+// A class as its own group has it; the type may also be a simple one, which belongs to no group.
+struct resolved_type {
+    ob_group* group;
+    ob_class_id type;
+
+    resolved_type(COB_THIS* session, ob_group* in, ob_class_id id) : group(in), type(id) {
+        if (is_class_type(type)) ob_class_indirect(session, &group, &type);
+    }
+    bool operator==(const resolved_type&) const = default;
+};
+
+std::uint32_t refuse_class(COB_THIS* session, ob_group* held_group, std::uint16_t held, ob_group* group,
+                           std::uint16_t expected) {
+    const char16_t* name = ot_get_class_name(session, held_group ? held_group : group, held);
+    const char16_t* wanted = ot_get_class_name(session, group, expected);
+    return rt_formatted_error(session, cannot_convert, name ? name : u"", wanted ? wanted : u"");
+}
+
+}  // namespace
+
+std::uint32_t ot_check_any_exact_type(COB_THIS* session, value_record* record, std::uint16_t expected) {
+    return check(session, record, expected, record->type == expected);
+}
+
+std::uint32_t ot_check_any_string_type(COB_THIS* session, value_record* record, std::uint16_t expected) {
+    return check(session, record, expected, record->type == type_string || record->type == type_char);
+}
+
+std::uint32_t ot_check_any_binary_type(COB_THIS* session, value_record* record, std::uint16_t expected) {
+    if (record->is_array() && record->type == type_byte) return 1;
+    return check(session, record, expected, record->type == type_blob || record->type == type_string);
+}
+
+std::uint32_t ot_check_any_math_type(COB_THIS* session, value_record* record, std::uint16_t expected) {
+    return check(session, record, expected, is_number(*record));
+}
+
+std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob_group* group,
+                                     std::uint16_t expected) {
+    if (record->is_array()) return rt_error(session, non_array_expected);
+    resolved_type held(session, session->current_group, record->type);
+    bool enumerated = is_class_type(record->type) && record->kind() != storage_kind::heap;
+    if (enumerated && held.type != no_class && held == resolved_type(session, group, expected)) return 1;
+    return refuse_class(session, held.group, held.group ? held.type : record->type, group, expected);
+}
+
+std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, ob_group* group,
+                                       std::uint16_t expected) {
+    if (record->is_array()) {
+        resolved_type wanted(session, group, expected);
+        auto* array = record->pointer<ob_array>();
+        ob_class_entry* entry =
+            wanted.type == no_class ? nullptr : ob_get_class_entry(session, &wanted.group, wanted.type);
+        if (array && array->dimensions == 1 && entry && entry->header->is_autoinstantiated()) return 1;
+        return rt_error(session, non_array_expected);
+    }
+    ob_group* held_group = nullptr;
+    std::uint16_t held = record->type;
+    if (is_class_type(record->type) && record->kind() == storage_kind::heap) {
+        auto* object = record->pointer<OB_OBJECT>();
+        if (!object) return 1;
+        held = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &held_group));
+        if (ob_find_type_ancestor(session, group, expected, held_group, held) > 0) return 1;
+    }
+    return refuse_class(session, held_group, held, group, expected);
+}

@@ -1,0 +1,223 @@
+#include "arrayconvert.h"
+
+#include "classes.h"
+#include "convert.h"
+#include "engine.h"
+#include "objects.h"
+
+// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it holds.
+
+namespace values {
+namespace {
+
+constexpr std::uint32_t mismatched_types = 20540, array_expected = 20547, null_array = 20609;
+constexpr std::uint32_t numeric = 1;
+
+bool is_numeric(std::uint16_t type) { return ot_type_attr(type) == numeric; }
+
+std::uint32_t item_handle(COB_THIS* session, std::uint16_t type) {
+    ob_group* group = group_of_items(session, type);
+    return class_handle(group ? group->id : no_index, type);
+}
+
+template <typename T>
+void hold_cell(value_record* item, T* cell) {
+    item->set_pointer(cell);
+    item->flags = value_word::heap | (cell ? 0 : value_flag::null);
+}
+
+// To a number of another type; the old cell stays its owner's.
+void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
+    auto store = [item](std::uint64_t bits, std::uint16_t flags) {
+        item->bits = bits;
+        item->flags = flags;
+    };
+    switch (type) {
+        case type_int:
+        case type_uint: store(ot_get_uint_value(session, item), value_word::inline16); break;
+        case type_byte: store(ot_get_byte_value(session, item), value_word::inline16); break;
+        case type_long: store(static_cast<std::uint32_t>(ot_get_long_value(session, item)), value_word::inline32); break;
+        case type_ulong: store(ot_get_ulong_value(session, item), value_word::inline32); break;
+        case type_real: store(std::bit_cast<std::uint32_t>(ot_get_float_value(session, item)), value_word::real); break;
+        case type_longptr:
+            store(static_cast<std::uint64_t>(ot_get_longptr_value(session, item)), value_word::inline64);
+            break;
+        case type_double: {
+            double number = ot_get_double_value(session, item);
+            hold_cell(item, ob_dup_double(session, &number));
+            break;
+        }
+        case type_longlong: {
+            std::int64_t number = ot_get_longlong_value(session, item);
+            hold_cell(item, ob_dup_longlong(session, &number));
+            break;
+        }
+        case type_decimal: hold_cell(item, ot_get_dec_value(session, item)); break;
+    }
+    item->type = type;
+}
+
+struct item_converter {
+    COB_THIS* session;
+    std::uint16_t group_id;  // of the source's items
+    std::uint16_t type;
+    std::uint16_t flags;
+
+    // The item is a copy that still shares its data with the source.
+    void operator()(value_record* item) const {
+        bool changes = item->type != type && !item->is_array();
+        if (changes && is_numeric(type)) {
+            if (item->is_null())
+                ot_init_data_node(session, item, type, flags | value_flag::null);
+            else
+                convert_number(session, item, type);
+        } else if (changes && type == type_string && item->type == type_char) {
+            char16_t unit = item->as_uint();
+            item->type = type_string;
+            if (item->is_null())
+                hold_cell<char16_t>(item, nullptr);
+            else
+                hold_cell(item, ot_get_string_from_char(session, unit));
+        } else if (item->kind() == storage_kind::heap || item->kind() == storage_kind::constant) {
+            ot_dup_value_data(session, group_id, item, 1, 0, 1);
+        }
+    }
+};
+
+// Whether every item of an array of any may become one of the type.
+bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
+    ob_group* target = group_of_items(session, type);
+    for (std::uint32_t i = 0; i < array.size(); ++i) {
+        const value_record* item = array_item(&array, i);
+        std::uint16_t item_type = item->type;
+        ob_group* group = is_class_type(item_type) ? session->current_group : session->system_typedef_group;
+        if (is_class_type(item_type) && !item->is_array() && item->kind() == storage_kind::heap && item->bits)
+            item_type = static_cast<std::uint16_t>(
+                ob_get_obinst_class_id(session, item->pointer<OB_OBJECT>(), &group));
+        std::int32_t relation = 0;
+        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation)) continue;
+        rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),
+                           ot_get_class_name(session, group, item_type));
+        return false;
+    }
+    return true;
+}
+
+// Of the same class the items stay what they are; the array then keeps their group and type.
+ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
+    if (!source) {
+        rt_error(session, null_array);
+        return nullptr;
+    }
+    if (describes_objects(session, *source, form)) return make_objects(session, *source, form);
+    bool from_any = source->item_type == type_any && form.item_type != type_any;
+    if (from_any && !items_fit(session, *source, form.item_type)) return nullptr;
+
+    std::uint32_t handle = item_handle(session, form.item_type);
+    std::uint16_t flags = source->item_flags;
+    if (is_class_type(form.item_type) && !from_any)
+        handle = class_handle(source->item_group, source->item_type);
+    else if (form.item_type != source->item_type)
+        flags = ot_flags_for_type(session, handle) | (flags & value_flag::null);
+    ob_array* result = make_form(session, form, handle, flags, source->size());
+    if (!result) return nullptr;
+
+    std::uint32_t taken = std::min(source->size(), result->size());
+    item_converter convert_item{session, source->item_group, form.item_type, flags};
+    for (std::uint32_t i = 0; i < taken; ++i) {
+        value_record* item = array_item(result, i);
+        *item = *array_item(source, i);
+        convert_item(item);
+    }
+    for (std::uint32_t i = taken; i < result->size(); ++i)
+        ob_array_item_init_callback(session, result, array_item(result, i));
+    return result;
+}
+
+// The record gives up the array or text that it holds.
+ob_array* convert_any(COB_THIS* session, value_record* record, const array_form& form) {
+    if (record->is_null()) {
+        if (record->is_array()) ot_free_array(session, record);
+        ob_array* empty = make_form(session, form, item_handle(session, form.item_type),
+                                    value_flag::declared | value_flag::null, 0);
+        for (std::uint32_t i = 0; empty && i < empty->size(); ++i)
+            ob_array_item_init_callback(session, empty, array_item(empty, i));
+        return empty;
+    }
+    if (record->is_array()) {
+        ob_array* result = convert(session, record->pointer<ob_array>(), form);
+        ot_free_array(session, record);
+        return result;
+    }
+    if (form.bounded && form.item_type == type_char && record->type == type_string) {
+        value_record chars;
+        auto* text = static_cast<const char16_t*>(ot_get_valptr(session, record));
+        if (form.bounds.size() == 1)
+            ot_create_bounded_chararray_from_string(session, text, form.bounds.data(), &chars);
+        else
+            ot_create_chararray_from_string(session, text, &chars);
+        ot_free_out_node(session, record);
+        return chars.pointer<ob_array>();
+    }
+    rt_error(session, array_expected);
+    return nullptr;
+}
+
+array_form bounded_form(std::uint16_t item_type, std::uint32_t count, std::uint32_t dimensions,
+                        const ob_array_bound* bounds) {
+    return {item_type, true, count, {bounds, dimensions}};
+}
+
+}  // namespace
+
+ob_group* group_of_items(COB_THIS* session, std::uint16_t type) {
+    if (!is_class_type(type)) return nullptr;
+    return is_system_class(type) ? session->system_typedef_group : session->current_group;
+}
+
+ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t item_handle, std::uint16_t item_flags,
+                    std::uint32_t count) {
+    if (form.bounded)
+        return ob_narray_create_static(session, session->value_subpool, form.count, item_handle,
+                                       sizeof(value_record), static_cast<std::uint16_t>(form.bounds.size()),
+                                       form.bounds.data(), item_flags, 0, 1, nullptr);
+    ob_array* array = ot_array_create_unbounded(session, item_handle, item_flags);
+    if (!array || ob_dynarray_grow(session, array->elements, count, 0)) return array;
+    ob_narray_free(session, array);
+    return nullptr;
+}
+
+}  // namespace values
+
+using namespace values;
+
+ob_array* ot_convert_bounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
+                                        std::uint32_t count, std::uint32_t dimensions,
+                                        const ob_array_bound* bounds, std::uint32_t free_source) {
+    ob_array* result = convert(session, source, bounded_form(item_type, count, dimensions, bounds));
+    if (result && free_source) ob_free_array(session, source);
+    return result;
+}
+
+ob_array* ot_convert_bounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type) {
+    return convert(session, source, {item_type, false});
+}
+
+ob_array* ot_convert_unbounded_to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type,
+                                          std::uint32_t count, std::uint32_t dimensions,
+                                          const ob_array_bound* bounds) {
+    return convert(session, source, bounded_form(item_type, count, dimensions, bounds));
+}
+
+ob_array* ot_convert_unbounded_to_unbounded(COB_THIS* session, ob_array* source, std::uint16_t item_type) {
+    return convert(session, source, {item_type, false});
+}
+
+ob_array* ot_convert_any_to_bounded(COB_THIS* session, value_record* record, std::uint16_t item_type,
+                                    std::uint32_t count, std::uint32_t dimensions, const ob_array_bound* bounds) {
+    return convert_any(session, record, bounded_form(item_type, count, dimensions, bounds));
+}
+
+ob_array* ot_convert_any_to_unbounded(COB_THIS* session, value_record* record, std::uint16_t item_type) {
+    return convert_any(session, record, {item_type, false});
+}

@@ -1,0 +1,109 @@
+#include "arrayconvert.h"
+#include "assign.h"
+#include "classes.h"
+#include "convert.h"
+#include "engine.h"
+#include "objects.h"
+
+// Objects whose fields take the items of an array, in order, from the first field that the user's class declares.
+
+namespace values {
+namespace {
+
+constexpr std::uint32_t size_mismatch = 20548, type_mismatch = 20549, array_items = 20564;
+
+bool is_object_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
+    return is_class_type(type) && type < no_class && !ob_is_type_enum(session, group, type);
+}
+
+bool is_date(std::uint16_t type) { return type == type_date || type == type_datetime; }
+
+bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, std::uint16_t item_group,
+                const value_record& item) {
+    if (is_date(field.type) && is_date(item.type) && field.is_array() == item.is_array()) return true;
+    std::int32_t relation = 0;
+    ob_group* from = item_group == no_index ? session->current_group : ob_group_data_srch(session, item_group);
+    return ot_check_types(session, group, field.type, field.is_array(), from, item.type, item.is_array(),
+                          &relation) == 0;
+}
+
+// Converts a copy of the item to the field's type. The field takes over text, dates and blobs.
+bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_array& array,
+                const value_record& item) {
+    OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
+    const value_record& declared = runtime_class->instance_image[number];
+    if (!fits_field(session, runtime_class->group, declared, array.item_group, item)) return false;
+    value_record copy = item, value;
+    ot_dup_value_data(session, array.item_group, &copy, 1, 0, 0);
+    ot_init_data_node(session, &value, declared.type, declared.flags & ~value_flag::null);
+    if (value.kind() == storage_kind::constant) value.flags = value_word::heap | (value.flags & value_flag::detail);
+    ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 0);
+    bool stored = object->setField(number, &value) >= 0;
+    if (!stored || value.type == type_decimal || is_class_type(value.type)) ot_free_out_node(session, &value);
+    return stored;
+}
+
+bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
+    std::uint32_t first = runtime_class ? ob_get_first_user_field(session, object) : 0;
+    bool filled = runtime_class && first + std::uint64_t{array.size()} <= runtime_class->field_count;
+    for (std::uint32_t i = 0; filled && i < array.size(); ++i)
+        filled = fill_field(session, object, first + i, array, *array_item(&array, i));
+    if (!filled) rt_error(session, type_mismatch);
+    return filled;
+}
+
+}  // namespace
+
+bool describes_objects(COB_THIS* session, ob_array& source, const array_form& form) {
+    return source.item_type == type_any && source.dimensions == 1 && (!form.bounded || form.bounds.size() == 1) &&
+           source.size() > 0 && array_item(&source, 0)->is_array() &&
+           is_object_type(session, group_of_items(session, form.item_type), form.item_type);
+}
+
+ob_array* make_objects(COB_THIS* session, ob_array& source, const array_form& form) {
+    ob_group* group = group_of_items(session, form.item_type);
+    constexpr std::uint16_t flags = value_word::heap | value_flag::autoinstantiated;
+    std::uint32_t handle = class_handle(group ? group->id : no_index, form.item_type);
+    ob_array* result = make_form(session, form, handle, flags, source.size());
+    if (!result) return nullptr;
+    for (std::uint32_t i = 0; i < result->size(); ++i)
+        ot_init_data_node(session, array_item(result, i), form.item_type, flags);
+    for (std::uint32_t i = 0; i < result->size(); ++i) {
+        value_record* item = array_item(result, i);
+        const value_record* fields = i < source.size() ? array_item(&source, i) : nullptr;
+        bool made = !fields || fields->is_array();
+        if (!made) rt_error(session, type_mismatch);
+        OB_OBJECT* object = made ? ob_create_obinst(session, handle) : nullptr;
+        made = object != nullptr;
+        if (made) {
+            item->set_pointer(object);
+            ob_add_reference_entry(object, item, 1, "arrayobjects", __LINE__);
+            if (fields && fields->bits) made = fill_object(session, object, *fields->pointer<ob_array>());
+        }
+        if (made) continue;
+        ob_free_array(session, result);
+        return nullptr;
+    }
+    return result;
+}
+
+}  // namespace values
+
+OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::uint16_t class_id) {
+    using namespace values;
+    auto fail = [session](std::uint32_t message) {
+        rt_error(session, message);
+        return nullptr;
+    };
+    ob_group* group = session->current_group;
+    if (array->item_flags & value_flag::array) return fail(array_items);
+    ob_class_entry* record = nullptr;
+    if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
+    std::uint32_t fields = record && record->ext ? record->ext->image_length - record->ext->first_user_field : 0;
+    if (array->size() != fields) return fail(size_mismatch);
+    OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));
+    if (!object || fill_object(session, object, *array)) return object;
+    ob_destroy_rtinst(session, object);
+    return nullptr;
+}

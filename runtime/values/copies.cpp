@@ -1,0 +1,170 @@
+// Values that are to own what they hold: copies of others, and the initial data of variables and fields.
+#include "arrays.h"
+#include "classes.h"
+#include "convert.h"
+#include "engine.h"
+#include "faults.h"
+#include "objects.h"
+#include "shr/datetime.h"
+#include "shr/decimal.h"
+#include "variables.h"
+
+namespace {
+
+constexpr std::uint32_t out_of_memory = 20608;
+constexpr int default_places = 2;
+constexpr unsigned no_places = 31;
+
+// What could not be copied must not be shared: the record becomes null and the error is raised.
+void hold(COB_THIS* session, value_record* record, const void* data) {
+    record->set_pointer(data);
+    if (data) return;
+    record->flags |= value_flag::null;
+    rt_error(session, out_of_memory);
+}
+
+// What was borrowed is the record's own from now on.
+void copy_array(COB_THIS* session, value_record* record) {
+    if (!record->bits) return;
+    record->set_pointer(ot_copy_array(session, record->pointer<ob_array>()));
+    record->flags &= ~value_flag::reference_mode;
+}
+
+void copy_cell(COB_THIS* session, value_record* record) {
+    const void* data = ot_get_valptr(session, record);
+    if (!data) return;
+    std::uint32_t size = ot_value_cell_size(session, record, session->current_group);
+    void* copy = shr_heap_alloc(session->heap, size, session->value_subpool);
+    if (copy) std::memcpy(copy, data, size);
+    record->flags &= ~value_flag::reference_mode;
+    record->set_kind(storage_kind::heap);
+    hold(session, record, copy);
+}
+
+void copy_object(COB_THIS* session, value_record* record, bool external, bool register_holder) {
+    auto* object = record->pointer<OB_OBJECT>();
+    if (!object) return;
+    if (record->flags & value_flag::autoinstantiated) {
+        object = ob_copy_rtinst(session, object);
+        record->set_pointer(object);
+    }
+    if (object && register_holder) ob_add_reference_entry(object, record, !external, "otvalue", __LINE__);
+}
+
+void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
+    if (record->bits) return;
+    OB_OBJECT* object = ob_create_obinst(session, class_handle(group ? group->id : no_index, record->type));
+    if (!object) return;
+    record->set_pointer(object);
+    ob_add_reference_entry(object, record, 1, "otvalue", __LINE__);
+    record->flags &= ~value_flag::null;
+}
+
+template <typename Cell>
+void* new_cell(COB_THIS* session, shr_subpool subpool, const Cell& data) {
+    void* cell = shr_heap_alloc(session->heap, sizeof data, subpool);
+    return cell ? std::memcpy(cell, &data, sizeof data) : nullptr;
+}
+
+shr_dec zero_with_places(unsigned places) {
+    shr_dec zero = shr_dec_zero;
+    shr_dec_round(&zero, &zero, places == no_places ? default_places : static_cast<int>(places));
+    return zero;
+}
+
+shr_datetime first_date() {
+    shr_datetime date;
+    shr_datetime_set(&date, 1900, 1, 1, 0, 0, 0, 0);
+    return date;
+}
+
+void create_cell(COB_THIS* session, value_record* record, shr_subpool subpool) {
+    void* cell = nullptr;
+    switch (record->type) {
+        case type_double:
+        case type_longlong: cell = new_cell(session, subpool, std::uint64_t{0}); break;
+        case type_decimal: cell = new_cell(session, subpool, zero_with_places(record->detail())); break;
+        case type_string: cell = new_cell(session, subpool, u'\0'); break;
+        case type_blob: cell = ob_alloc_blob_in_subpool(session, 0, subpool); break;
+        case type_date:
+        case type_datetime: cell = new_cell(session, subpool, first_date()); break;
+        case type_time: cell = new_cell(session, subpool, shr_datetime{}); break;
+        default: return;
+    }
+    hold(session, record, cell);
+}
+
+void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subpool) {
+    ob_blob* blob = ob_alloc_blob_in_subpool(session, record->as_ulong(), subpool);
+    if (blob) std::memset(blob->data, 0, blob->length);
+    record->flags &= ~value_flag::null;
+    record->set_kind(storage_kind::heap);
+    hold(session, record, blob);
+}
+
+}  // namespace
+
+void ot_dup_heap_cell(COB_THIS* session, value_record* record) {
+    if (record->bits) copy_cell(session, record);
+}
+
+void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
+                       std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder) {
+    if (record->is_array()) {
+        copy_array(session, record);
+    } else if (holds_object(*record)) {
+        copy_object(session, record, external, register_holder);
+    } else if (!ot_type_loc(session, record)) {
+        return;
+    } else if (record->kind() == storage_kind::constant) {
+        ob_group* group =
+            group_id == no_index ? session->current_group : ob_group_data_srch(session, group_id);
+        ot_copy_const_to_heap(session, group, record);
+    } else if (record->kind() == storage_kind::heap && copy_cells) {
+        ot_dup_heap_cell(session, record);
+    }
+}
+
+std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record) {
+    if (record->is_array()) {
+        copy_array(session, record);
+        return 1;
+    }
+    if (is_class_type(record->type) || record->is_null()) return 1;
+    switch (record->type) {
+        case type_string:
+        case type_blob:
+        case type_date:
+        case type_time:
+        case type_datetime: copy_cell(session, record); break;
+        case type_void:
+        case type_basictype:
+            values::report_fault(session, "Invalid type in ot_duplicate_any", "otany", __LINE__);
+            break;
+        default: break;
+    }
+    return 1;
+}
+
+void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group, shr_subpool subpool) {
+    if (holds_object(*record) && record->flags & value_flag::autoinstantiated &&
+        session->run_mode != mode_minimal) {
+        create_instance(session, record, group);
+    } else if (record->kind() == storage_kind::heap && !record->bits) {
+        record->flags &= ~value_flag::null;
+        create_cell(session, record, subpool);
+    } else if (record->kind() == storage_kind::inline32 && record->type == type_blob) {
+        create_fixed_blob(session, record, subpool);
+    }
+}
+
+void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record) {
+    if (record->kind() == storage_kind::constant)
+        ot_copy_const_to_heap(session, group, record);
+    else if (ot_type_loc(session, record))
+        ot_init_field_value(session, record, group, session->value_subpool);
+}
+
+void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag) {
+    ob_reset_array_elements(session, array, flag);
+}

@@ -1,0 +1,122 @@
+// Values written as text, a type and what it holds: "long 5", "string abc", "date 2026-12-26", "null int".
+#pragma once
+
+#include <string>
+
+#include "arrays.h"
+#include "convert.h"
+#include "numbers.h"
+#include "shr/datetime.h"
+#include "testsession.h"
+
+class test_values : public test_session {
+  public:
+    // Cells that are alive beside those that the session had.
+    std::size_t live() const {
+        return shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks - at_start_;
+    }
+
+    void make(expr_stack_slot& slot, std::string_view text) {
+        slot = {};
+        std::size_t blank = text.find(' ');
+        std::string_view head = text.substr(0, blank),
+                         rest = blank == text.npos ? "" : text.substr(blank + 1);
+        bool null = head == "null";
+        slot.value.type = ot_type_srch(wide(null ? rest : head).c_str());
+        if (null) {
+            slot.value.flags =
+                ot_flags_for_type(*this, class_handle(no_index, slot.value.type)) | value_flag::null;
+        } else if (ot_type_attr(slot.value.type) == 1) {
+            numbers::visit(slot.value.type, [&](auto type) {
+                numbers::put<type>(slot, number<numbers::number<type>>(rest));
+                return 0;
+            });
+        } else {
+            make_other(slot.value, rest);
+        }
+    }
+
+    std::string text(const value_record& value) {
+        std::string name = narrow(ot_get_class_name(*this, nullptr, value.type));
+        return value.is_null() ? "null " + name : name + " " + content(value);
+    }
+
+    template <typename T>
+    static std::string text(const T& number) {
+        char text[64];
+        if constexpr (std::is_same_v<T, shr_dec>) {
+            char16_t digits[shr_dec_text_size];
+            shr_dec_to_string(digits, &number);
+            return narrow(digits);
+        } else if constexpr (std::floating_point<T>) {
+            std::snprintf(text, sizeof text, std::is_same_v<T, float> ? "%.7g" : "%.15g", number);
+            return text;
+        } else {
+            return std::to_string(number);
+        }
+    }
+
+    static std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
+    static std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+
+  private:
+    template <typename T>
+    static T number(std::string_view text) {
+        if constexpr (std::is_same_v<T, float>) return std::stof(std::string(text));
+        if constexpr (std::is_same_v<T, double>) return std::stod(std::string(text));
+        shr_dec decimal;
+        EXPECT_TRUE(shr_dec_from_string(&decimal, wide(text).c_str())) << text;
+        return numbers::convert<T>(decimal);
+    }
+
+    void make_other(value_record& value, std::string_view text) {
+        value.flags = value_word::heap;
+        switch (value.type) {
+            case type_string: value.set_pointer(ob_dup_string(*this, wide(text).c_str())); break;
+            case type_blob: {
+                ob_blob* blob = ob_alloc_blob(*this, static_cast<std::uint32_t>(text.size()));
+                std::memcpy(blob->data, text.data(), text.size());
+                value.set_pointer(blob);
+                break;
+            }
+            case type_date:
+            case type_time:
+            case type_datetime: {
+                shr_datetime time{};
+                EXPECT_EQ(shr_datetime_parse(&time, wide(text).c_str(), kind(value.type)), 0) << text;
+                value.set_pointer(ob_dup_time(*this, &time));
+                break;
+            }
+            case type_boolean: value = {text == "true", value_word::inline16, type_boolean}; break;
+            default: value = {static_cast<std::uint64_t>(text[0]), value_word::inline16, value.type}; break;
+        }
+    }
+
+    std::string content(const value_record& value) {
+        if (ot_type_attr(value.type) == 1)
+            return numbers::visit(value.type,
+                                  [&](auto type) { return text(numbers::get<type>(*this, value)); });
+        switch (value.type) {
+            case type_string: return narrow(value.pointer<char16_t>());
+            case type_blob: {
+                auto* blob = value.pointer<ob_blob>();
+                return {reinterpret_cast<const char*>(blob->data), blob->length};
+            }
+            case type_date:
+            case type_time:
+            case type_datetime: {
+                char16_t text[shr_datetime_text_size];
+                shr_datetime_format(text, value.pointer<shr_datetime>(), kind(value.type));
+                return narrow(text);
+            }
+            case type_boolean: return value.as_uint() ? "true" : "false";
+            default: return std::string(1, static_cast<char>(value.as_uint()));
+        }
+    }
+
+    static int kind(std::uint16_t type) {
+        return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
+    }
+
+    std::size_t at_start_ = shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks;
+};
