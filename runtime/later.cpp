@@ -6,7 +6,6 @@
 #include "context.h"
 #include "editing.h"
 #include "engine.h"
-#include "fields.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
@@ -15,7 +14,6 @@
 #include "prototypes.h"
 #include "reflection.h"
 #include "rtdata.h"
-#include "variables.h"
 
 // app.h
 [[gnu::weak]] void FN_MailSetState(std::uint32_t) {}
@@ -75,31 +73,6 @@
 [[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
 
-// fields.h
-[[gnu::weak]] ob_index ob_type_field_decl(COB_THIS*, ob_group*, ob_class_id, const char16_t*, std::uint16_t,
-                                          std::uint16_t, std::uint16_t, const ob_arraydef*, std::uint32_t*,
-                                          std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] std::uint32_t ob_type_field_add(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
-                                              std::uint16_t) {
-    return 0;
-}
-[[gnu::weak]] void ob_type_field_delete(COB_THIS*, ob_group*, ob_class_id, const char16_t*) {}
-[[gnu::weak]] ob_flag ob_type_field_rename(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
-                                           const char16_t*) {
-    return 0;
-}
-[[gnu::weak]] ob_field_info* ob_get_type_field_info(COB_THIS*, ob_group*, ob_class_id, std::uint32_t*,
-                                                    std::uint32_t*, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] void ob_set_field_init_value(COB_THIS*, ob_group*, ob_class_id, std::uint16_t, std::uint32_t) {}
-[[gnu::weak]] value_record* ob_get_field_init_value(COB_THIS*, ob_group*, ob_class_id, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_build_instance_image(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-
 // linker.h
 [[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 [[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
@@ -146,20 +119,3 @@
 // rtdata.h
 [[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 [[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
-
-// variables.h
-[[gnu::weak]] ob_index ob_rout_declare(COB_THIS*, ob_group*, ob_class_entry*, const char16_t*,
-                                       const char16_t*, std::uint32_t, std::uint32_t, std::uint16_t,
-                                       std::uint16_t, std::uint16_t*, shr_subpool, std::uint32_t,
-                                       std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] ob_index ob_shared_var_reference(COB_THIS*, ob_group*, const char16_t*, std::uint16_t*,
-                                               value_record**) {
-    return no_index;
-}
-[[gnu::weak]] std::uint32_t ob_func_indirect(COB_THIS*, ob_group**, ob_class_entry**, std::uint16_t*) {
-    return 0;
-}
-[[gnu::weak]] value_record* ob_global_indirect(COB_THIS*, ob_group**, std::uint16_t*) { return nullptr; }
-[[gnu::weak]] void ob_init_group_vars(COB_THIS*, ob_group*) {}

@@ -60,6 +60,7 @@ struct ob_array {
     shr_subpool subpool;
     ob_item_callback item_callback;
     std::uint16_t owns_items;
+    bool plain_items;  // new items differ in nothing and own nothing
 
     bool is_unbounded() const { return shape == 1; }
     std::uint32_t size() const { return is_unbounded() ? elements->used : count; }

@@ -210,6 +210,10 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     class OB_OBJECT_WITH_FIELDS* marked_objects;
     std::uint32_t marking;
     std::uint32_t collect_always;  // for tests: before each object that is made
+
+    std::uint32_t initialising_variables;  // of groups, one in the middle of another
+    // Takes messages of the compiler while it works.
+    void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
 };
 
 struct COB_THIS : ob_this {

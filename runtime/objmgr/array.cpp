@@ -20,6 +20,14 @@ bool is_reversed(const ob_array_bound& bound) {
     return std::int64_t{bound.upper} < std::int64_t{bound.lower} - 1;
 }
 
+// Whether new items are the same but for their place.
+bool has_plain_items(COB_THIS* session, const ob_array& array) {
+    value_record item{0, array.item_flags, array.item_type};
+    bool is_inline = item.kind() == storage_kind::inline16 || item.kind() == storage_kind::inline32 ||
+                     item.kind() == storage_kind::inline64 || item.kind() == storage_kind::inline_real;
+    return array.item_callback == ob_array_item_init_callback && is_inline && !ot_type_loc(session, &item);
+}
+
 // What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to the
 // type.
 ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
@@ -33,6 +41,7 @@ ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item
     model.session = session;
     model.item_callback = callback;
     model.owns_items = owns_items;
+    model.plain_items = has_plain_items(session, model);
     return model;
 }
 
@@ -95,20 +104,18 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
     return true;
 }
 
-// Items may run a constructor, which may change the array.
 void start_items(ob_array& array, std::uint32_t first, bool initialise) {
-    bool standard = initialise && array.item_callback == ob_array_item_init_callback;
     value_record empty{};
-    if (standard)
-        ot_init_data_node(array.session, &empty, array.item_type, array.item_flags & ~value_flag::declared);
+    if (initialise && array.plain_items)
+        empty = {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
     std::uint32_t end = array.size();
     for (std::uint32_t i = first; i < end;) {
         std::span<value_record> run = array.run(i);
         std::fill(run.begin(), run.end(), empty);
         i += static_cast<std::uint32_t>(run.size());
     }
-    if (!initialise || !array.item_callback) return;
-    if (standard && empty.kind() != storage_kind::constant && !ot_type_loc(array.session, &empty)) return;
+    if (!initialise || array.plain_items || !array.item_callback) return;
+    // An item may run a constructor, which may change the array.
     for (std::uint32_t i = first; i < std::min(end, array.size()); ++i)
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;
 }

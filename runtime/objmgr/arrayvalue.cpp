@@ -12,11 +12,6 @@ std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
     return class_handle(is_class_type(type) ? group_id : no_index, type);
 }
 
-ob_group* find_group(COB_THIS* session, std::uint16_t group_id) {
-    session->last_status = 0;
-    return group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
-}
-
 // A constant becomes the item's own, and a type that owns data gets it.
 void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
     if (!item->is_array()) ot_init_value_storage(session, group, item);
@@ -25,9 +20,15 @@ void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
 
 // The last release of an object runs its destructor, which may change the array.
 void release_items(COB_THIS* session, ob_array* array) {
-    for (std::uint32_t i = 0; i < array->size(); ++i) {
-        value_record* item = array_item(array, i);
-        if (item->kind() == storage_kind::heap && item->bits) ot_free_out_node(session, item);
+    for (std::uint32_t i = 0; i < array->size();) {
+        std::span<value_record> run = array->run(i);
+        auto item = std::find_if(run.begin(), run.end(), [](const value_record& each) {
+            return each.kind() == storage_kind::heap && each.bits;
+        });
+        i += static_cast<std::uint32_t>(item - run.begin());
+        if (item == run.end()) continue;
+        ot_free_out_node(session, &*item);
+        ++i;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "groupformat.h"
 #include "prototypes.h"
 #include "typeslots.h"
+#include "variables.h"
 
 namespace objmgr {
 
@@ -145,7 +146,8 @@ class group_check {
         }
         for (std::uint32_t i = 0; ob_lookup_entry* entry = record->prototype_names.entry(i); ++i) {
             std::uint32_t count =
-                entry->reference_kind() == 1 ? group_->symbols->count : record->ext->prototype_count;
+                kind_of_routine(*entry) == routine_global_reference ? group_->symbols->count
+                                                                    : record->ext->prototype_count;
             if (entry->value.as_uint() >= count) ob_lookup_undeclare(record->prototype_names.names, i);
         }
     }

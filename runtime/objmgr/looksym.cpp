@@ -180,7 +180,7 @@ void objmgr::init_variable(COB_THIS* session, const ob_looksym& table, const ob_
         ot_init_value_storage(session, group, value);
     } else if (value->kind() == storage_kind::constant) {
         ob_init_array_field(session, value, group ? group->id : no_index);
-    } else if (entry.data_offset != no_offset) {
+    } else if (entry.data_offset != no_offset && !value->bits) {
         auto* bounds = reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset));
         value->set_pointer(ob_init_array(session, bounds, group, value->type, 1));
     }

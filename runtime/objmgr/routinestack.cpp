@@ -208,9 +208,9 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
                                    std::uint16_t routine_index, value_record* arguments, std::uint32_t count,
                                    std::uint32_t call_kind) {
     const ob_lookup_entry* name = record->prototype_names.entry(routine_index);
-    if (!name || !record->ext || name->word >= record->ext->prototype_count) return 0;
+    if (!name || !record->ext || name->value.as_uint() >= record->ext->prototype_count) return 0;
     std::uint32_t inherited;
-    ob_routine* routine = ob_fetch_routine(record, record->prototypes[name->word].routine_id, &inherited);
+    ob_routine* routine = ob_fetch_routine(record, record->prototypes[name->value.as_uint()].routine_id, &inherited);
     if (!routine) return 0;
     ob_routine_instance* caller = session->current_routine_instance;
     if (!ob_push_routine(session, routine, 0, group->id, record->header->class_id, routine_index, call_kind,

@@ -3,6 +3,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "fields.h"
 #include "objects.h"
 
 // Objects whose fields take the items of an array, in order, from the first field that the user's class declares.
@@ -35,12 +36,9 @@ bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_a
     if (!fits_field(session, runtime_class->group, declared, array.item_group, item)) return false;
     value_record copy = item, value;
     ot_dup_value_data(session, array.item_group, &copy, 1, 0, 0);
-    ot_init_data_node(session, &value, declared.type, declared.flags & ~value_flag::null);
-    if (value.kind() == storage_kind::constant) value.flags = value_word::heap | (value.flags & value_flag::detail);
+    ot_init_data_node(session, &value, declared.type, ob_flags_in_instance(declared) & ~value_flag::null);
     ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 0);
-    bool stored = object->setField(number, &value) >= 0;
-    if (!stored || value.type == type_decimal || is_class_type(value.type)) ot_free_out_node(session, &value);
-    return stored;
+    return ob_store_in_field(session, object, number, &value);
 }
 
 bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {
@@ -100,8 +98,9 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
     if (array->item_flags & value_flag::array) return fail(array_items);
     ob_class_entry* record = nullptr;
     if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
-    std::uint32_t fields = record && record->ext ? record->ext->image_length - record->ext->first_user_field : 0;
-    if (array->size() != fields) return fail(size_mismatch);
+    if (!record || !record->ext ||
+        array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field)
+        return fail(size_mismatch);
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));
     if (!object || fill_object(session, object, *array)) return object;
     ob_destroy_rtinst(session, object);

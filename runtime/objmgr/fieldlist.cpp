@@ -1,0 +1,111 @@
+#include "fieldlist.h"
+
+#include "shr/text.h"
+
+namespace objmgr {
+
+namespace {
+
+class field_collector {
+  public:
+    field_collector(COB_THIS* session, const class_place& asked, fields_wanted wanted)
+        : session_(session), asked_(asked), wanted_(wanted), types_(session, asked.group) {}
+
+    field_list run() {
+        if (!climb()) list_.status = field_class_missing;
+        while (list_.status == field_ok && !way_.empty()) {
+            const level& here = way_.back();
+            types_.descend(here.passed);
+            add_own(here.place);
+            if (way_.size() == length_ || is_system_class(here.place.id))
+                list_.from_system_classes = static_cast<std::uint32_t>(list_.fields.size());
+            way_.pop_back();
+        }
+        return std::move(list_);
+    }
+
+  private:
+    struct level {
+        class_place place;
+        std::size_t passed;
+    };
+
+    // From the class to its root.
+    bool climb() {
+        class_place place = asked_;
+        while (way_.size() < deepest_ancestry) {
+            const ob_class_entry* record = place.record();
+            if (!record || !record->ext) return false;
+            way_.push_back({place, types_.passed()});
+            length_ = way_.size();
+            if (record->ext->ancestor == no_class) return true;
+            class_place ancestor{place.group, record->ext->ancestor};
+            if (resolve(session_, ancestor) != 1) return false;
+            types_.climb(place, ancestor);
+            place = ancestor;
+        }
+        return false;
+    }
+
+    void add_own(const class_place& place) {
+        const ob_looksym& table = place.record()->fields;
+        for (std::uint32_t i = 0; list_.status == field_ok; ++i) {
+            const ob_lookup_entry* entry = table.entry(i);
+            if (!entry) return;
+            if (!entry->is_declared()) continue;
+            if (entry->attributes & field_attribute::redeclared)
+                declare_again(place.group, table, *entry);
+            else if (wanted_ == fields_wanted::all || !(entry->attributes & field_attribute::unnumbered))
+                declare(place.group, table, *entry);
+        }
+    }
+
+    void declare(ob_group* group, const ob_looksym& table, const ob_lookup_entry& entry) {
+        std::uint16_t type = types_.express(group, entry.value.type, &list_.status);
+        if (list_.status == field_ok)
+            list_.fields.push_back({group, &table, &entry, type, group, &table, &entry});
+    }
+
+    void declare_again(ob_group* group, const ob_looksym& table, const ob_lookup_entry& entry) {
+        const char16_t* name = table.name(entry);
+        for (class_field& field : list_.fields) {
+            if (!shr_text_same_name(field.name(), name)) continue;
+            field.last_group = group;
+            field.last_table = &table;
+            field.last_entry = &entry;
+            return;
+        }
+    }
+
+    COB_THIS* session_;
+    class_place asked_;
+    fields_wanted wanted_;
+    ancestor_types types_;
+    std::vector<level> way_;
+    std::size_t length_ = 0;
+    field_list list_;
+};
+
+}  // namespace
+
+field_list collect_fields(COB_THIS* session, class_place asked, fields_wanted wanted) {
+    return field_collector(session, asked, wanted).run();
+}
+
+// System classes have the same id everywhere.
+std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std::uint32_t* status) const {
+    if (source == group_ || !is_group_class(type)) return type;
+    shr_list* enclosing = shr_list_create(session_->heap, session_->list_subpool);
+    for (const class_place& ancestor : passed_) {
+        class_place primary = ancestor;
+        primary.id = ob_get_primary_class(session_, &primary.group, ancestor.id);
+        const char16_t* name =
+            primary ? ob_get_full_qualified_typename(session_, primary.group->id, primary.id) : nullptr;
+        if (name) shr_list_append(enclosing, const_cast<char16_t*>(name));
+    }
+    std::uint16_t known = ob_promote_class(session_, source, type, group_, enclosing, status);
+    shr_list_destroy(enclosing);
+    return known;
+}
+
+}  // namespace objmgr
