@@ -199,7 +199,7 @@ void ob_clear_instance_ref(COB_THIS* session, void* holder) {
     shr::trace_scope trace(session->trace, trace_instances, "ob_clear_instance_ref");
     OB_OBJECT* object = objmgr::object_at(holder);
     if (!object) return;
-    ob_remove_reference_entry(object, holder);
+    if (ob_remove_reference_entry(object, holder) < 0) objmgr::set_object_at(holder, nullptr);
     objmgr::destroy_unused(session, object);
 }
 

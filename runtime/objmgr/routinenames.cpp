@@ -40,15 +40,17 @@ std::uint16_t make_routine(COB_THIS* session, ob_routlist* routines, std::uint16
     return ob_reuse_routine(session, routines, last, prototype, subpool, with_code) ? last : no_index;
 }
 
-// A reference names the function's place among the routine names of its class, or only the function.
+// The number that comes with a function is mostly its place among the routine names of its class, but its
+// name decides.
 bool step_to_function(COB_THIS* session, ob_group** group, ob_class_entry** record,
                       std::uint16_t* module_index, const ob_glbsym_entry& function, const char16_t* name) {
     ob_group* holder = find_group(session, function.group_id);
     ob_class_entry* holding_class = holder ? ob_get_class_entry(session, &holder, function.type) : nullptr;
     if (!holding_class || !holding_class->ext) return false;
     ob_looksym& names = holding_class->prototype_names;
-    ob_index index =
-        names.entry(function.symbol_id) ? function.symbol_id : ob_looksym_reference(session, &names, name);
+    const ob_lookup_entry* entry = names.entry(function.symbol_id);
+    bool is_there = entry && shr_text_same_name(names.name(*entry), name);
+    ob_index index = is_there ? function.symbol_id : ob_looksym_reference(session, &names, name);
     if (!names.entry(index)) return false;
     *group = holder;
     *record = holding_class;

@@ -11,6 +11,7 @@
 // a change. Fields get their numbers by themselves. A function without a native body gets an empty script.
 #pragma once
 
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -147,7 +148,7 @@ class class_builder {
             has_prototypes = has_prototypes || !std::holds_alternative<classes::field>(member.fact);
         }
         if (has_prototypes) ob_type_process_protos(session_, group_, class_id);
-        ob_build_instance_image(session_, group_, class_id);
+        EXPECT_EQ(ob_build_instance_image(session_, group_, class_id), 0u);
     }
 
     void add(const classes::field& field) {
@@ -160,7 +161,7 @@ class class_builder {
         ob_index entry =
             ob_type_field_decl(session_, group_, class_id_, field.name.c_str(), flags, 0, of_type,
                                field.type.is_array ? &unbounded : nullptr, &instance_variable, &status);
-        if (entry == no_index) return;
+        ASSERT_NE(entry, no_index) << std::string(field.name.begin(), field.name.end());
         if (field.initial) set_initial(entry, of_type, *field.initial);
     }
 
@@ -262,7 +263,10 @@ class class_program {
         store(group);
         return group;
     }
-    void store(ob_group* group) { write(session(), group, library.path(), group->entry_name); }
+    void store(ob_group* group) {
+        group->built = static_cast<std::uint64_t>(std::time(nullptr));
+        write(session(), group, library.path(), group->entry_name);
+    }
 
     // A class as a group knows it; "" for the group's main class.
     ob_class_hndl handle(const ob_group* group, const char16_t* name = u"") const {

@@ -14,6 +14,14 @@ class Classes : public testing::Test {
     ob_class_hndl system(const char16_t* class_name) const {
         return ob_class_reference(session(), typedef_group_id, class_name);
     }
+    std::string fields(ob_class_hndl handle) const {
+        std::uint32_t count = 0, status;
+        shr::heap_owner list(session()->heap, ob_get_type_field_info(session(), group(handle),
+                                                                     class_of(handle), &count, &status, 0));
+        std::string names;
+        for (std::uint32_t i = 0; i < count; ++i) names += narrow(list.get()[i].name) + " ";
+        return names;
+    }
     std::int32_t relation(ob_class_hndl a, ob_class_hndl b) const {
         return ob_find_type_ancestor(session(), group(a), class_of(a), group(b), class_of(b));
     }
@@ -165,6 +173,7 @@ TEST_F(Classes, AreDeletedWithTheirDeclarations) {
     ob_class_delete_and_withinclass(session(), program.handle(group, u"gb"), 16557);
     for (const char16_t* each : {u"gb", u"cb_1"}) EXPECT_EQ(class_of(program.handle(group, each)), no_class);
     EXPECT_NE(class_of(program.handle(group, u"cb_12")), no_class);
+    EXPECT_EQ(fields(program.handle(group)), "handle visible title cb_12 ");
     std::string rest = narrow(ob_get_class_source(session(), group, source, &length));
     EXPECT_EQ(rest,
               "forward\r\nglobal type w_main from window\r\nend type\r\ntype cb_12 from cb_1\r\nend "
@@ -178,6 +187,7 @@ TEST_F(Classes, AreRenamed) {
     ob_class_hndl button = program.handle(group, u"cb_ok");
     EXPECT_TRUE(ob_class_rename(session(), button, u"CB_Close"));
     EXPECT_EQ(program.handle(group, u"cb_close"), button);
+    EXPECT_EQ(fields(program.handle(group)), "handle visible title cb_close ");
     EXPECT_EQ(class_of(program.handle(group, u"cb_ok")), no_class);
     EXPECT_FALSE(ob_class_rename(session(), class_handle(group->id, 0xBFFF), u"x"));
 }
@@ -273,6 +283,67 @@ TEST_F(Classes, OfAnEnumerationHaveItems) {
     EXPECT_FALSE(ob_enum_entry_decl(session(), group, other, u"beta", 0, 0));
     EXPECT_TRUE(ob_is_type_enum(session(), group, 16385));
     EXPECT_FALSE(ob_is_type_enum(session(), group, class_of(program.handle(group))));
+}
+
+// A descendant gets the types of its ancestor's fields: nested objects become its own, so that it may extend
+// them.
+TEST_F(Classes, InheritTheTypesOfFields) {
+    ob_group* base = program.add(u"w_base.win",
+                                 "class s_size < structure\n"
+                                 "  field width long = 3\n"
+                                 "class w_base < window\n"
+                                 "  field size s_size\n"
+                                 "class w_base`cb_ok < commandbutton\n"
+                                 "  field count long = 5\n");
+    ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
+    EXPECT_EQ(fields(program.handle(derived)), "handle visible title size cb_ok ");
+    ob_class_hndl button = program.handle(derived, u"cb_ok");
+    EXPECT_EQ(ob_get_parent_class(session(), button), program.handle(base, u"cb_ok"));
+    EXPECT_EQ(ob_get_within_class(session(), button), program.handle(derived));
+    EXPECT_EQ(fields(button), "handle visible align count ");
+    EXPECT_EQ(ob_classhndl_indirect(session(), program.handle(derived, u"w_base`s_size")),
+              program.handle(base, u"s_size"));
+
+    ob_class_delete(session(), button);
+    EXPECT_EQ(class_of(program.handle(derived, u"cb_ok")), no_class);
+    ob_class_id own = class_of(program.handle(derived));
+    EXPECT_EQ(ob_set_inherited_type_by_name(session(), u"cb_ok", derived, own), 0u);
+    EXPECT_EQ(ob_get_parent_class(session(), program.handle(derived, u"cb_ok")),
+              program.handle(base, u"cb_ok"));
+    EXPECT_EQ(ob_set_inherited_type_by_name(session(), u"cb_none", derived, own), 0u);
+}
+
+// Stored and read again, in a session that shares nothing with the one that declared them.
+TEST_F(Classes, AreTheSameWhenTheyAreLoaded) {
+    program.add(u"w_base.win",
+                "class w_base < window\n"
+                "  field count long = 5\n"
+                "class w_base`cb_ok < commandbutton\n");
+    program.add(u"w_derived.win",
+                "class w_derived < w_base\n"
+                "  field label string = \"ready\"\n");
+    test_library more("more");
+    for (std::uint32_t development : {0, 1}) {
+        test_session other(program.system.path());
+        other->development_env = development;
+        const char16_t* libraries[] = {program.library.path(), more.path()};
+        ASSERT_EQ(ob_set_liblist(other, libraries, 2, 0), 1);
+        std::uint16_t group_id, type, field;
+        ob_class_hndl derived = ob_global_reference(other, u"w_derived", &group_id);
+        ob_group* group = find_group(other, group_id);
+        ASSERT_TRUE(group);
+        EXPECT_NE(group, ::find_group(session(), group_id));
+        ob_class_hndl base = ob_get_parent_class(other, derived);
+        EXPECT_EQ(narrow(ob_class_name(other, base)), "w_base");
+        EXPECT_EQ(ob_get_system_class(other, derived), 16522);
+        EXPECT_EQ(ob_get_parent_class(other, ob_class_reference(other, group_id, u"cb_ok")),
+                  ob_class_reference(other, group_of(base), u"cb_ok"));
+        EXPECT_NE(ob_type_field_search(other, group, class_of(derived), u"label", &type, &field), no_index);
+        EXPECT_EQ(field, 5);
+        const ob_class_entry* record = ob_get_class_entry(other, &group, class_of(derived));
+        ASSERT_EQ(record->ext->image_length, 6);
+        EXPECT_EQ(record->instance_image[3].as_long(), 5);
+    }
 }
 
 }  // namespace

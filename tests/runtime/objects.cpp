@@ -104,4 +104,29 @@ TEST(Objects, KeepHoldersWhenTheyAreReplaced) {
     EXPECT_EQ(session.objects(), 1u);
 }
 
+// Whatever allocation fails, nothing is lost or freed twice.
+TEST(Objects, SurviveWantOfMemory) {
+    std::uint64_t left = 0;
+    for (std::uint64_t nth = 1; left == 0; ++nth) {
+        object_session session;
+        shr_fail_allocation(nth);
+        OB_OBJECT* places[20] = {};
+        if (OB_OBJECT_LOCAL* shared = session.make()) {
+            for (OB_OBJECT*& place : places) ob_insert_instance_ref(session, place = shared, &place);
+            if (OB_OBJECT_LOCAL* other = session.make()) session.link(shared, other);
+            object_variable copy(session, ob_copy_rtinst(session, shared));
+            ob_set_curr_rtinst_and_return(session, shared);
+            ob_unset_curr_rtinst_and_return(session);
+        }
+        left = shr_fail_allocation(0);
+        // An object stays when one of its holders could not be noted.
+        OB_OBJECT* shared = places[0];
+        for (OB_OBJECT*& place : places) ob_clear_instance_ref(session, &place);
+        for (OB_OBJECT* place : places) EXPECT_EQ(place, nullptr) << nth;
+        EXPECT_TRUE(session.objects() == 0 || shared->on_stack.frames) << nth;
+        if (session.objects()) shared->destroy(0, 0);
+        EXPECT_EQ(session.objects(), 0u) << nth;
+    }
+}
+
 }  // namespace
