@@ -55,8 +55,8 @@ class group_saving {
           library_(library),
           entry_(std::move(entry)),
           former_(place_of_entry(session, group)),
-          former_others_(companions_of(session, former_.entry)),
-          others_(companions_of(session, entry_)),
+          former_others_(companions_of(former_.entry)),
+          others_(companions_of(entry_)),
           moves_(!shr_text_same_name(former_.library.c_str(), library) ||
                  !shr_text_same_name(former_.entry.c_str(), entry_.c_str())) {}
 

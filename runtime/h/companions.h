@@ -15,7 +15,7 @@ struct companions {
     std::u16string resources;  // properties of an application, pictures of a window or user object
     std::u16string properties;
 };
-companions companions_of(COB_THIS* session, std::u16string_view entry);
+companions companions_of(std::u16string_view entry);
 
 // Deletes them from the open library; false when there is no such entry.
 bool delete_with_companions(COB_THIS* session, const char16_t* entry);

@@ -59,26 +59,24 @@ bool delete_together(const char16_t* entry, const companions& others, shr_lib* f
 
 }  // namespace
 
-companions objmgr::companions_of(COB_THIS* session, std::u16string_view entry) {
+companions objmgr::companions_of(std::u16string_view entry) {
     companions found;
     std::u16string name(name_part(entry));
     if (!name.empty()) found.properties = name + u".prp";
-
-    std::u16string compiled(entry);
-    shr::heap_owner<char16_t> source(session->heap, ob_get_source_entry_name(session, compiled.c_str()));
-    if (!source || entry == source.get()) return found;
-    found.source = source.get();
-    switch (shr_fold_case(found.source.back())) {
+    std::u16string source = source_entry_name(entry);
+    if (source == entry) return found;
+    switch (shr_fold_case(source.back())) {
         case u'a': found.resources = name + u".pra"; break;
         case u'u':
         case u'w': found.resources = name + u".bin"; break;
     }
+    found.source = std::move(source);
     return found;
 }
 
 bool objmgr::delete_with_companions(COB_THIS* session, const char16_t* entry) {
     if (!ob_lib_entry_delete(session, entry)) return false;
-    companions others = companions_of(session, entry);
+    companions others = companions_of(entry);
     if (!others.source.empty() && ob_lib_entry_delete(session, others.source.c_str()) &&
         !others.resources.empty())
         ob_lib_entry_delete(session, others.resources.c_str());
@@ -116,7 +114,7 @@ ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* ent
                                           const char16_t* to) {
     library_handle source(session, from, SHR_LIB_READ), target(session, to, SHR_LIB_READ_WRITE);
     return source && target &&
-           copy_together(entry, companions_of(session, entry), source, target) == copied::whole;
+           copy_together(entry, companions_of(entry), source, target) == copied::whole;
 }
 
 // The source library is locked for writers from the beginning, and gives its entries up when the target has
@@ -124,7 +122,7 @@ ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* ent
 ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
     shr::trace_scope trace(session->trace, trace_io, "ob_move_lib_entry_with_companions");
-    companions others = companions_of(session, entry);
+    companions others = companions_of(entry);
     library_handle source(session, from, SHR_LIB_READ_WRITE);
     if (!source.holds(entry)) return 0;
     if (shr_lib_same_file(from, to)) return others.source.empty() || source.holds(others.source.c_str());

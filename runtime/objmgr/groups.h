@@ -76,6 +76,9 @@ inline std::u16string renamed_entry(std::u16string_view entry, std::u16string_vi
     return std::u16string(new_name).append(entry.substr(std::min(entry.rfind(u'.'), entry.size())));
 }
 
+// The name itself for an entry that has no source.
+std::u16string source_entry_name(std::u16string_view entry);
+
 // What the extension of an entry says about its main object, and back.
 std::uint16_t system_type_of(std::u16string_view entry);
 std::u16string_view entry_extension(std::uint16_t system_type);

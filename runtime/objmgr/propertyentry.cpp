@@ -163,7 +163,7 @@ ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
     }
     ob_group_properties* found = nullptr;
     std::uint32_t failure =
-        ob_open_entry_for_read(session, companions_of(session, place.entry).properties.c_str());
+        ob_open_entry_for_read(session, companions_of(place.entry).properties.c_str());
     if (failure == 0) {
         found = ob_read_group_properties(session, group);
         if (!found) trace_line(session, trace_io, "Damaged properties of %s\n", place.entry.c_str());
