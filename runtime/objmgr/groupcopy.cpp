@@ -28,7 +28,7 @@ class group_copy {
 
     // Null when memory runs out, or when the original is too large to be stored.
     ob_group* make() {
-        ob_group* copy = read();
+        ob_group* copy = copy_record();
         if (!copy) return nullptr;
         if (copy_texts(copy) && copy_properties(copy)) return copy;
         ob_del_group_structure(session_, copy);
@@ -36,30 +36,29 @@ class group_copy {
     }
 
   private:
-    // What the writer writes, and the reader takes it from there.
     template <typename Write>
     bool write(Write write) {
         image_.clear();
+        objmgr::library_aside aside(session_);
         session_->written_image = &image_;
         bool written = write();
         session_->written_image = nullptr;
-        session_->entry_refused = 0;
         return written;
     }
     template <typename Read>
-    auto read_image(Read read) {
+    auto read(Read read) {
         objmgr::library_aside aside(session_);
         session_->entry_buffer = image_.data();
         session_->entry_size = static_cast<std::uint32_t>(image_.size());
         return read();
     }
 
-    ob_group* read() {
+    ob_group* copy_record() {
         std::uint32_t unsaved = original_->unsaved;
         bool written = write([this] { return objmgr::write_whole_group(session_, original_) == group_ok; });
         original_->unsaved = unsaved;
         if (!written) return nullptr;
-        return read_image([this] {
+        return read([this] {
             std::uint32_t status;
             return ob_group_read(session_, &status, original_->entry_name, u"", original_->id);
         });
@@ -71,7 +70,7 @@ class group_copy {
         if (!properties) return original_->properties == no_property_list;
         if (!write([&] { return ob_write_group_properties(properties, session_) == status::ok; }))
             return false;
-        ob_group_properties* copied = read_image([&] { return ob_read_group_properties(session_, copy); });
+        ob_group_properties* copied = read([&] { return ob_read_group_properties(session_, copy); });
         if (copied) copy->properties = copied;
         return copied;
     }

@@ -46,6 +46,8 @@ void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->reference || !slot->reference->group) return;
     trace_line(session, trace_groups, "Group : %s\n", slot->entry_name);
+    // A working group that was put back is kept for its edits.
+    if (slot->lock_state != lock_kept) slot->reference->retention = lock_none;
     ob_remove_group(session, slot->reference->group);
 }
 

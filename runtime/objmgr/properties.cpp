@@ -223,7 +223,8 @@ void ob_free_class_property_entry(ob_class_properties* entry) {
 }
 
 void ob_free_group_property_list(ob_group_properties* properties) {
-    properties->group->properties = nullptr;
+    ob_group_properties* own = properties;
+    properties->group->properties.compare_exchange_strong(own, nullptr);
     // Without a session the pool goes with the group.
     if (COB_THIS* session = rt_get_current_this()) ob_del_conpool(session, properties->pool);
     delete properties;

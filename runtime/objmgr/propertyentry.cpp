@@ -36,25 +36,12 @@ class trace_level {
 
 class property_reader {
   public:
-    property_reader(COB_THIS* session, ob_group_properties& properties)
-        : session_(session), pool_(properties.pool), reader_(session) {}
+    property_reader(COB_THIS* session, ob_conpool* pool) : session_(session), pool_(pool), reader_(session) {}
 
-    bool read(ob_class_properties& entry) {
-        trace_line(session_, trace_properties, "Read class properties (class id:%d)\n",
-                   std::uint32_t{entry.id});
-        return read(entry.properties) && read(entry.routines) && read(entry.fields);
-    }
-
-    template <typename Entry>
-    bool read(ob_property_entries<Entry>& entries) {
-        trace_level level(session_);
-        std::uint32_t count;
-        if (!take(count)) return false;
-        while (count-- > 0) {
-            decltype(Entry::id) id;
-            if (!take(id) || !read(*entries.emplace_back(std::make_unique<Entry>(id, pool_)))) return false;
-        }
-        return true;
+    bool read(ob_group_properties& properties) {
+        return read(properties.classes, [&](std::uint32_t count) {
+            trace("Read group properties (%s) : %d entries\n", properties.group->name(), count);
+        });
     }
 
   private:
@@ -63,25 +50,52 @@ class property_reader {
         count_section(session_, io_group, sizeof number);
         return reader_.read(number);
     }
-
-    bool read(ob_routine_properties& entry) {
-        trace_line(session_, trace_properties, "Read routine properties (vtableID:%d)\n",
-                   std::uint32_t{entry.id});
-        return read(entry.properties) && read(entry.arguments);
+    template <typename... Arguments>
+    void trace(const char* format, Arguments... arguments) {
+        trace_line(session_, trace_properties, format, arguments...);
     }
+
+    template <typename Entry, typename Announce>
+    bool read(ob_property_entries<Entry>& entries, Announce announce) {
+        std::uint32_t count;
+        if (!take(count)) return false;
+        announce(count);
+        trace_level level(session_);
+        while (count-- > 0) {
+            decltype(Entry::id) id;
+            if (!take(id) || !read(*entries.emplace_back(std::make_unique<Entry>(id, pool_)))) return false;
+        }
+        return true;
+    }
+
+    bool read(ob_class_properties& entry) {
+        std::uint32_t id = entry.id;
+        trace("Read class properties (class id:%d)\n", id);
+        return read(entry.properties) &&
+               read(entry.routines,
+                    [&](std::uint32_t count) {
+                        trace("Read routine properties (class id:%d) : %d routine props\n", id, count);
+                    }) &&
+               read(entry.fields, [&](std::uint32_t count) {
+                   trace("Read field properties   (class id:%d) : %d field props\n", id, count);
+               });
+    }
+    bool read(ob_routine_properties& entry) {
+        trace("Read routine properties (vtableID:%d)\n", std::uint32_t{entry.id});
+        return read(entry.properties) && read(entry.arguments, [](std::uint32_t) {});
+    }
+    // Arguments have the same form.
     bool read(ob_field_properties& entry) {
-        trace_line(session_, trace_properties, "Read field properties (field id:%d)\n", entry.id);
+        trace("Read field properties (field id:%d)\n", entry.id);
         return read(entry.properties);
     }
-
     bool read(OB_PROPERTY_LIST& list) {
         std::uint32_t count;
         if (!take(count)) return false;
         while (count-- > 0) {
             OB_PROPERTY_LIST::item item;
             if (!take(item) || !pool_->holds_text(item.name) || !pool_->holds_text(item.value)) return false;
-            trace_line(session_, trace_properties, "Read property: '%s' = '%s'\n", pool_->text(item.name),
-                       pool_->text(item.value));
+            trace("Read property: '%s' = '%s'\n", pool_->text(item.name), pool_->text(item.value));
             list.items.push_back(item);
         }
         return true;
@@ -147,11 +161,6 @@ class property_writer {
     COB_THIS* session_;
 };
 
-void discard(COB_THIS* session, ob_group_properties* properties) {
-    ob_del_conpool(session, properties->pool);
-    delete properties;
-}
-
 // Null when they can't be had now, so that they are looked for again.
 ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
     stored_place place = place_of_entry(session, group);
@@ -162,8 +171,7 @@ ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
         return nullptr;
     }
     ob_group_properties* found = nullptr;
-    std::uint32_t failure =
-        ob_open_entry_for_read(session, companions_of(place.entry).properties.c_str());
+    std::uint32_t failure = ob_open_entry_for_read(session, companions_of(place.entry).properties.c_str());
     if (failure == 0) {
         found = ob_read_group_properties(session, group);
         if (!found) trace_line(session, trace_io, "Damaged properties of %s\n", place.entry.c_str());
@@ -181,9 +189,8 @@ ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group
     ob_conpool* pool = ob_const_read(session, 10, group->subpool, true);
     if (!pool) return nullptr;
     auto* properties = new ob_group_properties{group, pool, {}};
-    trace_line(session, trace_properties, "Read group properties (%s)\n", group->name());
-    if (property_reader(session, *properties).read(properties->classes)) return properties;
-    discard(session, properties);
+    if (property_reader(session, pool).read(*properties)) return properties;
+    ob_free_group_property_list(properties);
     return nullptr;
 }
 
@@ -196,7 +203,7 @@ ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group
         if (group->properties.compare_exchange_strong(known, found))
             known = found;
         else if (found != no_property_list)
-            discard(session, found);
+            ob_free_group_property_list(found);
     }
     return known == no_property_list ? nullptr : known;
 }

@@ -166,6 +166,12 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     EXPECT_FALSE(session()->working_group);
     EXPECT_EQ(text(), "other");
     EXPECT_EQ(found(program.library, u"w_a"), all_of_one);
+    ob_restore_group(session(), id);
+    EXPECT_EQ(text(), "one");
+
+    set_text(find_group(session(), id), u"other");
+    ob_save_working_group(session(), id);
+    ob_restore_working_group(session(), id);
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
     EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture");  // variables begin anew
 
