@@ -6,6 +6,7 @@
 #include "linker.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "section.h"
 #include "shr/dynlib.h"
 
 using namespace objmgr;
@@ -26,6 +27,7 @@ class own_entries {
             former_.push_back({record, record->vtable_overrides, record->ext->override_count});
             if (ob_vtable_override* own = ob_collect_own_vtable_entries(session, group, record))
                 record->vtable_overrides = own;
+            complete_ = complete_ && (record->vtable_overrides || !record->ext->override_count);
         }
     }
     ~own_entries() {
@@ -39,6 +41,9 @@ class own_entries {
     own_entries(const own_entries&) = delete;
     own_entries& operator=(const own_entries&) = delete;
 
+    // False when memory ran out.
+    bool complete() const { return complete_; }
+
   private:
     struct state {
         ob_class_entry* record;
@@ -47,6 +52,7 @@ class own_entries {
     };
     COB_THIS* session_;
     std::vector<state> former_;
+    bool complete_ = true;
 };
 
 // The source control of the development environment, a library that may be there or not.
@@ -92,7 +98,7 @@ bool save(COB_THIS* session, std::uint16_t group_id, const char16_t* library, co
 
 std::uint32_t objmgr::write_whole_group(COB_THIS* session, ob_group* group) {
     own_entries listed(session, group);
-    return ob_group_write(session, group);
+    return listed.complete() ? ob_group_write(session, group) : refuse_write(session);
 }
 
 ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
