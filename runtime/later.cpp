@@ -11,7 +11,6 @@
 #include "localsession.h"
 #include "objects.h"
 #include "ole.h"
-#include "prototypes.h"
 #include "reflection.h"
 #include "rtdata.h"
 
@@ -94,24 +93,6 @@
 [[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] void OVROI_ProcessDetach() {}
 [[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
-
-// prototypes.h
-[[gnu::weak]] ob_index ob_type_proto_decl(COB_THIS*, ob_group*, ob_class_id, const ob_prototype_declaration*,
-                                          std::uint32_t*) {
-    return no_index;
-}
-[[gnu::weak]] std::uint32_t ob_type_process_protos(COB_THIS*, ob_group*, ob_class_id) { return 0; }
-[[gnu::weak]] ob_prototype* ob_update_proto_mod_id(COB_THIS*, std::uint16_t, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] ob_prototype* ob_update_proto_rout_id(COB_THIS*, std::uint16_t, std::uint16_t) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_build_proto_vtable(COB_THIS*, ob_group*, ob_class_entry*) { return 0; }
-[[gnu::weak]] ob_vtable_override* ob_collect_own_vtable_entries(COB_THIS*, ob_group*, ob_class_entry*) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t ob_load_class_vtable(COB_THIS*, ob_group*, ob_class_entry*, bool) { return 0; }
 
 // reflection.h
 [[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}

@@ -47,3 +47,12 @@ bool FN_MouseMoveChanged(const MSG* message);
 
 std::uint32_t FN_ProcessAttach(HMODULE module);
 std::uint32_t FN_ProcessDetach(std::uint32_t flag);
+
+// System events by name; the names are in lower case.
+inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
+OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
+// One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
+// arguments and the type of the result. 0 when there is no such event or argument.
+OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
+                                           std::uint32_t* flags, const char16_t** name,
+                                           std::int32_t argument);

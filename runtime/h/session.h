@@ -214,6 +214,12 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t initialising_variables;  // of groups, one in the middle of another
     // Takes messages of the compiler while it works.
     void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
+
+    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one is
+    // that which was declared or changed last.
+    struct ob_prototype* prototypes;
+    std::uint32_t prototype_capacity;
+    std::uint16_t current_prototype;
 };
 
 struct COB_THIS : ob_this {

@@ -181,6 +181,8 @@ struct ob_class_entry {
     std::uint32_t variable_def_count;
     void* script_defs;
     std::uint32_t script_def_count;
+    // The slots of the virtual table by name, made for the first call by name.
+    std::atomic<struct ob_pool_index*> slot_names;
 };
 
 // A record, its header and its class extension never move; the table of their addresses does.

@@ -9,7 +9,7 @@
 #include "classes.h"
 #include "create.h"
 #include "fields.h"
-#include "prototypes.h"
+#include "routineplace.h"
 #include "section.h"
 #include "typeslots.h"
 
@@ -82,11 +82,13 @@ bool read_section(COB_THIS* session, ob_group* group, ob_typedef* types, shr_sub
            });
 }
 
-std::uint32_t write_slots(COB_THIS* session, ob_typedef* types) {
+std::uint32_t write_slots(COB_THIS* session, ob_group* group) {
+    ob_typedef* types = group->types;
     std::vector<ob_type_header> headers;
     std::vector<ob_class_ext> extensions;
     for (std::uint32_t i = 0; i < types->descriptors->used; ++i) {
-        const ob_class_entry* record = types->descriptors->records[i];
+        ob_class_entry* record = types->descriptors->records[i];
+        if (record->ext && record->vtable) ob_collect_own_vtable_entries(session, group, record);
         headers.push_back(*record->header);
         if (record->ext) extensions.push_back(*record->ext);
     }
@@ -116,7 +118,7 @@ ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* 
 
 std::uint32_t ob_typedef_write(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session->trace, 21, "ob_typedef_write");
-    std::uint32_t failure = write_slots(session, group->types);
+    std::uint32_t failure = write_slots(session, group);
     if (failure) return failure;
     for_each_body(session, group->types->descriptors, [&](ob_class_entry* record) {
         if (record->header->kind() == kind_class)
@@ -145,13 +147,18 @@ std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session->trace, 21, "ob_build_typedef_tables");
     ob_type_descript* descriptors = group->types->descriptors;
     std::uint32_t result = 1;
+    // A class takes the ancestors of its group along that have no table yet.
+    for (std::uint32_t i = 0; i < descriptors->used; ++i) {
+        forget_slot_names(session, descriptors->records[i]);
+        free_block(session, descriptors->records[i]->vtable);
+    }
     for (std::uint32_t i = 0; i < descriptors->used && result == 1; ++i) {
         ob_class_entry* record = descriptors->records[i];
         if (!record->header->is_in_use()) continue;
         if (record->header->kind() == kind_inherited) {
             result = ob_resolve_inherited_type(session, group, record);
         } else if (record->header->kind() == kind_class) {
-            result = ob_build_proto_vtable(session, group, record);
+            if (!record->vtable) result = ob_build_proto_vtable(session, group, record);
             if (result == 1 && session->run_mode != mode_minimal)
                 result = ob_build_instance_image(session, group, record->header->class_id) == 0;
             if (!session->runtime_flag) result = 1;

@@ -2,6 +2,7 @@
 
 #include "create.h"
 #include "linker.h"
+#include "routineplace.h"
 
 namespace objmgr {
 
@@ -42,6 +43,7 @@ void free_class(COB_THIS* session, ob_class_entry* record) {
     free_image(session, record);
     free_block(session, record->prototypes);
     free_block(session, record->prototype_slots);
+    forget_slot_names(session, record);
     free_block(session, record->vtable);
     free_block(session, record->event_table);
     free_block(session, record->vtable_overrides);

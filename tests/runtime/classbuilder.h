@@ -8,7 +8,8 @@
 //     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
 //
 // A group is stored in the library at once, so that later ones find its classes; `store` does it again after
-// a change. Fields get their numbers by themselves. A function without a native body gets an empty script.
+// a change. Fields get their numbers by themselves. A function without a native body gets an empty script,
+// and so does an event, unless a system class declares it.
 #pragma once
 
 #include <ctime>
@@ -46,7 +47,8 @@ inline constexpr char system_class_text[] =
     "class commandbutton 16557 < graphicobject\n"
     "  field align alignment\n"
     "  event clicked ovm_clicked\n"
-    "class systemfunctions 16597 < kernobject\n";
+    "class systemfunctions 16597 < kernobject\n"
+    "  function abs -(long) long\n";
 
 // Declares what a text says in one group.
 class class_builder {
@@ -220,7 +222,9 @@ class class_builder {
         }
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
-        if (prototype == no_index) return;
+        // Events of system classes are there for others to script.
+        bool is_only_declared = declaration.is_event && exported.empty() && is_system_class(class_id_);
+        if (prototype == no_index || is_only_declared) return;
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =

@@ -118,6 +118,7 @@ TEST_F(InstanceImage, FollowsAnAncestorThatChanged) {
     std::uint32_t instance_variable, status;
     ob_type_field_decl(session(), base, main, u"added", value_word::heap, 0, type_string, nullptr,
                        &instance_variable, &status);
+    base->modified = base->built + 5;
     program.store(base);
     ob_clear_unlocked_groups(session());
 

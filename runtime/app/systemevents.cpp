@@ -1,0 +1,77 @@
+// The system events, each with the name by which classes bind their events to it, and its arguments. The
+// tables are made of runtime/classes/events.txt.
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "app.h"
+#include "shr/containers.h"
+
+namespace {
+
+// Classes and enumerations among the arguments, as the system classes declare them.
+enum system_type : std::uint16_t {
+    type_dbnotification = 16397,
+    type_gridletbuffer = 16402,
+    type_keycode = 16440,
+    type_sqlpreviewtype = 16478,
+    type_sqlpreviewfunction = 16479,
+    type_sqlfunction = 16501,
+    type_dragobject = 16514,
+    type_gridletobject = 16549
+};
+
+struct event_row {
+    const char16_t* name;  // null for a reserved token
+    std::uint16_t argument_count;
+    std::uint16_t first_argument;
+};
+struct argument_row {
+    std::uint16_t type;
+    bool by_reference;
+    const char16_t* name;
+};
+
+#include "systemevents.inc"
+
+struct named_event {
+    const char16_t* name;
+    std::uint32_t token;
+};
+
+constexpr auto events_by_name = [] {
+    std::array<named_event, std::size(events)> sorted{};
+    std::uint32_t count = 0;
+    for (std::uint32_t token = 0; token < std::size(events); ++token)
+        if (events[token].name) sorted[count++] = {events[token].name, token};
+    std::sort(sorted.begin(), sorted.begin() + count, [](const named_event& a, const named_event& b) {
+        return std::u16string_view(a.name) < std::u16string_view(b.name);
+    });
+    return sorted;
+}();
+constexpr auto named_count = static_cast<std::uint32_t>(
+    std::count_if(std::begin(events), std::end(events), [](const event_row& event) { return event.name; }));
+
+}  // namespace
+
+std::uint32_t FN_SysEvtSrch(const char16_t* name) {
+    int found = shr_bsearch_name(name, events_by_name.data(), sizeof(named_event), named_count);
+    return found < 0 ? no_system_event : events_by_name[static_cast<std::size_t>(found)].token;
+}
+
+std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
+                                 std::uint32_t* flags, const char16_t** name, std::int32_t argument) {
+    if (token >= std::size(events)) return 0;
+    const event_row& event = events[token];
+    if (argument == -1) {
+        *count = event.argument_count;
+        *type = type_long;
+        return 1;
+    }
+    if (argument < 0 || argument >= event.argument_count) return 0;
+    const argument_row& declared = arguments[event.first_argument + argument];
+    *type = declared.type;
+    *flags = declared.by_reference;
+    *name = declared.name;
+    return 1;
+}
