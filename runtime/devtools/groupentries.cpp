@@ -41,7 +41,7 @@ std::uint32_t write_compiled(COB_THIS* session, ob_group* group, const char16_t*
         trace_line(session, trace_io, "Error %d opening group entry %s\n", failure, entry);
         return failure;
     }
-    failure = write_whole_group(session, group);
+    failure = ob_group_write(session, group);
     if (failure) trace_line(session, trace_io, "Error %d writing group entry %s\n", failure, entry);
     std::uint32_t stored = ob_close_entry(session);
     return failure ? failure : stored;

@@ -53,8 +53,6 @@ OV_EXPORT char16_t* ob_get_qualified_name_with_namespace(COB_THIS* session, ob_g
 
 namespace objmgr {
 
-// Writes the group to the open entry, with the part of each virtual table that the class has of its own.
-std::uint32_t write_whole_group(COB_THIS* session, ob_group* group);
 // From now on the group is that of another entry.
 void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
 

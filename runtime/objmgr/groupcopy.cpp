@@ -55,7 +55,7 @@ class group_copy {
 
     ob_group* copy_record() {
         std::uint32_t unsaved = original_->unsaved;
-        bool written = write([this] { return objmgr::write_whole_group(session_, original_) == group_ok; });
+        bool written = write([this] { return ob_group_write(session_, original_) == group_ok; });
         original_->unsaved = unsaved;
         if (!written) return nullptr;
         return read([this] {

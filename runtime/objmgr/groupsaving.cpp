@@ -5,8 +5,6 @@
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
-#include "prototypes.h"
-#include "section.h"
 #include "shr/dynlib.h"
 
 using namespace objmgr;
@@ -14,46 +12,6 @@ using namespace objmgr;
 namespace {
 
 constexpr ob_class_id window_class = 16522;
-
-// The entries that classes have of their own in their virtual tables, listed for as long as a group is
-// written.
-class own_entries {
-  public:
-    own_entries(COB_THIS* session, ob_group* group) : session_(session) {
-        const ob_type_descript* types = group->types->descriptors;
-        for (std::uint32_t i = 0; i < types->used; ++i) {
-            ob_class_entry* record = types->records[i];
-            if (!record->header->is_in_use() || !record->ext) continue;
-            former_.push_back({record, record->vtable_overrides, record->ext->override_count});
-            if (ob_vtable_override* own = ob_collect_own_vtable_entries(session, group, record))
-                record->vtable_overrides = own;
-            complete_ = complete_ && (record->vtable_overrides || !record->ext->override_count);
-        }
-    }
-    ~own_entries() {
-        for (const state& each : former_) {
-            if (each.record->vtable_overrides != each.overrides)
-                shr_heap_free(session_->heap, each.record->vtable_overrides);
-            each.record->vtable_overrides = each.overrides;
-            each.record->ext->override_count = each.count;
-        }
-    }
-    own_entries(const own_entries&) = delete;
-    own_entries& operator=(const own_entries&) = delete;
-
-    // False when memory ran out.
-    bool complete() const { return complete_; }
-
-  private:
-    struct state {
-        ob_class_entry* record;
-        ob_vtable_override* overrides;
-        std::uint16_t count;
-    };
-    COB_THIS* session_;
-    std::vector<state> former_;
-    bool complete_ = true;
-};
 
 // The source control of the development environment, a library that may be there or not.
 class OV_INTERFACE source_control {
@@ -95,11 +53,6 @@ bool save(COB_THIS* session, std::uint16_t group_id, const char16_t* library, co
 }
 
 }  // namespace
-
-std::uint32_t objmgr::write_whole_group(COB_THIS* session, ob_group* group) {
-    own_entries listed(session, group);
-    return listed.complete() ? ob_group_write(session, group) : refuse_write(session);
-}
 
 ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
                       const char16_t* comment) {

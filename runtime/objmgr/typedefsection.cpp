@@ -88,7 +88,9 @@ std::uint32_t write_slots(COB_THIS* session, ob_group* group) {
     std::vector<ob_class_ext> extensions;
     for (std::uint32_t i = 0; i < types->descriptors->used; ++i) {
         ob_class_entry* record = types->descriptors->records[i];
-        if (record->ext && record->vtable) ob_collect_own_vtable_entries(session, group, record);
+        if (record->ext && record->vtable && !ob_collect_own_vtable_entries(session, group, record) &&
+            record->ext->override_count)
+            return refuse_write(session);
         headers.push_back(*record->header);
         if (record->ext) extensions.push_back(*record->ext);
     }

@@ -35,12 +35,26 @@ class GroupEditing : public testing::Test {
     }
     std::uint16_t add(const std::u16string& name, const std::string& ancestor = "window") {
         std::u16string entry = name + u".win";
-        ob_group* group =
-            program.add(entry.c_str(), ("class " + narrow(name) + " < " + ancestor + "\n").c_str());
+        ob_group* group = program.add(
+            entry.c_str(),
+            ("class " + narrow(name) + " < " + ancestor + "\n  function of_size -(int a) long\n").c_str());
         set_text(group, u"one");
         EXPECT_TRUE(ob_group_save(session(), group->id, home(), u"first"));
         program.library.put((name + u".bin").c_str(), "picture");
         return group->id;
+    }
+
+    // The functions that stand in the class's own slots.
+    static std::string functions(COB_THIS* session, ob_group* group, ob_class_id class_id) {
+        std::string names;
+        const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
+        for (std::uint32_t slot = 0; slot < record->ext->vtable_count; ++slot) {
+            const ob_vtable_entry& entry = record->vtable[slot];
+            if (!entry.is_empty() && entry.group_id == group->id && entry.class_id == class_id)
+                names +=
+                    " " + narrow(group->types->name_pool->text(record->prototypes[entry.prototype].name));
+        }
+        return names;
     }
 
     // What another process would find of a window; it shares no group with the session.
@@ -70,9 +84,11 @@ class GroupEditing : public testing::Test {
         std::vector<std::byte> picture = library.get((name + u".bin").c_str());
         return std::to_string(length) + ' ' + (text ? narrow(text) : "-") + ' ' +
                narrow(source_text.substr(0, source_text.find(u'\r'))) + ' ' +
-               std::string(reinterpret_cast<const char*>(picture.data()), picture.size());
+               std::string(reinterpret_cast<const char*>(picture.data()), picture.size()) +
+               functions(reader, find_group(reader, id), main);
     }
-    static constexpr char all_of_one[] = "3 one one picture", all_of_other[] = "5 other other picture";
+    static constexpr char all_of_one[] = "3 one one picture of_size",
+                          all_of_other[] = "5 other other picture of_size";
 
     class_program program;
     test_library target{"target"};
@@ -173,7 +189,7 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     ob_save_working_group(session(), id);
     ob_restore_working_group(session(), id);
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
-    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture");  // variables begin anew
+    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture of_size");  // variables begin anew
 
     set_text(find_group(session(), id), u"third");
     ob_save_working_group(session(), id);
@@ -251,9 +267,9 @@ TEST_F(GroupEditing, WhatFindsNoRoomStaysWhereItWas) {
         EXPECT_EQ(std::u16string(ob_get_group_lib(session(), id)), home());
     }
     EXPECT_EQ(full.names(), "");
-    EXPECT_EQ(found(program.library, u"w_a"), "3 one one " + large);
+    EXPECT_EQ(found(program.library, u"w_a"), "3 one one " + large + " of_size");
     EXPECT_TRUE(ob_group_save(session(), id, full.path(), nullptr));
-    EXPECT_EQ(found(full, u"w_a"), "5 other other " + large);
+    EXPECT_EQ(found(full, u"w_a"), "5 other other " + large + " of_size");
 }
 
 // Until there is a compiler.
