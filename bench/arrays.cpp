@@ -47,8 +47,8 @@ void read(benchmark::State& state) {
     test_session session;
     ob_array_bound bounds{1, 1000};
     ob_array* array = state.range() ? array_of(session, type_long, 1000)
-                                    : ot_array_create_bounded(session, 1000, class_handle(no_index, type_long), 0,
-                                                              1, &bounds);
+                                    : ot_array_create_bounded(
+                                          session, 1000, class_handle(no_index, type_long), 0, 1, &bounds);
     std::uint32_t index = 0;
     for (auto _ : state) {
         value_record* item = array_item(array, index);

@@ -123,11 +123,35 @@ void read_bytes(benchmark::State& state) {
 void load_groups(benchmark::State& state) {
     const char16_t* path = library().path();
     for (auto _ : state) {
-        measured_session session(path);
-        ob_set_liblist(session, &path, 1, 0);
+        auto session = std::make_unique<measured_session>(path);
+        ob_set_liblist(*session, &path, 1, 0);
         for (int i = 0; i < entry_count; ++i)
-            if (!ob_load_group_by_lib_entry(session, path, (measured_library::name(i) + u".win").c_str(), lock_none, 0))
+            if (!ob_load_group_by_lib_entry(*session, path, (measured_library::name(i) + u".win").c_str(), lock_none,
+                                            0))
                 std::abort();
+        state.PauseTiming();
+        session.reset();
+        state.ResumeTiming();
+    }
+}
+
+// Eight sessions with equal lists, each beginning at another place.
+void load_groups_together(benchmark::State& state) {
+    const char16_t* path = library().path();
+    constexpr int sessions = 8;
+    for (auto _ : state) {
+        std::vector<std::thread> threads;
+        for (int number = 0; number < sessions; ++number)
+            threads.emplace_back([path, number] {
+                measured_session session(path);
+                ob_set_liblist(session, &path, 1, 0);
+                for (int i = 0; i < entry_count; ++i) {
+                    int entry = (i + number * entry_count / sessions) % entry_count;
+                    std::u16string name = measured_library::name(entry) + u".win";
+                    if (!ob_load_group_by_lib_entry(session, path, name.c_str(), lock_none, 0)) std::abort();
+                }
+            });
+        for (std::thread& thread : threads) thread.join();
     }
 }
 
@@ -148,6 +172,7 @@ void find_class(benchmark::State& state) {
 
 BENCHMARK(read_bytes)->Unit(benchmark::kMillisecond);
 BENCHMARK(load_groups)->Unit(benchmark::kMillisecond);
+BENCHMARK(load_groups_together)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(find_class);
 
 }  // namespace

@@ -76,7 +76,11 @@ shr_subpool shr_subpool_create(shr_heap* heap) {
 }
 
 shr_subpool shr_subpool_get(shr_heap* heap) { return shr_subpool_create(heap); }
-shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t) { return shr_subpool_create(heap); }
+shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t) {
+    shr_subpool made = shr_subpool_create(heap);
+    if (made) set_owner(*reinterpret_cast<pool*>(made), __builtin_thread_pointer());
+    return made;
+}
 
 void shr_subpool_free(shr_heap*, shr_subpool subpool) {
     if (!subpool) return;

@@ -55,7 +55,8 @@ shr_block_measure shr_heap_measure(void* block);
 
 shr_subpool shr_subpool_create(shr_heap* heap);
 shr_subpool shr_subpool_get(shr_heap* heap);
-// The size is a hint for how much the sub-pool takes from the system at a time.
+// For heaps that many threads use: the sub-pool belongs to the calling thread, whoever owns the heap. The
+// size is a hint for how much it takes from the system at a time.
 shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t block_size);
 void shr_subpool_free(shr_heap* heap, shr_subpool subpool);
 void shr_subpool_set_name(shr_subpool subpool, const char16_t* name);
@@ -85,7 +86,7 @@ void shr_delete(void* block);
 // block.
 namespace shr::heap_part {
 
-inline constexpr std::size_t chunk_size = 1 << 20, page_size = 4096, class_count = 52, quick_limit = 1024;
+inline constexpr std::size_t chunk_size = 1 << 20, slice_size = 1024, class_count = 52, quick_limit = 1024;
 // Measured blocks have classes of their own, behind those of the plain ones; their number lies at their end.
 inline constexpr std::size_t all_classes = 2 * class_count;
 
@@ -121,14 +122,14 @@ struct shelf {
 };
 struct chunk {
     shelf* home;
-    std::uint8_t page_class[chunk_size / page_size];
+    std::uint8_t slice_class[chunk_size / slice_size];
 };
 
 inline chunk* chunk_of(void* block) {
     return reinterpret_cast<chunk*>(reinterpret_cast<std::uintptr_t>(block) & ~(chunk_size - 1));
 }
 inline unsigned class_in(const chunk* chunk, void* block) {
-    return chunk->page_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / page_size];
+    return chunk->slice_class[reinterpret_cast<std::uintptr_t>(block) % chunk_size / slice_size];
 }
 
 extern std::atomic<bool> failing;

@@ -8,7 +8,11 @@
 
 namespace shr::heap_part {
 
-static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192;
+static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096;
+
+static std::size_t pages_of(const chunk_head* chunk) {
+    return (chunk->slices * slice_size + page_size - 1) / page_size;
+}
 
 struct chunk_store {
     std::mutex lock;
@@ -34,7 +38,7 @@ chunk_head* take_chunk() {
     std::lock_guard guard(store.lock);
     if (chunk_head* chunk = store.spare) {
         store.spare = chunk->next;
-        store.warm_pages -= chunk->pages;
+        store.warm_pages -= pages_of(chunk);
         return chunk;
     }
     if (store.next == store.end) {
@@ -52,11 +56,12 @@ chunk_head* take_chunk() {
 
 void give_chunk(chunk_head* chunk) {
     std::lock_guard guard(store.lock);
-    if (store.warm_pages + chunk->pages > warm_pages_kept && chunk->pages > 1) {
-        madvise(reinterpret_cast<char*>(chunk) + page_size, (chunk->pages - 1) * page_size, MADV_DONTNEED);
-        chunk->pages = 1;
+    std::size_t pages = pages_of(chunk);
+    if (store.warm_pages + pages > warm_pages_kept && pages > 1) {
+        madvise(reinterpret_cast<char*>(chunk) + page_size, (pages - 1) * page_size, MADV_DONTNEED);
+        chunk->slices = 1;
     }
-    store.warm_pages += chunk->pages;
+    store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
     store.spare = chunk;
 }

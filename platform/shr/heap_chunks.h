@@ -15,7 +15,7 @@ struct chunk_head : chunk {
     chunk_head* next;
     chunk_head* previous;
     std::size_t mapped;  // of a large block with a mapping of its own, otherwise 0
-    std::size_t pages;   // in use, from the start
+    std::size_t slices;  // in use, from the start
 };
 inline constexpr std::size_t head_size = (sizeof(chunk_head) + 63) / 64 * 64;
 

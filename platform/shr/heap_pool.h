@@ -28,10 +28,10 @@ struct chunk_head;
 // A shelf with the chunks that its blocks lie in.
 struct stocked_shelf : shelf {
     chunk_head* chunks;
-    chunk_head* current;  // where new pages come from
+    chunk_head* current;  // where new slices come from
     struct {
         char *next, *end;
-    } uncut[all_classes];  // the rest of the latest pages of each class
+    } uncut[all_classes];  // the rest of the latest slices of each class
     std::atomic<std::size_t> blocks, block_bytes, system_bytes;
 };
 

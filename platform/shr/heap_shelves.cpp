@@ -1,4 +1,4 @@
-// Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of pages, cut into blocks of its
+// Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
 // class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
 #include "heap_pool.h"
 
@@ -58,33 +58,37 @@ void free_blocks(pool& pool) {
     }
 }
 
-// Where a run of pages of this class can start, in a chunk that has room for one block at least.
+// Where a run of slices of this class can start, in a chunk that has room for one block at least.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
-    if (shelf.current && chunk_size - shelf.current->pages * page_size >= size) return shelf.current;
+    if (shelf.current && chunk_size - shelf.current->slices * slice_size >= size) return shelf.current;
     chunk_head* chunk = take_chunk();
     if (!chunk) return nullptr;
     chunk->mapped = 0;
-    chunk->pages = 0;
+    chunk->slices = 0;
     link(shelf, chunk);
     shelf.current = chunk;
     return chunk;
 }
 
-static bool add_pages(stocked_shelf& shelf, unsigned size_class) {
+// A shelf begins with short runs: many are small and have only a few blocks of each class.
+static std::size_t run_length(std::size_t size, std::size_t slices) {
+    if (size <= 1024) return slices < 64 ? std::max(slice_size, size * 2) : 4096;
+    return size <= 16384 && slices >= 64 ? size * 4 : size;
+}
+
+static bool add_slices(stocked_shelf& shelf, unsigned size_class) {
     std::size_t size = size_of(size_class);
     chunk_head* chunk = chunk_with_room(shelf, size);
     if (!chunk) return false;
-    std::size_t first = chunk->pages * page_size, start = first;
-    if (chunk->pages == 0) {  // the first page has the head; large blocks begin on the next
-        start = head_size;
-        if (size > page_size / 4) first = start = page_size;
-    }
-    std::size_t wanted = size <= 1024 ? page_size : size <= 16384 ? size * 4 : size;
-    std::size_t end = std::min((first + wanted + page_size - 1) / page_size * page_size, chunk_size);
-    std::memset(chunk->page_class + first / page_size, static_cast<int>(size_class),
-                (end - first) / page_size);
-    add(shelf.system_bytes, end - chunk->pages * page_size);
-    chunk->pages = end / page_size;
+    std::size_t first = chunk->slices * slice_size, start = first;
+    // The first slices have the head.
+    if (chunk->slices == 0) first = start = (head_size + slice_size - 1) / slice_size * slice_size;
+    std::size_t wanted = run_length(size, chunk->slices);
+    std::size_t end = std::min((first + wanted + slice_size - 1) / slice_size * slice_size, chunk_size);
+    std::memset(chunk->slice_class + first / slice_size, static_cast<int>(size_class),
+                (end - first) / slice_size);
+    add(shelf.system_bytes, end - chunk->slices * slice_size);
+    chunk->slices = end / slice_size;
     char* base = reinterpret_cast<char*>(chunk);
     shelf.uncut[size_class] = {base + start, base + end};
     return true;
@@ -94,7 +98,7 @@ static bool add_pages(stocked_shelf& shelf, unsigned size_class) {
 static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     std::size_t size = size_of(size_class), most = std::max<std::size_t>(1024 / size, 1);
     auto& uncut = shelf.uncut[size_class];
-    if (static_cast<std::size_t>(uncut.end - uncut.next) < size && !add_pages(shelf, size_class))
+    if (static_cast<std::size_t>(uncut.end - uncut.next) < size && !add_slices(shelf, size_class))
         return false;
     std::size_t blocks = std::min(static_cast<std::size_t>(uncut.end - uncut.next) / size, most);
     add(shelf.blocks, blocks);
@@ -141,13 +145,13 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
     add(shelf.system_bytes, bytes);
 }
 
-static void* allocate_large(pool& pool, std::size_t bytes, unsigned large_class) {
+static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class) {
     bool own_mapping = bytes > chunk_size - head_size;
     chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk();
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
-    chunk->pages = chunk_size / page_size;
-    chunk->page_class[0] = static_cast<std::uint8_t>(large_class);
+    chunk->slices = chunk_size / slice_size;
+    chunk->slice_class[head_size / slice_size] = static_cast<std::uint8_t>(size_class);
     std::lock_guard guard(pool.heap->lock);
     link(pool.shared, chunk);
     count_large(pool.shared, 1, large_capacity(chunk));
@@ -254,7 +258,8 @@ void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpo
     unsigned size_class = class_in(chunk, block);
     bool large = size_class == large_class;
     auto [number, capacity] = shr_heap_measure(block);
-    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64)) return fails_now() ? nullptr : block;
+    if (!number && bytes <= capacity && (bytes >= capacity / 4 || capacity <= 64))
+        return fails_now() ? nullptr : block;
 
     pool& home = *chunk->home->home;
     if (large && chunk->mapped && bytes > capacity) {

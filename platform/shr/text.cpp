@@ -37,8 +37,8 @@ bool trimmed(char16_t unit, int flag) { return unit == u' ' || (flag != 0 && u_i
 }  // namespace
 
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__)
-// Reads whole blocks of 16 bytes. An aligned one never crosses into another page, so it may begin before the text
-// and end behind it.
+// Reads whole blocks of 16 bytes. An aligned one never crosses into another page, so it may begin before the
+// text and end behind it.
 std::uint32_t shr_text_length(const char16_t* text) {
     if (!text) return 0;
     const auto address = reinterpret_cast<std::uintptr_t>(text);

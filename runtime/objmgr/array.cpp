@@ -28,8 +28,8 @@ bool has_plain_items(COB_THIS* session, const ob_array& array) {
     return array.item_callback == ob_array_item_init_callback && is_inline && !ot_type_loc(session, &item);
 }
 
-// What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to the
-// type.
+// What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to
+// the type.
 ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
                   std::uint16_t owns_items, ob_item_callback callback) {
     ob_array model{};
@@ -104,10 +104,12 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
     return true;
 }
 
+value_record plain_item(const ob_array& array) {
+    return {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
+}
+
 void start_items(ob_array& array, std::uint32_t first, bool initialise) {
-    value_record empty{};
-    if (initialise && array.plain_items)
-        empty = {0, static_cast<std::uint16_t>(array.item_flags & ~value_flag::declared), array.item_type};
+    value_record empty = initialise && array.plain_items ? plain_item(array) : value_record{};
     std::uint32_t end = array.size();
     for (std::uint32_t i = first; i < end;) {
         std::span<value_record> run = array.run(i);
@@ -202,5 +204,12 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, boundary_exceeded);
-    return ob_dynarray_extend(array->elements, index, 1) ? array->elements->at(index) : nullptr;
+    ob_dynarray& elements = *array->elements;
+    if (index == elements.used && index < elements.room && array->plain_items) {
+        ++elements.used;
+        value_record* item = elements.at(index);
+        *item = plain_item(*array);
+        return item;
+    }
+    return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

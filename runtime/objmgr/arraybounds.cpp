@@ -50,8 +50,9 @@ std::uint32_t ob_array_calc_index(COB_THIS*, std::uint32_t dimensions, const ob_
 std::uint32_t ob_array_index_from_subscripts(COB_THIS* session, const ob_array* array,
                                              const std::int32_t* subscripts) {
     constexpr ob_array_bound from_one{1, 1};
-    return array->is_unbounded() ? ob_array_calc_index(session, 1, &from_one, subscripts)
-                                 : ob_array_calc_index(session, array->dimensions, array->bounds(), subscripts);
+    return array->is_unbounded()
+               ? ob_array_calc_index(session, 1, &from_one, subscripts)
+               : ob_array_calc_index(session, array->dimensions, array->bounds(), subscripts);
 }
 
 std::uint32_t ob_array_get_index_from_subs(COB_THIS* session, const ob_array* array,

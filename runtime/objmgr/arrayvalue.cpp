@@ -58,8 +58,8 @@ ob_array* make_array(COB_THIS* session, const ob_array_constant& constant, std::
                                    constant.count ? nullptr : ob_array_item_init_callback);
 }
 
-// An item as a pool keeps it. An object can't be kept: the item gets a new one when it is read. The item's own
-// cell stays as it is.
+// An item as a pool keeps it. An object can't be kept: the item gets a new one when it is read. The item's
+// own cell stays as it is.
 bool store_item(COB_THIS* session, value_record& item) {
     if (item.kind() != storage_kind::heap || !item.bits) return true;
     if (item.is_array()) return false;
@@ -76,7 +76,7 @@ std::uint32_t store_array(COB_THIS* session, ob_group* group, const ob_array& ar
     std::uint32_t count = array.size();
     ob_array_bound all{1, static_cast<std::int32_t>(count)};
     std::span<const ob_array_bound> bounds{array.is_unbounded() ? &all : array.bounds(), array.dimensions};
-    ob_array_constant head{array.item_group, array.item_type, array.shape, array.item_flags, count,
+    ob_array_constant head{array.item_group, array.item_type,  array.shape, array.item_flags, count,
                            array.item_size,  array.dimensions, {}};
     if (head.size() >= group_pool_reference) return no_offset;
     void* block = shr_heap_alloc(session->heap, head.size(), 0);
@@ -101,11 +101,10 @@ ob_array* ob_init_array(COB_THIS* session, const ob_arraydef* definition, ob_gro
                         std::uint16_t item_type, std::uint32_t initialise) {
     std::uint32_t handle = item_handle(group ? group->id : no_index, item_type);
     if (definition->kind() == 0) return ot_array_create_unbounded(session, handle, definition->item_flags);
-    return ob_narray_create_static(session, session->value_subpool,
-                                   initialise ? ob_get_array_len(session, definition) : 0, handle,
-                                   sizeof(value_record), static_cast<std::uint16_t>(definition->dimensions()),
-                                   definition->bounds, definition->item_flags, 0, 1,
-                                   ob_array_item_init_callback);
+    return ob_narray_create_static(
+        session, session->value_subpool, initialise ? ob_get_array_len(session, definition) : 0, handle,
+        sizeof(value_record), static_cast<std::uint16_t>(definition->dimensions()), definition->bounds,
+        definition->item_flags, 0, 1, ob_array_item_init_callback);
 }
 
 void ob_init_array_field(COB_THIS* session, value_record* record, std::uint16_t group_id) {

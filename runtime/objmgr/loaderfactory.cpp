@@ -83,8 +83,10 @@ ob_status OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
     ob_group* unused = nullptr;
     {
         std::lock_guard lock(lock_);
-        // A session may have found it again meanwhile.
-        if (loader->count_ || !std::erase(loaders_, loader)) return status::ok;
+        // A session may have found it again meanwhile, and even have removed it.
+        auto place = std::find(loaders_.begin(), loaders_.end(), loader);
+        if (place == loaders_.end() || loader->count_) return status::ok;
+        loaders_.erase(place);
         const std::u16string& first = loader->libraries_.front()->name;
         bool needed = std::any_of(loaders_.begin(), loaders_.end(), [&](OB_GroupLoader* each) {
             return objmgr::name_equal()(each->libraries_.front()->name, first);

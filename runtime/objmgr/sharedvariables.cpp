@@ -7,6 +7,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "variables.h"
+#include "variabletables.h"
 
 using namespace objmgr;
 
@@ -14,24 +15,6 @@ namespace {
 
 constexpr std::uint32_t trace_variables = 20;
 constexpr std::uint32_t no_value_yet = 793;  // message of the compiler
-
-// The table of the running routine stands for its variables on the stack.
-value_record* value_in(const COB_THIS* session, ob_looksym* table, std::uint16_t index) {
-    ob_lookup_entry* entry = table ? table->entry(index) : nullptr;
-    if (!entry) return nullptr;
-    const ob_routine_instance* routine = session->current_routine_instance;
-    return routine && table == &routine->locals->locals ? routine->variable(index) : &entry->value;
-}
-
-ob_looksym* table_of(COB_THIS* session, const ob_group* group) {
-    return group && group->id < session->group_table_size ? session->group_table[group->id].shared_variables
-                                                          : nullptr;
-}
-
-ob_looksym* local_table(COB_THIS* session, const ob_group* group) {
-    const ob_routine_instance* routine = session->current_routine_instance;
-    return routine ? &routine->locals->locals : table_of(session, group);
-}
 
 bool names_other_group(const value_record& value) {
     return value.reference_mode() == variable_of_other_group;
@@ -82,7 +65,7 @@ value_record* objmgr::find_global_variable(COB_THIS* session, ob_group** group, 
     ob_group* holder = nullptr;
     if (ob_follow_symbol(session, *group, *index, &variable) == 1)
         holder = find_group(session, variable.group_id);
-    ob_looksym* table = table_of(session, holder);
+    ob_looksym* table = holder ? shared_table(session, holder) : nullptr;
     ob_lookup_entry* entry = table ? table->entry(variable.symbol_id) : nullptr;
     if (!entry) {
         trace_line(session, 0, "Variable not resolved correctly in ob_global_indirect\n");
@@ -134,7 +117,7 @@ ob_looksym* ob_get_symtab(COB_THIS* session, ob_group** group, ob_looksym* table
     const value_record* value = value_in(session, table, *index);
     if (!value || !names_other_group(*value)) return table;
     const char16_t* name = name_of_symbol(*group, value->as_uint());
-    return name && find_by_name(session, name, group, index) ? table_of(session, *group) : nullptr;
+    return name && find_by_name(session, name, group, index) ? shared_table(session, *group) : nullptr;
 }
 
 value_record* ob_get_unupdated_global_var(COB_THIS* session, ob_group** group, std::uint16_t reference) {
@@ -149,10 +132,10 @@ value_record* ob_get_global_var_data(COB_THIS* session, const char16_t* name) {
 }
 
 value_record* ob_get_shared_var_of_group(COB_THIS* session, ob_group** group, std::uint16_t index) {
-    return ob_get_unupdated_var(session, group, table_of(session, *group), index);
+    return ob_get_unupdated_var(session, group, shared_table(session, *group), index);
 }
 value_record* ob_get_shared_var_of_obinst(COB_THIS* session, ob_group** group, std::uint16_t index) {
-    return ob_get_unupdated_var(session, group, local_table(session, *group), index);
+    return ob_get_unupdated_var(session, group, local_or_shared_table(session, *group), index);
 }
 value_record* ob_get_unconverted_var(COB_THIS* session, ob_group** group, std::uint16_t index,
                                      std::uint32_t shared) {
@@ -160,14 +143,13 @@ value_record* ob_get_unconverted_var(COB_THIS* session, ob_group** group, std::u
                   : ob_get_shared_var_of_obinst(session, group, index);
 }
 ob_looksym* ob_get_local_symtab(COB_THIS* session, ob_group** group, std::uint16_t* index) {
-    return ob_get_symtab(session, group, local_table(session, *group), index);
+    return ob_get_symtab(session, group, local_or_shared_table(session, *group), index);
 }
 
 value_record* ob_get_local_var_lvalue(COB_THIS* session, std::uint16_t* group_id, std::uint16_t index) {
-    const ob_routine_instance* routine = session->current_routine_instance;
-    value_record* value = routine ? value_in(session, &routine->locals->locals, index) : nullptr;
+    value_record* value = value_in(session, local_table(session), index);
     if (!value) return nullptr;
-    *group_id = routine->group_id;
+    *group_id = session->current_routine_instance->group_id;
     if (value->reference_mode() != value_flag::reference_packet) return value;
     const auto* packet = value->pointer<ot_refpak>();
     if (!packet) return nullptr;
@@ -179,7 +161,7 @@ std::uint32_t ob_resolve_local_indirect(COB_THIS* session, ob_group** group, std
     constexpr std::uint16_t is_no_local = 0x8000;
     *group = session->current_group;
     if (*index & is_no_local) return 1;
-    const value_record* value = value_in(session, local_table(session, *group), *index);
+    const value_record* value = value_in(session, local_or_shared_table(session, *group), *index);
     if (!value || !names_other_group(*value)) return 1;
     *index = value->as_uint();
     return global_variable(session, group, index) != nullptr;
@@ -192,9 +174,7 @@ value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint1
     return global_variable(session, &group, &index);
 }
 value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index) {
-    ob_looksym* variables = table_of(session, group);
-    ob_lookup_entry* entry = variables ? variables->entry(index) : nullptr;
-    return entry ? &entry->value : nullptr;
+    return value_in(session, shared_table(session, group), index);
 }
 
 std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,

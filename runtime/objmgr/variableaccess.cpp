@@ -5,17 +5,13 @@
 #include "fields.h"
 #include "objectparts.h"
 #include "variables.h"
+#include "variabletables.h"
 
 using namespace objmgr;
 
 namespace {
 
 constexpr std::uint32_t null_object = 20502;
-
-ob_looksym* local_table(const COB_THIS* session) {
-    const ob_routine_instance* routine = session->current_routine_instance;
-    return routine ? &routine->locals->locals : nullptr;
-}
 
 std::uint16_t current_group_id(const COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;

@@ -4,39 +4,11 @@
 #include "constantscope.h"
 #include "convert.h"
 #include "fields.h"
-#include "groups.h"
+#include "variabletables.h"
 
 using namespace objmgr;
 
 namespace {
-
-ob_looksym* local_table(const COB_THIS* session) {
-    const ob_routine_instance* routine = session->current_routine_instance;
-    return routine && routine->locals ? &routine->locals->locals : nullptr;
-}
-
-// The session's own, or that of a group which no session has entered yet.
-ob_looksym* shared_table(COB_THIS* session, ob_group* group) {
-    const ob_group_slot* slot = slot_of(session, group->id);
-    bool is_entered = slot && slot->shared_variables && slot->reference && slot->reference->group == group;
-    return is_entered ? slot->shared_variables : &group->shared_variables;
-}
-
-ob_looksym* local_or_shared_table(COB_THIS* session, ob_group* group) {
-    ob_looksym* locals = local_table(session);
-    return locals ? locals : shared_table(session, group);
-}
-
-value_record* shared_value(COB_THIS* session, ob_group* group, std::uint16_t index) {
-    ob_lookup_entry* entry = shared_table(session, group)->entry(index);
-    return entry ? &entry->value : nullptr;
-}
-
-value_record* local_or_shared_value(COB_THIS* session, ob_group* group, std::uint16_t index) {
-    ob_looksym* locals = local_table(session);
-    if (!locals) return shared_value(session, group, index);
-    return locals->entry(index) ? session->current_routine_instance->variable(index) : nullptr;
-}
 
 void write_bits(value_record* value, std::uint64_t bits, std::uint64_t mask) {
     if (value) value->bits = (value->bits & ~mask) | bits;
@@ -111,28 +83,28 @@ ob_index ob_local_var_reference(COB_THIS* session, const char16_t* name, std::ui
     ob_looksym* locals = local_table(session);
     std::uint16_t flags;
     ob_index index = locals ? ob_var_reference(session, locals, name, type, &flags) : no_index;
-    if (index != no_index) *value = session->current_routine_instance->variable(index);
+    if (index != no_index) *value = value_in(session, locals, index);
     return index;
 }
 ob_index ob_shared_var_reference(COB_THIS* session, ob_group* group, const char16_t* name,
                                  std::uint16_t* type, value_record** value) {
     std::uint16_t flags;
     ob_index index = ob_var_reference(session, shared_table(session, group), name, type, &flags);
-    if (index != no_index) *value = shared_value(session, group, index);
+    if (index != no_index) *value = value_in(session, shared_table(session, group), index);
     return index;
 }
 
 void ob_local_set_var(COB_THIS* session, ob_group* group, std::uint16_t index, std::uint32_t value) {
-    write_bits(local_or_shared_value(session, group, index), value, 0xFFFFFFFF);
+    write_bits(value_in(session, local_or_shared_table(session, group), index), value, 0xFFFFFFFF);
 }
 void ob_local_set_id_var(COB_THIS* session, ob_group* group, std::uint16_t index, std::uint16_t id) {
-    write_bits(local_or_shared_value(session, group, index), id, 0xFFFF);
+    write_bits(value_in(session, local_or_shared_table(session, group), index), id, 0xFFFF);
 }
 void ob_global_set_var(COB_THIS* session, ob_group* group, std::uint16_t index, std::uint32_t value) {
-    write_bits(shared_value(session, group, index), value, 0xFFFFFFFF);
+    write_bits(value_in(session, shared_table(session, group), index), value, 0xFFFFFFFF);
 }
 void ob_global_set_id_var(COB_THIS* session, ob_group* group, std::uint16_t index, std::uint16_t id) {
-    write_bits(shared_value(session, group, index), id, 0xFFFF);
+    write_bits(value_in(session, shared_table(session, group), index), id, 0xFFFF);
 }
 
 ob_flag ob_lookup_shared_var_info(COB_THIS* session, std::uint16_t group_id, std::uint16_t index,

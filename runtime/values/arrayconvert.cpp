@@ -5,7 +5,8 @@
 #include "engine.h"
 #include "objects.h"
 
-// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it holds.
+// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
+// holds.
 
 namespace values {
 namespace {
@@ -36,9 +37,13 @@ void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
         case type_int:
         case type_uint: store(ot_get_uint_value(session, item), value_word::inline16); break;
         case type_byte: store(ot_get_byte_value(session, item), value_word::inline16); break;
-        case type_long: store(static_cast<std::uint32_t>(ot_get_long_value(session, item)), value_word::inline32); break;
+        case type_long:
+            store(static_cast<std::uint32_t>(ot_get_long_value(session, item)), value_word::inline32);
+            break;
         case type_ulong: store(ot_get_ulong_value(session, item), value_word::inline32); break;
-        case type_real: store(std::bit_cast<std::uint32_t>(ot_get_float_value(session, item)), value_word::real); break;
+        case type_real:
+            store(std::bit_cast<std::uint32_t>(ot_get_float_value(session, item)), value_word::real);
+            break;
         case type_longptr:
             store(static_cast<std::uint64_t>(ot_get_longptr_value(session, item)), value_word::inline64);
             break;
@@ -95,7 +100,8 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
             item_type = static_cast<std::uint16_t>(
                 ob_get_obinst_class_id(session, item->pointer<OB_OBJECT>(), &group));
         std::int32_t relation = 0;
-        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation)) continue;
+        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation))
+            continue;
         rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),
                            ot_get_class_name(session, group, item_type));
         return false;
@@ -175,8 +181,8 @@ ob_group* group_of_items(COB_THIS* session, std::uint16_t type) {
     return is_system_class(type) ? session->system_typedef_group : session->current_group;
 }
 
-ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t item_handle, std::uint16_t item_flags,
-                    std::uint32_t count) {
+ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t item_handle,
+                    std::uint16_t item_flags, std::uint32_t count) {
     if (form.bounded)
         return ob_narray_create_static(session, session->value_subpool, form.count, item_handle,
                                        sizeof(value_record), static_cast<std::uint16_t>(form.bounds.size()),
@@ -214,7 +220,8 @@ ob_array* ot_convert_unbounded_to_unbounded(COB_THIS* session, ob_array* source,
 }
 
 ob_array* ot_convert_any_to_bounded(COB_THIS* session, value_record* record, std::uint16_t item_type,
-                                    std::uint32_t count, std::uint32_t dimensions, const ob_array_bound* bounds) {
+                                    std::uint32_t count, std::uint32_t dimensions,
+                                    const ob_array_bound* bounds) {
     return convert_any(session, record, bounded_form(item_type, count, dimensions, bounds));
 }
 

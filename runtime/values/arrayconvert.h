@@ -17,8 +17,8 @@ struct array_form {
 ob_group* group_of_items(COB_THIS* session, std::uint16_t type);
 
 // An array of the form, its items not initialised yet; without bounds it has `count` items.
-ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t item_handle, std::uint16_t item_flags,
-                    std::uint32_t count);
+ob_array* make_form(COB_THIS* session, const array_form& form, std::uint32_t item_handle,
+                    std::uint16_t item_flags, std::uint32_t count);
 
 // Whether the items are arrays, each of which is to fill the fields of an object.
 bool describes_objects(COB_THIS* session, ob_array& source, const array_form& form);

@@ -6,7 +6,8 @@
 #include "fields.h"
 #include "objects.h"
 
-// Objects whose fields take the items of an array, in order, from the first field that the user's class declares.
+// Objects whose fields take the items of an array, in order, from the first field that the user's class
+// declares.
 
 namespace values {
 namespace {
@@ -23,7 +24,8 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
                 const value_record& item) {
     if (is_date(field.type) && is_date(item.type) && field.is_array() == item.is_array()) return true;
     std::int32_t relation = 0;
-    ob_group* from = item_group == no_index ? session->current_group : ob_group_data_srch(session, item_group);
+    ob_group* from =
+        item_group == no_index ? session->current_group : ob_group_data_srch(session, item_group);
     return ot_check_types(session, group, field.type, field.is_array(), from, item.type, item.is_array(),
                           &relation) == 0;
 }
@@ -54,8 +56,9 @@ bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {
 }  // namespace
 
 bool describes_objects(COB_THIS* session, ob_array& source, const array_form& form) {
-    return source.item_type == type_any && source.dimensions == 1 && (!form.bounded || form.bounds.size() == 1) &&
-           source.size() > 0 && array_item(&source, 0)->is_array() &&
+    return source.item_type == type_any && source.dimensions == 1 &&
+           (!form.bounded || form.bounds.size() == 1) && source.size() > 0 &&
+           array_item(&source, 0)->is_array() &&
            is_object_type(session, group_of_items(session, form.item_type), form.item_type);
 }
 

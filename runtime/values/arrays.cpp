@@ -3,7 +3,8 @@
 #include "engine.h"
 #include "objects.h"
 
-// Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions say.
+// Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
+// say.
 
 namespace {
 

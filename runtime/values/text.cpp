@@ -1,13 +1,12 @@
-#include "convert.h"
-#include "engine.h"
 #include "shr/text.h"
+#include "convert.h"
+#include "faults.h"
 
 // Texts, characters, character arrays and blobs, each made of another.
 
 namespace {
 
 constexpr std::uint32_t char_items = class_handle(no_index, type_char);
-constexpr std::uint32_t size_exceeded = 20516;
 
 value_record char_item(char16_t unit) { return {unit, value_word::inline16, type_char}; }
 
@@ -28,11 +27,6 @@ void write_chars(ob_array* array, const char16_t* text) {
     }
 }
 
-void report_wrong_type(COB_THIS* session, const char* message, std::uint32_t line) {
-    trace_line(session, 0, "Internal Error: %S", message);
-    shr_internal_error(message, "ottools", line);
-}
-
 char16_t* join(COB_THIS* session, const char16_t* a, std::size_t a_length, const char16_t* b,
                std::size_t b_length) {
     if (a_length + b_length > values::longest_text) return nullptr;
@@ -51,7 +45,7 @@ char16_t* ot_get_string_value(COB_THIS* session, const value_record* record) {
     if (record->type == type_char)
         return record->is_array() ? ot_get_string_from_chararray(session, record->pointer<ob_array>())
                                   : ot_get_string_from_char(session, record->as_uint());
-    report_wrong_type(session, "Non string type in ot_get_string_value", __LINE__);
+    values::report_fault(session, "Non string type in ot_get_string_value", "ottools", __LINE__);
     return nullptr;
 }
 
@@ -61,7 +55,7 @@ char16_t ot_get_char_value(COB_THIS* session, const value_record* record) {
         auto* text = static_cast<const char16_t*>(ot_get_valptr(session, record));
         return text ? *text : u'\0';
     }
-    report_wrong_type(session, "Non string type in ot_get_char_value", __LINE__);
+    values::report_fault(session, "Non string type in ot_get_char_value", "ottools", __LINE__);
     return 0;
 }
 
@@ -123,7 +117,9 @@ ob_blob* ot_binary_cat(COB_THIS* session, const ob_blob* a, const ob_blob* b) {
 
 char16_t* ot_ansi_upper(COB_THIS*, char16_t* text) { return shr_text_upper(text); }
 char16_t* ot_ansi_lower(COB_THIS*, char16_t* text) { return shr_text_lower(text); }
-std::int32_t ot_ansi_strcmp(COB_THIS*, const char16_t* a, const char16_t* b) { return shr_text_compare(a, b); }
+std::int32_t ot_ansi_strcmp(COB_THIS*, const char16_t* a, const char16_t* b) {
+    return shr_text_compare(a, b);
+}
 
 std::int32_t ot_swap_utf16_bytes(char16_t* text) {
     if (!text || !*text) return -1;

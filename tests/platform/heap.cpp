@@ -186,3 +186,24 @@ TEST(HeapThreads, OthersAllocateAndFreeBesideTheOwner) {
     }).join();
     shr_heap_destroy(heap);
 }
+
+TEST_F(Heap, MeasuredBlocksCarryANumber) {
+    for (std::size_t size : {1, 60, 1000, 40'000, 300'000, 3'000'000}) {
+        for (int round = 0; round < 3; ++round) {
+            auto* block = static_cast<char*>(shr_heap_alloc_measured(heap, size, 0));
+            shr_block_measure measure = shr_heap_measure(block);
+            ASSERT_TRUE(measure.number);
+            EXPECT_EQ(*measure.number, 0u);
+            EXPECT_GE(measure.size, size);
+            *measure.number = 7;
+            std::memset(block, 1, measure.size);
+            EXPECT_EQ(*shr_heap_measure(block).number, 7u);
+            void* plain = shr_heap_realloc(heap, block, size, 0);
+            EXPECT_FALSE(shr_heap_measure(plain).number);
+            EXPECT_EQ(static_cast<char*>(plain)[size - 1], 1);
+            shr_heap_free(heap, plain);
+        }
+    }
+    EXPECT_EQ(shr_heap_stats(heap).live_blocks, 0u);
+    EXPECT_EQ(shr_heap_stats(heap).live_bytes, 0u);
+}

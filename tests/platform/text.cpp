@@ -1,6 +1,7 @@
 #include "shr/text.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
 #include <random>
 #include <string>
@@ -195,4 +196,20 @@ TEST(Text, ConvertsCodePages) {
     }
     std::size_t length = 0;
     EXPECT_FALSE(shr_wide_to_code_page(77777, back, 256, u"a", 1, &length));
+}
+
+// Wherever the text begins, also at the very end of what may be read.
+TEST(Text, LengthReadsNoFurtherThanThePage) {
+    constexpr std::size_t page = 4096;
+    auto* pages = static_cast<char*>(mmap(nullptr, 2 * page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+    ASSERT_EQ(mprotect(pages, page, PROT_READ | PROT_WRITE), 0);
+    auto* end = reinterpret_cast<char16_t*>(pages + page);
+    for (std::uint32_t length = 0; length < 40; ++length) {
+        for (char16_t* text = end - length - 1; text > end - length - 10; --text) {
+            std::fill(reinterpret_cast<char16_t*>(pages), end, u'\0');
+            std::fill_n(text, length, char16_t{0x0100});
+            EXPECT_EQ(shr_text_length(text), length);
+        }
+    }
+    munmap(pages, 2 * page);
 }

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr std::uint32_t ints = class_handle(no_index, type_int), strings = class_handle(no_index, type_string);
+constexpr std::uint32_t ints = class_handle(no_index, type_int),
+                        strings = class_handle(no_index, type_string);
 
 struct Arrays : testing::Test {
     test_session session;

@@ -8,8 +8,7 @@
 //     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
 //
 // A group is stored in the library at once, so that later ones find its classes; `store` does it again after
-// a change. Fields get their numbers by themselves. A function without a native body gets an empty script,
-// and so does an event, unless a system class declares it.
+// a change. Fields get their numbers by themselves. A function without a native body gets an empty script.
 #pragma once
 
 #include <ctime>
@@ -47,8 +46,7 @@ inline constexpr char system_class_text[] =
     "class commandbutton 16557 < graphicobject\n"
     "  field align alignment\n"
     "  event clicked ovm_clicked\n"
-    "class systemfunctions 16597 < kernobject\n"
-    "  function abs -(long) long\n";
+    "class systemfunctions 16597 < kernobject\n";
 
 // Declares what a text says in one group.
 class class_builder {
@@ -66,6 +64,7 @@ class class_builder {
 
     // The ids of system classes say where their names stand.
     void declare_system_classes() {
+        system_ = true;
         std::vector<std::u16string> names;
         auto place = [&names](const auto& each) {
             std::size_t index = class_index(each.id.value());
@@ -149,7 +148,9 @@ class class_builder {
             if (auto* function = std::get_if<classes::function>(&member.fact)) add(*function);
             has_prototypes = has_prototypes || !std::holds_alternative<classes::field>(member.fact);
         }
-        if (has_prototypes) ob_type_process_protos(session_, group_, class_id);
+        if (has_prototypes) {
+            EXPECT_EQ(ob_type_process_protos(session_, group_, class_id), 1u);
+        }
         EXPECT_EQ(ob_build_instance_image(session_, group_, class_id), 0u);
     }
 
@@ -222,9 +223,8 @@ class class_builder {
         }
         std::uint32_t status;
         ob_index prototype = ob_type_proto_decl(session_, group_, class_id_, &declaration, &status);
-        // Events of system classes are there for others to script.
-        bool is_only_declared = declaration.is_event && exported.empty() && is_system_class(class_id_);
-        if (prototype == no_index || is_only_declared) return;
+        ASSERT_NE(prototype, no_index) << std::string(external.begin(), external.end());
+        if (system_ && exported.empty()) return;
         std::uint16_t routine;
         std::uint32_t duplicate;
         ob_index module =
@@ -239,6 +239,7 @@ class class_builder {
     classes::declarations all_;
     ob_class_id class_id_ = no_class;
     ob_class_entry* record_ = nullptr;
+    bool system_ = false;
 };
 
 // A session at design time, with a library of system classes and one for groups.

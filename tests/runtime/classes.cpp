@@ -313,37 +313,85 @@ TEST_F(Classes, InheritTheTypesOfFields) {
     EXPECT_EQ(ob_set_inherited_type_by_name(session(), u"cb_none", derived, own), 0u);
 }
 
-// Stored and read again, in a session that shares nothing with the one that declared them.
+// Stored and read again, in sessions that share nothing with the one that declared them.
 TEST_F(Classes, AreTheSameWhenTheyAreLoaded) {
-    program.add(u"w_base.win",
-                "class w_base < window\n"
-                "  field count long = 5\n"
-                "class w_base`cb_ok < commandbutton\n");
-    program.add(u"w_derived.win",
-                "class w_derived < w_base\n"
-                "  field label string = \"ready\"\n");
-    test_library more("more");
-    for (std::uint32_t development : {0, 1}) {
+    ob_group* base = program.add(u"w_base.win",
+                                 "token 21 ovm_clicked()\n"
+                                 "class w_base < window\n"
+                                 "  field count long = 5\n"
+                                 "  event clicked ovm_clicked\n"
+                                 "  function size -(long width) long\n"
+                                 "class w_base`cb_ok < commandbutton\n");
+    ob_group* derived = program.add(u"w_derived.win",
+                                    "class w_derived < w_base\n"
+                                    "  field label string = \"ready\"\n"
+                                    "  function size -(long width) long\n"
+                                    "  function size -(string text) long\n");
+    // Numbers of a field and the functions, what the ancestor's field begins with, and the slot of an event.
+    auto outline = [](COB_THIS* other, ob_group* group) {
+        ob_class_id class_id = ob_type_reference(other, group, u"w_derived");
+        std::uint16_t type, field;
+        ob_type_field_search(other, group, class_id, u"label", &type, &field);
+        const ob_class_entry* record = ob_get_class_entry(other, &group, class_id);
+        std::string text = "label " + std::to_string(field) + ", count " +
+                           std::to_string(record->instance_image[3].as_long()) + ", size";
+        for (std::uint32_t i = 0; i < record->ext->prototype_count; ++i)
+            text += " " + std::to_string(record->prototypes[i].slot);
+        return text + " of " + std::to_string(record->ext->vtable_count) + ", clicked " +
+               std::to_string(ob_get_event_id_from_token(other, class_handle(group->id, class_id), 21));
+    };
+    EXPECT_EQ(outline(session(), derived), "label 5, count 5, size 3 4 of 5, clicked 2");
+
+    for (std::uint32_t development : {0, 1, 2}) {
+        bool changed = development == 2;
+        if (changed) {  // after the descendant was compiled
+            std::uint32_t is_instance_variable, status;
+            ob_class_id class_id = class_of(program.handle(base));
+            ob_type_field_decl(session(), base, class_id, u"more",
+                               value_word::inline32 | value_flag::declared, 0, type_long, nullptr,
+                               &is_instance_variable, &status);
+            EXPECT_EQ(ob_build_instance_image(session(), base, class_id), 0u);
+            base->modified = derived->built + 10;
+            program.store(base);
+        }
+        test_library more("more");
         test_session other(program.system.path());
-        other->development_env = development;
+        other->development_env = development != 0;
         const char16_t* libraries[] = {program.library.path(), more.path()};
         ASSERT_EQ(ob_set_liblist(other, libraries, 2, 0), 1);
-        std::uint16_t group_id, type, field;
-        ob_class_hndl derived = ob_global_reference(other, u"w_derived", &group_id);
-        ob_group* group = find_group(other, group_id);
-        ASSERT_TRUE(group);
-        EXPECT_NE(group, ::find_group(session(), group_id));
-        ob_class_hndl base = ob_get_parent_class(other, derived);
-        EXPECT_EQ(narrow(ob_class_name(other, base)), "w_base");
-        EXPECT_EQ(ob_get_system_class(other, derived), 16522);
+        std::uint16_t group_id;
+        ob_class_hndl handle = ob_global_reference(other, u"w_derived", &group_id);
+        ob_group* loaded = find_group(other, group_id);
+        ASSERT_TRUE(loaded);
+        ASSERT_NE(loaded, derived);
+        EXPECT_EQ(outline(other, loaded), changed ? "label 6, count 5, size 3 4 of 5, clicked 2"
+                                                  : "label 5, count 5, size 3 4 of 5, clicked 2");
+        ob_class_hndl parent = ob_get_parent_class(other, handle);
+        EXPECT_EQ(narrow(ob_class_name(other, parent)), "w_base");
         EXPECT_EQ(ob_get_parent_class(other, ob_class_reference(other, group_id, u"cb_ok")),
-                  ob_class_reference(other, group_of(base), u"cb_ok"));
-        EXPECT_NE(ob_type_field_search(other, group, class_of(derived), u"label", &type, &field), no_index);
-        EXPECT_EQ(field, 5);
-        const ob_class_entry* record = ob_get_class_entry(other, &group, class_of(derived));
-        ASSERT_EQ(record->ext->image_length, 6);
-        EXPECT_EQ(record->instance_image[3].as_long(), 5);
+                  ob_class_reference(other, group_of(parent), u"cb_ok"));
     }
+}
+
+TEST_F(Classes, GetInheritedScriptsBack) {
+    ob_group* base = program.add(u"w_base.win", "class w_base < window\n  event clicked() long\n");
+    ob_group* derived = program.add(u"w_derived.win",
+                                    "class w_derived < w_base\n  event clicked() long\n  event own() long\n");
+    ob_class_hndl handle = program.handle(derived);
+    const ob_class_entry* record = ob_get_class_entry(session(), &derived, class_of(handle));
+    std::uint16_t clicked = ob_get_vtable_id_from_proto_id(session(), handle, 0);
+    std::uint16_t own = ob_get_vtable_id_from_proto_id(session(), handle, 1);
+    EXPECT_EQ(ob_get_vtable_id_from_proto_id(session(), handle, 2), no_index);
+    EXPECT_EQ(record->vtable[clicked].group_id, derived->id);
+    for (int pass = 0; pass < 2; ++pass) {
+        ob_delete_routine(session(), handle, clicked);
+        EXPECT_EQ(record->vtable[clicked].group_id, base->id);
+        EXPECT_NE(record->vtable[clicked].routine_id, no_index);
+        EXPECT_EQ(record->prototypes[0].routine_id, no_index);
+    }
+    ob_delete_routine(session(), handle, own);
+    EXPECT_EQ(record->vtable[own].group_id, derived->id);
+    EXPECT_EQ(record->vtable[own].routine_id, no_index);
 }
 
 }  // namespace

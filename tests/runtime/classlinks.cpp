@@ -185,4 +185,32 @@ TEST_F(ClassLinks, MakeNamesForMachineCode) {
     }
 }
 
+TEST_F(ClassLinks, FindVariablesOfAGroupBeforeGlobalOnes) {
+    ob_group* tools = program.add(u"tools::gn_clock.udo", "class gn_clock < nonvisualobject\n");
+    ob_group* user = program.add(u"w_user.win", "class w_user < window\n");
+    std::uint32_t error;
+    ob_global_var_declare(session(), user, u"gn_clock", type_any, value_word::heap, 0, &error);
+    ob_add_glbsym_var(session(), tools, u"gn_clock", 1, type_any, 0);
+    program.store(tools);
+    struct {
+        ob_group* group;
+        const char16_t* name;
+        std::uint32_t found, kind;
+        const char* qualified;
+    } const cases[] = {{user, u"gn_clock", 1, 2, ""},
+                       {user, u"gn_none", 0, 1, ""},
+                       {tools, u"GN_Clock", 1, 1, "tools::gn_clock"}};
+    for (const auto& each : cases) {
+        ob_index index;
+        std::uint32_t kind;
+        char16_t* qualified;
+        EXPECT_EQ(
+            ob_search_shared_or_global_var(session(), 1, each.group, each.name, &index, &kind, &qualified),
+            each.found);
+        EXPECT_EQ(kind, each.kind);
+        EXPECT_EQ(narrow(qualified), each.qualified);
+        shr_heap_free(session()->heap, qualified);
+    }
+}
+
 }  // namespace

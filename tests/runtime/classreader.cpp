@@ -63,6 +63,9 @@ TEST(ClassReader, TakesEveryKindOfLine) {
         shape += (each.call_may_end_before ? "|" : "") + std::to_string(each.mode) +
                  std::to_string(each.types.size());
     EXPECT_EQ(shape, "12|3101|21");
+    std::string counts;
+    for (const signature& each : variants(find.shape)) counts += std::to_string(each.arguments.size());
+    EXPECT_EQ(counts, "443311");
 
     ASSERT_EQ(all.enumerations.size(), 1u);
     EXPECT_EQ(all.enumerations[0].items.size(), 1u);

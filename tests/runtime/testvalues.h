@@ -36,6 +36,15 @@ class test_values : public test_session {
         }
     }
 
+    // A record with a cell of its own, as variables have.
+    value_record make(std::string_view text) {
+        expr_stack_slot slot;
+        make(slot, text);
+        if (slot.value.bits == reinterpret_cast<std::uint64_t>(slot.cell))
+            ot_dup_heap_cell(*this, &slot.value);
+        return slot.value;
+    }
+
     std::string text(const value_record& value) {
         std::string name = narrow(ot_get_class_name(*this, nullptr, value.type));
         return value.is_null() ? "null " + name : name + " " + content(value);

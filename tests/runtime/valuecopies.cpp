@@ -14,13 +14,7 @@ class ValueCopies : public testing::Test {
         ob_del_group_structure(session, std::exchange(session->current_group, nullptr));
         EXPECT_EQ(session.live(), 0u);
     }
-    value_record make(const char* text) {
-        expr_stack_slot slot;
-        session.make(slot, text);
-        if (slot.value.bits == reinterpret_cast<std::uint64_t>(slot.cell))
-            ot_dup_heap_cell(session, &slot.value);
-        return slot.value;
-    }
+    value_record make(std::string_view text) { return session.make(text); }
 
     test_values session;
 };
@@ -63,7 +57,7 @@ TEST_F(ValueCopies, GoToThePoolAndComeBack) {
 
 TEST_F(ValueCopies, StayWhenThePoolHasNoRoom) {
     std::string text = "string " + std::string(session->current_group->pool->capacity, 'x');
-    value_record value = make(text.c_str()), before = value;
+    value_record value = make(text), before = value;
     std::uint32_t success = 1;
     shr_fail_allocation(1);
     EXPECT_EQ(ot_move_value_to_const(session, &value, &success), no_offset);
