@@ -1,9 +1,5 @@
 // The system events, each with the name by which classes bind their events to it, and its arguments. The
 // tables are made of runtime/classes/events.txt.
-#include <algorithm>
-#include <array>
-#include <string_view>
-
 #include "app.h"
 #include "shr/containers.h"
 
@@ -32,31 +28,18 @@ struct argument_row {
     const char16_t* name;
 };
 
-#include "systemevents.inc"
-
 struct named_event {
     const char16_t* name;
     std::uint32_t token;
 };
 
-constexpr auto events_by_name = [] {
-    std::array<named_event, std::size(events)> sorted{};
-    std::uint32_t count = 0;
-    for (std::uint32_t token = 0; token < std::size(events); ++token)
-        if (events[token].name) sorted[count++] = {events[token].name, token};
-    std::sort(sorted.begin(), sorted.begin() + count, [](const named_event& a, const named_event& b) {
-        return std::u16string_view(a.name) < std::u16string_view(b.name);
-    });
-    return sorted;
-}();
-constexpr auto named_count = static_cast<std::uint32_t>(
-    std::count_if(std::begin(events), std::end(events), [](const event_row& event) { return event.name; }));
+#include "systemevents.inc"
 
 }  // namespace
 
 std::uint32_t FN_SysEvtSrch(const char16_t* name) {
-    int found = shr_bsearch_name(name, events_by_name.data(), sizeof(named_event), named_count);
-    return found < 0 ? no_system_event : events_by_name[static_cast<std::size_t>(found)].token;
+    int found = shr_bsearch_name(name, names, sizeof(named_event), std::size(names));
+    return found < 0 ? no_system_event : names[found].token;
 }
 
 std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,

@@ -2,9 +2,11 @@
 #
 #     constexpr event_row events[]          {name, number of arguments, index of the first one}, by token
 #     constexpr argument_row arguments[]    {type, by reference, name}; the type NAME becomes type_NAME
+#     constexpr named_event names[]         {name, token}, sorted by code units
 file(STRINGS ${FROM} lines REGEX "^token ")
 set(events "")
 set(arguments "")
+set(names "")
 set(token 0)
 set(argument_count 0)
 foreach(line ${lines})
@@ -15,6 +17,7 @@ foreach(line ${lines})
   set(name nullptr)
   if(CMAKE_MATCH_3)
     set(name "u\"${CMAKE_MATCH_3}\"")
+    list(APPEND names "${CMAKE_MATCH_3} ${token}")
   endif()
   list(LENGTH given count)
   string(APPEND events "    {${name}, ${count}, ${argument_count}},\n")
@@ -31,4 +34,9 @@ foreach(line ${lines})
   math(EXPR argument_count "${argument_count} + ${count}")
   math(EXPR token "${token} + 1")
 endforeach()
-file(WRITE ${TO} "constexpr event_row events[] = {\n${events}};\nconstexpr argument_row arguments[] = {\n${arguments}};\n")
+list(SORT names)
+list(TRANSFORM names REPLACE "(.*) (.*)" "    {u\"\\1\", \\2},\n")
+string(CONCAT names ${names})
+file(WRITE ${TO} "constexpr event_row events[] = {\n${events}};\n"
+                 "constexpr argument_row arguments[] = {\n${arguments}};\n"
+                 "constexpr named_event names[] = {\n${names}};\n")

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "compilercontext.h"
+#include "convert.h"
 #include "create.h"
 #include "routineplace.h"
 #include "variables.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr std::uint32_t trace_prototypes = 20;
 constexpr std::uint16_t kind_left_out = 1;  // a declaration kind
+constexpr std::uint16_t as_type = 2;        // level of a reference to a class
 
 // The class's record, when it lives in the group.
 ob_class_entry* own_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
@@ -142,8 +144,12 @@ class prototype_copy {
   private:
     std::uint16_t express(std::uint16_t type) {
         if (from_ == to_ || !is_group_class(type)) return type;
+        // Most are known everywhere by their name.
         std::uint32_t status;
-        ob_class_id there = ob_promote_class(session_, from_, type, to_, nullptr, &status);
+        const char16_t* name = class_place{from_, type}.name();
+        ob_class_id there = name ? ob_get_local_class(session_, to_, name, as_type, &status) : no_class;
+        if (there == no_class || !ot_types_match(session_, from_, type, to_, there))
+            there = ob_promote_class(session_, from_, type, to_, nullptr, &status);
         failed_ = failed_ || there == no_class;
         return there;
     }
@@ -228,8 +234,10 @@ ob_index ob_type_proto_add(COB_THIS* session, ob_group* group, ob_class_id class
                                                   : std::uint32_t{proto_refused};
     if (*status != proto_declared) return no_index;
     ob_index added = ob_type_proto_decl(session, group, class_id, declaration, status);
-    if (*status != proto_refused) ob_type_process_protos(session, group, class_id);
-    return added;
+    if (*status == proto_refused) return no_index;
+    if (ob_type_process_protos(session, group, class_id) == 1) return added;
+    *status = proto_refused;
+    return no_index;
 }
 
 ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t slot,
@@ -254,10 +262,14 @@ ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id cla
     ob_index module_index =
         ob_rout_declare(session, target_group, target_record, name.c_str(), nullptr, declaration.is_event,
                         declaration.kind, added, added, nullptr, target_group->subpool, 1, &duplicate);
-    if (module_index == no_index) return no_index;
+    if (module_index == no_index) {
+        *status = proto_refused;
+        return no_index;
+    }
     ob_update_proto_mod_id(session, added, module_index);
-    ob_type_process_protos(session, target_group, target);
-    return added;
+    if (ob_type_process_protos(session, target_group, target) == 1) return added;
+    *status = proto_refused;
+    return no_index;
 }
 
 ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,

@@ -36,13 +36,15 @@ class image_builder {
     // is then empty.
     bool make(const class_field& field, const value_record& old, value_record& value) {
         value = field.initial();
-        bool is_own = field.last_group == group_;
-        if (value.kind() == storage_kind::constant && is_own) return true;
-        bool stored = value.is_array()  ? make_array(field, old, value)
-                      : value.bits == 0 ? true
-                      : is_statement(value) && value.kind() == storage_kind::constant
-                          ? make_statement(field, old, value)
-                          : make_scalar(field.last_group, old, value);
+        bool is_constant = value.kind() == storage_kind::constant;
+        if (is_constant && field.last_group == group_) return true;
+        bool stored = true;
+        if (value.is_array())
+            stored = make_array(field, old, value);
+        else if (is_constant && is_statement(value))
+            stored = make_statement(field.last_group, old, value);
+        else if (value.bits)
+            stored = make_scalar(field.last_group, old, value);
         if (!stored) clear(value);
         return stored;
     }
@@ -79,30 +81,23 @@ class image_builder {
         return stored;
     }
 
-    // A cursor's data stays in the group that declares it.
-    bool make_statement(const class_field& field, const value_record& old, value_record& value) {
-        if (was_constant(old, value)) {
-            value_record before = old, now{value.as_ulong(), value_word::constant, value.type};
-            if (is_same_statement(before, field.last_group, now)) {
+    // A cursor's data stays in the group that declares it. The constant here names a global symbol, which
+    // leads to that group, and the constant there.
+    bool make_statement(ob_group* source, const value_record& old, value_record& value) {
+        struct {
+            std::uint32_t symbol, reference;
+        } foreign;
+        if (was_constant(old, value) && group_->pool->holds(old.as_ulong(), sizeof foreign)) {
+            std::memcpy(&foreign, group_->pool->item(old.as_ulong()), sizeof foreign);
+            if (foreign.reference == value.as_ulong() &&
+                ob_group_of_symbol(session_, group_, foreign.symbol) == source) {
                 value = old;
                 return true;
             }
         }
         std::uint32_t stored;
-        ot_store_class_ref_as_const(session_, &value, field.last_group->id, &stored);
+        ot_store_class_ref_as_const(session_, &value, source->id, &stored);
         return stored;
-    }
-
-    // The constant here names a global symbol, which leads to the other group, and the constant there.
-    bool is_same_statement(const value_record& old, const ob_group* source, const value_record& value) {
-        struct {
-            std::uint32_t symbol, reference;
-        } foreign;
-        if (!(old.flags & value_flag::detail) || !group_->pool->holds(old.as_ulong(), sizeof foreign))
-            return false;
-        std::memcpy(&foreign, group_->pool->item(old.as_ulong()), sizeof foreign);
-        return foreign.reference == value.as_ulong() &&
-               ob_group_of_symbol(session_, group_, foreign.symbol) == source;
     }
 
     bool make_array(const class_field& field, const value_record& old, value_record& value) {
@@ -133,10 +128,9 @@ class image_builder {
         return place != no_offset;
     }
 
-    std::uint16_t item_group(std::uint16_t type) const { return is_class_type(type) ? group_->id : no_index; }
-
-    // Bounds without items.
-    bool describe_array(const class_field& field, std::uint16_t type, std::vector<std::byte>& constant) {
+    // Bounds without items. The items' group is this one; its id would mean nothing to other sessions.
+    static bool describe_array(const class_field& field, std::uint16_t type,
+                               std::vector<std::byte>& constant) {
         const ob_arraydef unbounded{};
         const ob_arraydef* definition =
             field.entry->data_offset == no_offset
@@ -144,7 +138,7 @@ class image_builder {
                 : reinterpret_cast<const ob_arraydef*>(field.table->pool->item(field.entry->data_offset));
         bool is_bounded = definition->kind() != 0;
         ob_array_constant head{};
-        head.item_group = item_group(type);
+        head.item_group = no_index;
         head.item_type = type;
         head.shape = !is_bounded;
         head.item_flags = definition->item_flags;
@@ -167,7 +161,7 @@ class image_builder {
         constant.assign(bytes, bytes + source->size());
         auto* head = reinterpret_cast<ob_array_constant*>(constant.data());
         head->item_type = value.type;
-        head->item_group = item_group(value.type);
+        head->item_group = no_index;
         std::vector<value_record> old_items;
         if (last && last->count == head->count && last->dimensions == head->dimensions)
             old_items.assign(last->items(), last->items() + last->count);
@@ -220,6 +214,7 @@ std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_cla
                place.group->name(), std::uint32_t{place.group->id}, place.name(), std::uint32_t{place.id});
 
     auto count = static_cast<std::uint32_t>(list.fields.size());
+    if (count >= no_index) return not_built;
     value_record* image = count ? create_array<value_record>(session, count, place.group->subpool) : nullptr;
     if (count && !image) return not_built;
     trace_line(session, trace_image, "    #fields: %d, parentgroupId: 0x%x, parentClass: 0x%x \n", count,

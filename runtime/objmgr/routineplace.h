@@ -64,15 +64,20 @@ void forget_slot_names(COB_THIS* session, ob_class_entry* record);
 template <typename Take>
 bool find_routine_named(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
                         Take take) {
-    const ob_pool_index* names = slot_names(session, group, record);
-    if (!names) return false;
-    for (const pool_node* node = names->find(hash_name(name)); node; node = names->find_next(node)) {
-        slot_routine routine = routine_behind(session, record->vtable[node->index]);
-        if (routine && same_name(plain_name(routine.place.group, routine.prototype()), name) &&
-            take(static_cast<std::uint16_t>(node->index), routine))
-            return true;
+    auto takes = [&](std::uint32_t slot) {
+        slot_routine routine = routine_behind(session, record->vtable[slot]);
+        return routine && same_name(plain_name(routine.place.group, routine.prototype()), name) &&
+               take(static_cast<std::uint16_t>(slot), routine);
+    };
+    if (!record->vtable) return false;
+    if (const ob_pool_index* names = slot_names(session, group, record)) {
+        const pool_node* node = names->find(hash_name(name));
+        while (node && !takes(node->index)) node = names->find_next(node);
+        return node;
     }
-    return false;
+    std::uint32_t slot = 0;
+    while (slot < record->ext->vtable_count && !takes(slot)) ++slot;
+    return slot < record->ext->vtable_count;
 }
 
 // Among the class's own events, with or without a script.

@@ -125,6 +125,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     ot_free_loaded_dlls(session->runtime);
     ot_free_expr_stack(session);
     if (session->current_error) rt_free_error_struct(session, session->current_error);
+    if (session->prototypes) shr_heap_free(session->heap, session->prototypes);
     ob_free_subpool(session, session->value_subpool);
     if (session->request_queue) session->request_queue->destroy(slots::free_memory);
     session->request_queue = nullptr;

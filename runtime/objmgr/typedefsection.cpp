@@ -88,9 +88,10 @@ std::uint32_t write_slots(COB_THIS* session, ob_group* group) {
     std::vector<ob_class_ext> extensions;
     for (std::uint32_t i = 0; i < types->descriptors->used; ++i) {
         ob_class_entry* record = types->descriptors->records[i];
+        // Every prototype of a class has a slot of its own.
         if (record->ext && record->vtable && !ob_collect_own_vtable_entries(session, group, record) &&
-            record->ext->override_count)
-            return refuse_write(session);
+            record->ext->prototype_count > 0)
+            return group_short_write;
         headers.push_back(*record->header);
         if (record->ext) extensions.push_back(*record->ext);
     }
@@ -149,7 +150,7 @@ std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session->trace, 21, "ob_build_typedef_tables");
     ob_type_descript* descriptors = group->types->descriptors;
     std::uint32_t result = 1;
-    // A class takes the ancestors of its group along that have no table yet.
+    // A class whose table is built takes along the ancestors in its group that have none yet.
     for (std::uint32_t i = 0; i < descriptors->used; ++i) {
         forget_slot_names(session, descriptors->records[i]);
         free_block(session, descriptors->records[i]->vtable);

@@ -198,7 +198,7 @@ ob_vtable_override* ob_collect_own_vtable_entries(COB_THIS* session, ob_group* g
     }
     free_block(session, record->vtable_overrides);
     if (!own.empty()) record->vtable_overrides = copy_items(session, own, group->subpool);
-    record->ext->override_count = static_cast<std::uint16_t>(own.size());
+    record->ext->override_count = record->vtable_overrides ? static_cast<std::uint16_t>(own.size()) : 0;
     return record->vtable_overrides;
 }
 

@@ -2,6 +2,7 @@
 #include <string_view>
 
 #include "loader.h"
+#include "prototypes.h"
 
 namespace {
 
@@ -20,6 +21,8 @@ void use_class(COB_THIS* session, ob_group* group, ob_class_entry* record) {
     }
     for (std::uint32_t i = 0; i < record->ext->prototype_count; ++i)
         (void)std::u16string_view(group->types->name_pool->text(record->prototypes[i].name)).size();
+    ob_load_class_vtable(session, group, record, true);
+    ob_build_proto_vtable(session, group, record);
 }
 
 void use_group(COB_THIS* session, ob_group* group) {

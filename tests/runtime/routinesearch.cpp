@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "classbuilder.h"
 #include "fields.h"
 #include "objects.h"
@@ -334,7 +336,7 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
     ob_class_entry* record = ob_get_class_entry(session(), &holder, class_of(program.handle(application)));
     record->prototypes[1].shape = static_cast<std::uint16_t>((record->prototypes[1].shape & ~0xE00) | 0x400);
     program.store(application);
-    ob_set_default_appl(session(), program.library.path(), u"demo.apl");
+    ob_set_default_appl(session(), program.library.path(), u"demo");
     struct {
         const char16_t* name;
         std::uint16_t type;
@@ -350,7 +352,7 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
         std::uint32_t status;
         std::uint16_t returns;
         ob_funccall_info* call = ob_func_search(session(), each.name, &each.type, 1, &status, &returns);
-        EXPECT_EQ(status, each.status);
+        EXPECT_EQ(status, each.status) << std::string(each.name, each.name + 3) << each.type;
         ASSERT_EQ(call != nullptr, status == proto_found);
         if (!call) continue;
         EXPECT_EQ(call->scope, each.scope);
@@ -358,6 +360,66 @@ TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {
         EXPECT_EQ(call->external_name != nullptr, each.scope == application_function);
         ob_del_funccall_info(session(), call);
     }
+}
+
+TEST_F(RoutineSearch, TellsWhatASymbolIs) {
+    program.add(u"w_base.win", "class w_base < window\n  field hidden long\n  field count long\n");
+    ob_group* group = program.add(u"w_main.win",
+                                  "class w_main < w_base\n"
+                                  "  field outer long\n"
+                                  "class w_main`cb_ok < commandbutton\n"
+                                  "  field own long\n");
+    std::uint32_t error;
+    ob_global_var_declare(session(), group, u"count", type_long, value_word::inline32, 0, &error);
+    ob_group* application = program.add(u"demo.apl", "class demo < nonvisualobject\n");
+    ob_index variable =
+        ob_global_var_declare(session(), application, u"gl_all", type_long, value_word::inline32, 0, &error);
+    ob_add_glbsym_var(session(), application, u"gl_all", 1, type_long, variable);
+    program.store(application);
+    ob_set_default_appl(session(), program.library.path(), u"demo");
+    struct {
+        const char16_t* name;
+        std::uint32_t skip_variables, from_ancestor, kind;  // 0 not found
+    } const cases[] = {{u"gl_all", 0, 0, symbol_global_variable},
+                       {u"gl_all", 1, 0, 0},
+                       {u"count", 0, 0, symbol_shared_variable},
+                       {u"count", 1, 0, symbol_outer_field},
+                       {u"own", 0, 0, symbol_field},
+                       {u"own", 0, 1, 0},
+                       {u"visible", 0, 1, symbol_field},
+                       {u"outer", 0, 0, symbol_outer_field},
+                       {u"none", 0, 0, 0}};
+    for (const auto& each : cases) {
+        std::uint32_t kind = 0, is_constant;
+        bool found = ob_symbol_search(session(), program.handle(group, u"cb_ok"), 0, each.name,
+                                      each.skip_variables, each.from_ancestor, &kind, &is_constant);
+        EXPECT_EQ(found ? kind : 0, each.kind)
+            << std::string(each.name, each.name + 3) << each.skip_variables;
+    }
+}
+
+// The first call by name in a class makes its index, for all sessions.
+TEST(RoutineSearchThreads, ShareTheIndexOfAClass) {
+    class_program program;
+    program.add(u"w_main.win", "class w_main < window\n  function f -() void\n  function g -() void\n");
+    std::vector<std::thread> threads;
+    std::atomic<int> found{0};
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&program, &found] {
+            test_session session(program.system.path());
+            program.set_libraries(session);
+            std::uint16_t group_id = ob_group_reference(session, nullptr, u"w_main", 16522);
+            for (const char16_t* name : {u"g", u"f", u"g"}) {
+                ob_group* group = find_group(session, group_id);
+                ob_class_id class_id = class_of(ob_class_reference(session, group_id, u"w_main"));
+                std::uint32_t status;
+                std::uint16_t prototype, slot;
+                found += ob_type_proto_search(session, &group, &class_id, name, proto_functions, 0, nullptr,
+                                              0, &status, &prototype, &slot, 1) != nullptr;
+            }
+        });
+    for (std::thread& each : threads) each.join();
+    EXPECT_EQ(found, 12);
 }
 
 }  // namespace
