@@ -129,6 +129,7 @@ ob_index ob_copy_group(COB_THIS* session, std::uint16_t group_id, const char16_t
     const ob_group_slot& slot = session->group_table[group_id];
     std::u16string entry = objmgr::renamed_entry(slot.entry_name, new_name);
     std::uint32_t compile_result = slot.compile_result;
+    if (!objmgr::clear_place(session, original, library, entry.c_str())) return no_index;
 
     ob_group* copy = group_copy(session, original).make();
     if (!copy) return no_index;

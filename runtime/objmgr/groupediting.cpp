@@ -12,8 +12,6 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_io = 21;
-
 ob_class_id main_class(COB_THIS* session, ob_group* group) {
     return group ? ob_type_reference(session, group, group->name()) : no_class;
 }
@@ -25,26 +23,32 @@ bool descends_from(COB_THIS* session, ob_group* group, ob_group* other) {
            ob_is_an_ancestor(session, group, main, other, ancestor, &status);
 }
 
-// A loaded group that has the place makes room, unless the group needs it.
-bool clear_place(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry) {
+ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
+    stored_place place = place_of_entry(session, group);
+    std::uint32_t status = group_not_opened;
+    std::uint32_t result =
+        ob_compile_entry_ok(session, place.library.c_str(), place.entry.c_str(), group, &status);
+    // Without a result the group keeps the texts that it has.
+    if (result) session->group_table[group_id].compile_result = result;
+    session->last_status = status;
+    return status == 0;
+}
+
+// While a group lay aside, those of its ancestors may have gone. Nobody else uses the classes.
+void forget_runtime_classes(ob_group* group) {
+    const ob_type_descript* types = group->types->descriptors;
+    for (std::uint32_t i = 0; i < types->used; ++i) types->records[i]->runtime_class = nullptr;
+}
+
+}  // namespace
+
+bool objmgr::clear_place(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry) {
     ob_index there = ob_find_group_id_in_lib(session, library, entry);
     if (there == no_index || there == group->id) return true;
     if (descends_from(session, group, find_group(session, there))) return false;
     ob_clear_group_slot(session, session->group_table, there);
     return true;
 }
-
-ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
-    stored_place place = place_of_entry(session, group);
-    std::uint32_t status = group_not_opened;
-    std::uint32_t result =
-        ob_compile_entry_ok(session, place.library.c_str(), place.entry.c_str(), group, &status);
-    session->group_table[group_id].compile_result = result;
-    session->last_status = status;
-    return status == 0;
-}
-
-}  // namespace
 
 void objmgr::rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry) {
     ob_group_slot& slot = session->group_table[group->id];
@@ -127,6 +131,7 @@ void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
     if (!group || !slot || !slot->entry_name || !slot->library) return;
     trace_line(session, trace_groups, "Group : %s\n", group->name());
     std::u16string entry = slot->entry_name, library = slot->library->name;
+    if (group->holders == 1) forget_runtime_classes(group);
     // It would go with the last session that leaves it, and the edits with it.
     if (session->group_loader->registerGroup(session, group, library.c_str(), entry.c_str(), slot->lock_state,
                                              load_full, has_source_texts(group), no_index) < 0)

@@ -302,6 +302,7 @@ ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, cons
     }
     held->source_value = source_value;
     ob_enter_group_in_session(session, held.get(), lock_state, true);
+    if (group) keep_ancestors(session, *held);
     return result;
 }
 

@@ -69,6 +69,9 @@ void forget_found_classes(COB_THIS* session);
 // One block with the pointers followed by the texts that they point to.
 char16_t** pack_names(COB_THIS* session, const std::vector<std::u16string_view>& names, shr_subpool subpool);
 
+// A loaded group that has the place makes room for this one. False when this one descends from it.
+[[nodiscard]] bool clear_place(COB_THIS* session, ob_group* group, const char16_t* library,
+                               const char16_t* entry);
 // Gives the group and its main class another name.
 [[nodiscard]] bool name_group(COB_THIS* session, ob_group* group, const char16_t* new_name);
 // With the extension that the entry has.

@@ -49,7 +49,10 @@ bool save(COB_THIS* session, std::uint16_t group_id, const char16_t* library, co
         session->last_status = failure;
         return false;
     }
-    return ob_move_group(session, group_id, library);
+    bool moved = ob_move_group(session, group_id, library);
+    ob_group* group = find_group(session, group_id);
+    group->stored_library = group->stored_entry = nullptr;
+    return moved;
 }
 
 }  // namespace

@@ -7,8 +7,6 @@
 //   properties        a count, then for each the offsets of name and value in the pool
 //
 // Counts and offsets have 4 bytes. A damaged entry is refused as a whole.
-#include <algorithm>
-
 #include "companions.h"
 #include "groups.h"
 #include "properties.h"
@@ -113,9 +111,10 @@ class property_writer {
     template <typename Entry>
     bool write(const ob_property_entries<Entry>& entries) {
         trace_level level(session_);
-        return put(count(entries)) && std::all_of(entries.begin(), entries.end(), [this](const auto& entry) {
-                   return put(entry->id) && write(*entry);
-               });
+        if (!put(count(entries))) return false;
+        for (const auto& entry : entries)
+            if (!put(entry->id) || !write(*entry)) return false;
+        return true;
     }
 
   private:

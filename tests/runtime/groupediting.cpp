@@ -5,6 +5,8 @@
 #include <csignal>
 
 #include "classbuilder.h"
+#include "compilercontext.h"
+#include "objects.h"
 #include "properties.h"
 
 namespace {
@@ -149,6 +151,17 @@ TEST_F(GroupEditing, ARenamedGroupReplacesAnotherWhenItIsSaved) {
     EXPECT_EQ(std::u16string(find_group(session(), derived)->name()), u"w_derived");
 }
 
+TEST_F(GroupEditing, TheNamespaceOfTheSourceIsPartOfTheName) {
+    std::uint16_t id = add(u"w_a");
+    compiler_context context{.current_namespace = u"space"};
+    session()->local_class = &context;
+    EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
+    session()->local_class = nullptr;
+    EXPECT_EQ(program.library.names(), "space::w_a.win space::w_a.srw space::w_a.bin space::w_a.prp");
+    EXPECT_EQ(found(program.library, u"space::w_a"), all_of_one);
+    EXPECT_EQ(std::u16string(find_group(session(), id)->entry_name), u"space::w_a.win");
+}
+
 TEST_F(GroupEditing, WhatWasNotLoadedComesAlong) {
     std::uint16_t id = add(u"w_a");
     ob_restore_group(session(), id);
@@ -165,9 +178,12 @@ TEST_F(GroupEditing, WhatWasNotLoadedComesAlong) {
     EXPECT_EQ(found(target, u"w_b"), all_of_one);
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
     EXPECT_EQ(found(program.library, u"w_b"), all_of_one);
+    target.put(u"w_b.srw", "other");
+    EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
+    EXPECT_EQ(found(program.library, u"w_b"), all_of_one);
     EXPECT_TRUE(ob_delete_group(session(), id));
-    EXPECT_EQ(found(program.library, u"w_b"), "");
-    EXPECT_EQ(found(target, u"w_b"), all_of_one);
+    EXPECT_EQ(program.library.names(), "w_a.win w_a.srw w_a.prp w_a.bin");
+    EXPECT_EQ(target.names(), "w_b.win w_b.srw w_b.bin w_b.prp");
 }
 
 TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
@@ -195,6 +211,25 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     ob_save_working_group(session(), id);
     ob_delete_working_group(session());
     EXPECT_EQ(text(), "other");
+}
+
+TEST_F(GroupEditing, AWorkingGroupFindsItsAncestorsAgain) {
+    add(u"w_base");
+    std::uint16_t id = add(u"w_derived", "w_base");
+    auto ancestor = [&] {
+        ob_group* group = find_group(session(), id);
+        return narrow(
+            ob_get_runtime_class(session(), group, class_of(program.handle(group)))->ancestor->class_name);
+    };
+    EXPECT_EQ(ancestor(), "w_base");
+    ob_save_working_group(session(), id);
+    ob_clear_unlocked_groups(session());
+    ob_restore_working_group(session(), id);
+    EXPECT_EQ(ancestor(), "w_base");
+    EXPECT_TRUE(ob_lock_group(session(), id, 0));
+    ob_clear_unlocked_groups(session());
+    EXPECT_EQ(ancestor(), "w_base");
+    ob_save_working_group(session(), id);  // goes with the session
 }
 
 TEST_F(GroupEditing, AnotherRecordTakesTheSlot) {
@@ -280,6 +315,11 @@ TEST_F(GroupEditing, SourceThatCannotBeCompiledSaysSo) {
     EXPECT_FALSE(ob_load_group_source(session(), id));
     EXPECT_NE(session()->last_status, 0u);
     EXPECT_FALSE(ob_recompile_group_scripts(session(), id));
+    std::uint16_t edited = add(u"w_b");
+    set_text(find_group(session(), edited), u"other");
+    EXPECT_FALSE(ob_recompile_group_scripts(session(), edited));
+    EXPECT_TRUE(ob_group_save(session(), edited, home(), nullptr));
+    EXPECT_EQ(found(program.library, u"w_b"), all_of_other);
     EXPECT_FALSE(ob_load_group_source(session(), no_index));
     EXPECT_TRUE(ob_recompile_group_scripts(session(), no_index));
 }
