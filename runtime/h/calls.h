@@ -225,4 +225,5 @@ OV_EXPORT ob_flag ot_set_obinst_array_item(COB_THIS* session, OB_OBJECT* object,
                                            std::uint32_t item, value_record* value);
 // The kind of each argument says how it was passed: 2 by reference, 3 owned by the call. Without kinds, no
 // argument is released.
-OV_EXPORT std::uint32_t ot_free_inv_meth_args(COB_THIS* session, ob_array** arguments, const std::uint16_t* kinds);
+OV_EXPORT std::uint32_t ot_free_inv_meth_args(COB_THIS* session, ob_array** arguments,
+                                              const std::uint16_t* kinds);

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "arrays.h"
 #include "classbuilder.h"
 #include "objects.h"
@@ -42,12 +44,10 @@ class InstanceImage : public testing::Test {
     }
     static std::string texts_of_new_object(COB_THIS* session, const char16_t* group) {
         std::uint16_t id = ob_group_reference(session, nullptr, group, 16522);
-        session->stop_requested = 1;  // so no event runs
         OB_OBJECT* object = ob_create_obinst(session, ob_class_reference(session, id, group));
         if (!object) return "none";
         std::string all = texts(session, object);
         object->destroy(1, 1);
-        session->stop_requested = 0;
         return all;
     }
 
@@ -159,6 +159,29 @@ TEST_F(InstanceImage, HoldsArraysWithTheirBounds) {
     EXPECT_EQ(ob_build_instance_image(session(), derived, class_of(program.handle(derived))), 0u);
     EXPECT_EQ(derived->pool->used, used);
     EXPECT_EQ(texts_of_new_object(session(), u"w_derived"), "|[a;b;]|");
+}
+
+using InstanceImageThreads = InstanceImage;
+
+TEST_F(InstanceImageThreads, ShareOneImage) {
+    program.add(u"w_base.win", base_text);
+    program.add(u"w_derived.win", "class w_derived < w_base\n  field own string = \"own\"\n");
+    ob_clear_unlocked_groups(session());
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([this] {
+            test_session own(program.system.path());
+            program.set_libraries(own);
+            own->development_env = 0;
+            for (int round = 0; round < 5; ++round) {
+                EXPECT_EQ(texts_of_new_object(own, u"w_derived"), "|base|[]|own|");
+                ob_group* group = find_group(own, ob_group_reference(own, nullptr, u"w_derived", 16522));
+                ob_class_id class_id = class_of(ob_class_reference(own, group->id, u"w_derived"));
+                ob_field_reference found;
+                EXPECT_EQ(ob_type_field_ref(own, &group, &class_id, u"own", nullptr, 0, &found), 6);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
 }
 
 }  // namespace

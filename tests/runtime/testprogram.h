@@ -22,10 +22,11 @@ class program_writer {
         group->shared_variables.entry(index)->value.bits = count;
         return group;
     }
-    ob_class_id declare(ob_group* group, const char16_t* name, std::uint16_t kind_bits, ob_class_id ancestor) {
+    ob_class_id declare(ob_group* group, const char16_t* name, std::uint16_t kind_bits,
+                        ob_class_id ancestor) {
         std::uint32_t error = 0;
-        ob_class_id made = ob_type_declare_class(session_, group, name, kind_bits, kind_class, ancestor, no_class,
-                                                 0, &error);
+        ob_class_id made = ob_type_declare_class(session_, group, name, kind_bits, kind_class, ancestor,
+                                                 no_class, 0, &error);
         ob_add_glbsym_class(session_, group, name, 1, 0, no_index, made, ancestor);
         return made;
     }
@@ -63,6 +64,24 @@ class program_writer {
     }
 
     test_session session_;
+};
+
+// The system classes and two libraries, with sessions that use them.
+class ProgramTest : public testing::Test {
+  protected:
+    ProgramTest() { writer.put_system_classes(system); }
+
+    static void set_libraries(COB_THIS* session, std::vector<const test_library*> libraries) {
+        std::vector<const char16_t*> names;
+        for (const test_library* library : libraries) names.push_back(library->path());
+        EXPECT_EQ(ob_set_liblist(session, names.data(), static_cast<std::uint32_t>(names.size()), 0), 1);
+    }
+    static ob_group* load(COB_THIS* session, const test_library& library, const char16_t* entry) {
+        return ob_load_group_by_lib_entry(session, library.path(), entry, lock_none, 0);
+    }
+
+    program_writer writer;
+    test_library system{"system"}, first{"first"}, second{"second"};
 };
 
 inline std::uint64_t& count_of(COB_THIS* session, const ob_group* group) {
