@@ -215,8 +215,8 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     // Takes messages of the compiler while it works.
     void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
 
-    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one is
-    // that which was declared or changed last.
+    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one
+    // is that which was declared or changed last.
     struct ob_prototype* prototypes;
     std::uint32_t prototype_capacity;
     std::uint16_t current_prototype;

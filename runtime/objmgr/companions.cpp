@@ -113,8 +113,7 @@ ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* libra
 ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
     library_handle source(session, from, SHR_LIB_READ), target(session, to, SHR_LIB_READ_WRITE);
-    return source && target &&
-           copy_together(entry, companions_of(entry), source, target) == copied::whole;
+    return source && target && copy_together(entry, companions_of(entry), source, target) == copied::whole;
 }
 
 // The source library is locked for writers from the beginning, and gives its entries up when the target has
