@@ -10,17 +10,17 @@
 //
 // Variables begin with the parameters; "[]" behind a type makes an unbounded array, and a class of the group
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
-// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for one
-// that is there. Slashes and lines only
-// help the eye.
-// These stand for several opcodes: "call f", a function of the own class; "invoke C.m", a method of the
-// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C".
+// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
+// one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
+// function of the own class; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
+// C.f", a field of the object on top; "new C".
 #pragma once
 
 #include <deque>
 #include <map>
 
 #include "../../runtime/engine/opcodes.h"
+#include "classes.h"
 #include "fields.h"
 #include "shr/decimal.h"
 #include "testobjects.h"
@@ -251,7 +251,8 @@ class assembler {
         std::u16string wide(name.begin(), name.end());
         std::uint16_t simple = ot_type_srch(wide.c_str());
         if (simple != no_index) return simple;
-        ob_class_id class_id = ob_type_reference(session_, group_, wide.c_str());
+        std::uint32_t status;
+        ob_class_id class_id = ob_get_local_class(session_, group_, wide.c_str(), 2, &status);
         return class_id == no_class ? no_index : class_id;
     }
 
@@ -260,7 +261,7 @@ class assembler {
         std::uint16_t type = type_of(type_name);
         ASSERT_NE(type, no_index) << type_name;
         std::uint16_t flags = ot_flags_for_type(session_, std::uint32_t{type} << 16 | group_->id);
-        if (is_class_type(type)) flags = value_word::heap | value_flag::null;
+        if (is_class_type(type)) flags = value_word::heap | (array ? 0 : value_flag::null);
         std::uint32_t error = 0;
         ob_arraydef unbounded{};
         ob_index index =

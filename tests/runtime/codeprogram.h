@@ -8,17 +8,22 @@
 #include "assembler.h"
 #include "classbuilder.h"
 
-class code_program : public class_program {
+class code_program {
   public:
-    // The functions are those of one class, without an object; further classes follow them.
+    // The functions are those of one class, without an object; further classes follow them. All stand on the
+    // real system classes.
     explicit code_program(const std::string& functions) {
-        std::string text = "class w_main < nonvisualobject\n" + functions;
-        group = ob_load_group_by_lib_entry(session(), library.path(), u"w_main.win", lock_kept, 1);
-        class_builder(session(), group, text.c_str()).declare();
+        const char16_t* names[] = {library_.path()};
+        EXPECT_EQ(ob_set_liblist(session(), names, 1, 0), 1);
+        EXPECT_TRUE(ob_open_typedef_group(session(), runtime_library_name, typedef_entry_name, 0));
+        group = ob_load_group_by_lib_entry(session(), library_.path(), u"w_main.win", lock_kept, 1);
+        class_builder(session(), group, ("class w_main < nonvisualobject\n" + functions).c_str()).declare();
         class_id = ob_type_reference(session(), group, u"w_main");
         session()->runtime_flag = 1;
         session()->development_env = 0;
     }
+
+    COB_THIS* session() const { return session_; }
 
     // Gives the opcodes.
     std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,
@@ -82,4 +87,7 @@ class code_program : public class_program {
         std::size_t dot = name.find('.');
         return dot == name.npos ? class_id : record(name.substr(0, dot))->header->class_id;
     }
+
+    test_library library_{"program"};
+    test_session session_;
 };
