@@ -1,6 +1,7 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
+#include "assign.h"
 #include "calls.h"
 #include "compilercontext.h"
 #include "context.h"
@@ -29,6 +30,9 @@
 [[gnu::weak]] std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) {
     return 0;
 }
+
+// assign.h
+[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
 
 // calls.h
 [[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,

@@ -45,7 +45,9 @@ bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
     std::uint64_t needed = std::max<std::uint64_t>(size + tail, smallest_block);
     if (needed > largest_pool) return false;
     if (needed <= pool->capacity) return true;
-    std::uint32_t capacity = grown(pool->capacity, needed, pool->grow_by);
+    // Most pools are read from an entry and never grow.
+    auto capacity = pool->capacity ? grown(pool->capacity, needed, pool->grow_by)
+                                   : static_cast<std::uint32_t>(needed);
     void* moved = shr_heap_realloc(session->heap, pool->data, capacity, pool->subpool);
     if (!moved) return false;
     pool->data = static_cast<std::byte*>(moved);
