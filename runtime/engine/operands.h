@@ -96,7 +96,14 @@ inline void push_value(COB_THIS* session, const value_record& value, std::uint16
 // The value lies in the slot's own cell; null reads as zero.
 template <std::uint16_t type>
 inline void push_number(COB_THIS* session, const value_record& value) {
-    numbers::put<type>(push(session), numbers::get<type>(session, value), value.is_null());
+    numbers::put<type>(push(session), numbers::read_as<type>(session, value), value.is_null());
+}
+
+// Null of the type, which says nothing of how values of the type lie.
+inline void push_null(COB_THIS* session, std::uint16_t type, std::uint16_t group_id) {
+    expr_stack_slot& slot = push(session);
+    slot.value = {0, value_flag::null, type};
+    slot.group_id = group_id;
 }
 
 using objmgr::own;
