@@ -347,9 +347,10 @@ TEST(ValueCodeWithErrors, GoesOnInFinallyBlocks) {
          " push_const_ref 1 / dot_lv 1 / incr_long 2 0 / push_local_var x / push_const_ref 1 / dot_double 0",
          "null double"},
         {"decimal x",
-         "push_local_var_lv x / push_const_dec 50 / assign_dec 0 / push_local_var_lv x / push_const_dec"
+         "push_local_var_lv x / push_const_dec 9999999999999999999999999999 / assign_dec 0 / "
+         "push_local_var_lv x / push_const_dec"
          " 7922816251426433759354395033 / multassign_dec 0 0 / push_local_var_dec x",
-         "decimal 50"},
+         "decimal 9999999999999999999999999999"},
     };
     for (const code_case& each : cases) {
         SCOPED_TRACE(each.code);
