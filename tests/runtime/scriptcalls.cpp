@@ -112,6 +112,7 @@ TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
     expect(u"sum", {"long 5", "long 6"}, "long 11");
     EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true),
               std::to_string(status::routine_not_found & 0xFFFF));
+    EXPECT_TRUE(program.session_error(20565));
     EXPECT_EQ(call(u"sum", {"integer 5", "decimal 2.9"}, true), "long 7");
 }
 
