@@ -46,7 +46,8 @@ inline constexpr char system_class_text[] =
     "class commandbutton 16557 < graphicobject\n"
     "  field align alignment\n"
     "  event clicked ovm_clicked\n"
-    "class systemfunctions 16597 < kernobject\n";
+    "class systemfunctions 16597 < kernobject\n"
+    "  function abs -(long) long\n";
 
 // Declares what a text says in one group.
 class class_builder {
