@@ -45,7 +45,8 @@ class measured_library {
         ob_open_lib_for_write(session, path());
         if (shr_lib_begin(session->open_library)) std::abort();
         write(session, system_classes(session), typedef_entry_name);
-        for (int i = 0; i < entry_count; ++i) write(session, object(session, name(i)), (name(i) + u".win").c_str());
+        for (int i = 0; i < entry_count; ++i)
+            write(session, object(session, name(i)), (name(i) + u".win").c_str());
         if (shr_lib_commit(session->open_library)) std::abort();
         ob_close_lib(session);
     }
@@ -58,8 +59,8 @@ class measured_library {
     }
 
   private:
-    static ob_class_id declare(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t kind_bits,
-                               ob_class_id ancestor) {
+    static ob_class_id declare(COB_THIS* session, ob_group* group, const char16_t* name,
+                               std::uint16_t kind_bits, ob_class_id ancestor) {
         std::uint32_t error;
         ob_class_id made =
             ob_type_declare_class(session, group, name, kind_bits, kind_class, ancestor, no_class, 0, &error);
@@ -78,13 +79,18 @@ class measured_library {
         ob_type_rename(session, group, built.window()->header->class_id, name.c_str());
         group->name_offset = ob_add_const_data(session, group->pool, name.c_str(), conpool_text, 1,
                                                static_cast<std::uint32_t>(name.size() + 1) * 2);
-        ob_add_glbsym_class(session, group, name.c_str(), 1, 0, no_index, built.window()->header->class_id, 0x4000);
-        for (int i = 0; i < 25; ++i) {
+        ob_add_glbsym_class(session, group, name.c_str(), 1, 0, no_index, built.window()->header->class_id,
+                            0x4000);
+        // Scripts of 50 lines.
+        for (int i = 0; i < 20; ++i) {
             std::uint16_t id = ob_add_routine(session, built.window()->routines, 0, 0, group->subpool);
             ob_pcode_blk* code = built.window()->routines->routines[id].pcode;
-            code->code_bytes = 600;
-            code->code = static_cast<std::uint16_t*>(shr_heap_alloc(session->heap, 600, group->subpool));
-            std::memset(code->code, 1, 600);
+            code->code_bytes = 650;
+            code->code = static_cast<std::uint16_t*>(shr_heap_alloc(session->heap, 650, group->subpool));
+            std::memset(code->code, 1, 650);
+            code->table_count = 50;
+            code->table = static_cast<ob_pcode_line*>(shr_heap_alloc(session->heap, 200, group->subpool));
+            std::memset(code->table, 1, 200);
         }
         return group;
     }
@@ -126,8 +132,8 @@ void load_groups(benchmark::State& state) {
         auto session = std::make_unique<measured_session>(path);
         ob_set_liblist(*session, &path, 1, 0);
         for (int i = 0; i < entry_count; ++i)
-            if (!ob_load_group_by_lib_entry(*session, path, (measured_library::name(i) + u".win").c_str(), lock_none,
-                                            0))
+            if (!ob_load_group_by_lib_entry(*session, path, (measured_library::name(i) + u".win").c_str(),
+                                            lock_none, 0))
                 std::abort();
         state.PauseTiming();
         session.reset();

@@ -6,6 +6,8 @@
 
 #include "group.h"
 
+struct shr_lib_entry;
+
 enum library_kind : std::uint32_t { library_listed = 0, library_runtime = 1, library_implicit = 2 };
 
 struct ob_liblist_entry {
@@ -104,6 +106,12 @@ class entry_reader {
 OV_EXPORT char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::uint16_t system_type);
 OV_EXPORT char16_t* ob_get_source_entry_name(COB_THIS* session, const char16_t* entry);
 char16_t* ob_build_entry_pattern(COB_THIS* session, std::uint16_t system_type);
+// Calls for each entry whose name the pattern takes, null for all; 0 when the library can't be opened. The
+// callback that adds the names to the list comes after it.
+OV_EXPORT ob_flag ob_enum_lib_entries(COB_THIS* session, const char16_t* library, shr_list* list,
+                                      void (*callback)(const shr_lib_entry* entry, void* session),
+                                      const char16_t* pattern);
+void ob_get_group_in_list(const shr_lib_entry* entry, void* session);
 shr_list* ob_get_object_entries_of_lib(COB_THIS* session, const char16_t* library, bool applications,
                                        bool gridlets);
 OV_EXPORT char16_t** ob_get_objnames_of_class(COB_THIS* session, std::uint16_t system_type,

@@ -56,7 +56,8 @@ bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
     std::uint64_t needed = std::max<std::uint64_t>(size + tail, smallest_block);
     if (needed > largest_pool) return false;
     if (needed <= pool->capacity) return true;
-    std::uint32_t capacity = grown(pool->capacity, needed, pool->grow_by);
+    // Most pools are read from an entry and never grow.
+    auto capacity = pool->data ? grown(pool->used, needed, pool->grow_by) : static_cast<std::uint32_t>(needed);
     std::byte* moved = move_block(session, pool, pool->data, pool->capacity, pool->used, capacity);
     if (!moved) return false;
     pool->data = moved;

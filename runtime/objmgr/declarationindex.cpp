@@ -40,7 +40,8 @@ shr_list* ob_build_global_decl_hashes(COB_THIS* session, shr_subpool subpool) {
         shr_hash* table = tables ? shr_hash_create(buckets, key_of, session->heap, subpool) : nullptr;
         if (!table) break;
         shr_list* names = ob_get_object_entries_of_lib(session, library->name, true, false);
-        for (const char16_t* entry : elements<char16_t>(names)) add(session, table, library->name, entry, subpool);
+        for (const char16_t* entry : elements<char16_t>(names))
+            add(session, table, library->name, entry, subpool);
         if (names) ob_free_entry_name_list(session, names);
         shr_list_append(tables, table);
     }

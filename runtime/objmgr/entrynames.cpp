@@ -24,17 +24,10 @@ bool same_extension(std::u16string_view a, std::u16string_view b) { return objmg
 
 // The names of the entries that the pattern takes; null when the library can't be opened.
 shr_list* list_entries(COB_THIS* session, const char16_t* library, const char16_t* pattern) {
-    objmgr::library_aside aside(session);
-    if (ob_open_lib_for_read(session, library)) return nullptr;
-    session->current_entry_list = shr_list_create(session->heap, session->record_subpool);
-    auto add = [](const shr_lib_entry* entry, void* context) {
-        auto* owner = static_cast<COB_THIS*>(context);
-        char16_t* name = shr_heap_strdup(owner->heap, entry->name, owner->record_subpool);
-        if (name) shr_list_append(owner->current_entry_list, name);
-    };
-    if (session->current_entry_list) shr_lib_enum_entries(session->open_library, pattern, add, session);
-    ob_close_lib(session);
-    return std::exchange(session->current_entry_list, nullptr);
+    shr_list* names = shr_list_create(session->heap, session->record_subpool);
+    if (names && ob_enum_lib_entries(session, library, names, ob_get_group_in_list, pattern)) return names;
+    if (names) shr_list_destroy(names);
+    return nullptr;
 }
 
 void free_names(COB_THIS* session, shr_list* names) {
@@ -43,7 +36,8 @@ void free_names(COB_THIS* session, shr_list* names) {
 }
 
 // The entries of a kind in one library, or in all that are listed.
-std::vector<std::pair<const char16_t*, std::u16string>> objects_of(COB_THIS* session, std::uint16_t system_type,
+std::vector<std::pair<const char16_t*, std::u16string>> objects_of(COB_THIS* session,
+                                                                   std::uint16_t system_type,
                                                                    const char16_t* only_library) {
     std::vector<std::pair<const char16_t*, std::u16string>> found;
     shr::heap_owner pattern(session->heap, ob_build_entry_pattern(session, system_type));
@@ -125,6 +119,24 @@ char16_t* ob_build_entry_pattern(COB_THIS* session, std::uint16_t system_type) {
     return shr_heap_strdup(session->heap, pattern.c_str(), session->record_subpool);
 }
 
+ob_flag ob_enum_lib_entries(COB_THIS* session, const char16_t* library, shr_list* list,
+                            void (*callback)(const shr_lib_entry* entry, void* session),
+                            const char16_t* pattern) {
+    objmgr::library_aside aside(session);
+    if (ob_open_lib_for_read(session, library)) return 0;
+    shr_list* outer = std::exchange(session->current_entry_list, list);
+    shr_lib_enum_entries(session->open_library, pattern, callback, session);
+    session->current_entry_list = outer;
+    ob_close_lib(session);
+    return 1;
+}
+
+void ob_get_group_in_list(const shr_lib_entry* entry, void* context) {
+    auto* session = static_cast<COB_THIS*>(context);
+    char16_t* name = shr_heap_strdup(session->heap, entry->name, session->record_subpool);
+    if (name) shr_list_append(session->current_entry_list, name);
+}
+
 shr_list* ob_get_object_entries_of_lib(COB_THIS* session, const char16_t* library, bool applications,
                                        bool gridlets) {
     shr_list* names = list_entries(session, library, nullptr);
@@ -157,7 +169,8 @@ char16_t** ob_get_objnames_of_class(COB_THIS* session, std::uint16_t system_type
 
 ob_flag ob_has_object_of_class(COB_THIS* session, std::uint16_t system_type) {
     for (const ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist))
-        if (library->kind == library_listed && !objects_of(session, system_type, library->name).empty()) return 1;
+        if (library->kind == library_listed && !objects_of(session, system_type, library->name).empty())
+            return 1;
     return 0;
 }
 

@@ -1,9 +1,9 @@
 // Global names, searched through the libraries in the order of the list: in each one first the application,
-// if that is there, then the entry that bears the name. What an entry declares stands in the global symbols of
-// its group, which is loaded on the way.
+// if that is there, then the entry that bears the name. What an entry declares stands in the global symbols
+// of its group, which is loaded on the way.
 //
-// While a program runs, libraries stay as they are: their entry names are kept with the list, and classes that
-// were found are remembered by name.
+// While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
+// that were found are remembered by name.
 #include "elements.h"
 #include "groups.h"
 #include "liblist.h"
@@ -164,7 +164,9 @@ declaration search_classes(COB_THIS* session, const char16_t* name) {
 
 }  // namespace
 
-void objmgr::forget_found_classes(COB_THIS* session) { delete std::exchange(session->found_classes, nullptr); }
+void objmgr::forget_found_classes(COB_THIS* session) {
+    delete std::exchange(session->found_classes, nullptr);
+}
 
 ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
     session->last_status = 0;
@@ -243,15 +245,15 @@ ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* functi
     constexpr std::uint16_t function_type = system_type::function_object::id;
     ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
     if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
-    return ob_find_entry_in_liblist(session, place, function, group_id, class_id, function_type, glbsym_function,
-                                    found);
+    return ob_find_entry_in_liblist(session, place, function, group_id, class_id, function_type,
+                                    glbsym_function, found);
 }
 
 ob_group* ob_get_appl_info(COB_THIS* session, ob_class_id* class_id) {
     *class_id = no_class;
     if (!session->default_appl_name) return nullptr;
-    ob_group* group =
-        ob_load_group_by_lib_entry(session, session->default_appl_file, session->default_appl_name, lock_none, 0);
+    ob_group* group = ob_load_group_by_lib_entry(session, session->default_appl_file,
+                                                 session->default_appl_name, lock_none, 0);
     if (!group) return nullptr;
     std::u16string name(name_part(session->default_appl_name));
     *class_id = ob_type_reference(session, group, name.c_str());

@@ -101,9 +101,8 @@ ob_index ob_group_reference(COB_THIS* session, const char16_t* library, const ch
 }
 
 ob_flag ob_load_appl_group(COB_THIS* session) {
-    return session->default_appl_name &&
-           ob_load_group_by_lib_entry(session, session->default_appl_file, session->default_appl_name,
-                                      lock_none, 0);
+    return session->default_appl_name && ob_load_group_by_lib_entry(session, session->default_appl_file,
+                                                                    session->default_appl_name, lock_none, 0);
 }
 
 void ob_add_group_to_session_list(COB_THIS* session, ob_group* group) {

@@ -186,7 +186,7 @@ void OB_GroupLoader::publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry&
     std::lock_guard lock(lock_);
     if (entry->is_resolved()) return;
     entry->group_id = found.group_id;
-    entry->type = found.type;
+    if (found.kind() == glbsym_function) entry->type = found.type;
     entry->symbol_id = found.symbol_id;
     entry->set_resolved(true);
 }

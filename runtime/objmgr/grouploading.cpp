@@ -84,7 +84,7 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
         group->entry_name = shr_heap_strdup(ob_group_heap(), wanted.entry_name, group->subpool);
     }
     wanted.group = group;
-    wanted.state = symbols_only                    ? load_symbols_only
+    wanted.state = symbols_only                   ? load_symbols_only
                    : group->is_development_only() ? load_development_only
                                                   : load_full;
     wanted.source_value = 0;
@@ -122,8 +122,8 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
     }
     ob_enter_group_in_session(session, &wanted, lock_state, false);
     ob_group* group = wanted.group;
-    bool usable =
-        ob_complete_loaded_group(session, group, wanted.entry_name, wanted.library->name.c_str(), wanted.state);
+    bool usable = ob_complete_loaded_group(session, group, wanted.entry_name, wanted.library->name.c_str(),
+                                           wanted.state);
     if (usable && wanted.id == typedef_group_id) {
         OB_GroupLoaderFactory* factory;
         OB_GroupLoaderFactory::getInstance(&factory);

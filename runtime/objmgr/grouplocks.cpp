@@ -146,7 +146,8 @@ void ob_clear_unlocked_groups(COB_THIS* session) {
     {
         objmgr::session_lock lock(session);
         for (std::uint32_t id = 0; id < session->group_table_size; ++id)
-            if (session->group_table[id].lock_state == lock_none) unlocked.push_back(static_cast<std::uint16_t>(id));
+            if (session->group_table[id].lock_state == lock_none)
+                unlocked.push_back(static_cast<std::uint16_t>(id));
     }
     for (std::uint16_t id : unlocked) {
         ob_group_slot& slot = session->group_table[id];

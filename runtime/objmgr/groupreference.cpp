@@ -24,11 +24,16 @@ std::uint32_t OB_GroupReference::AddRef() {
 }
 
 ob_status OB_GroupReference::releaseGroup(COB_THIS* session) {
+    // Once the count is down, another thread may give back the id of an entry that it could not load, and
+    // this reference with it.
+    OB_GroupLoader& owner = *loader;
+    std::uint16_t own_id = id;
     if (--count) return status::ok;
     ob_group* unused = nullptr;
     std::vector<OB_GroupReference*> released;
     {
-        std::lock_guard lock(loader->lock_);
+        std::lock_guard lock(owner.lock_);
+        if (owner.reference_at(own_id) != this) return status::ok;
         if (count || retention == lock_kept || progress != stage::ready) return status::ok;
         unused = group.exchange(nullptr);
         state = load_none;

@@ -67,15 +67,20 @@ void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
 
 void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     if (session) {
-        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n", group->entry_name,
-                   trace_address(group), trace_address(session), std::uint32_t{group->id});
+        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
+                   group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
         if (group->types) ob_free_group_reflection_caches(session, group);
+        ob_group_slot* slot = objmgr::slot_of(session, group->id);
+        if (slot && slot->reference && slot->reference->group == group)
+            objmgr::free_shared_variables(session, *slot);
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
-    if (group->properties && group->properties != no_property_list) ob_free_group_property_list(group->properties);
+    if (group->properties && group->properties != no_property_list)
+        ob_free_group_property_list(group->properties);
     if (group->extra_blocks) {
-        for (void* block = shr_list_first(group->extra_blocks); block; block = shr_list_next(group->extra_blocks))
+        for (void* block = shr_list_first(group->extra_blocks); block;
+             block = shr_list_next(group->extra_blocks))
             shr_heap_free(ob_group_heap(), block);
         shr_list_destroy(group->extra_blocks);
     }

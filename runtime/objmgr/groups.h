@@ -17,8 +17,8 @@ enum group_trace_category : std::uint32_t {
 
 namespace objmgr {
 
-// A session has one library and one entry open at a time. While this lives it can open others: groups are also
-// loaded in the middle of writing one.
+// A session has one library and one entry open at a time. While this lives it can open others: groups are
+// also loaded in the middle of writing one.
 class library_aside {
   public:
     explicit library_aside(COB_THIS* session) : session_(session) { exchange(); }

@@ -13,8 +13,7 @@ ob_status OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library
     std::u16string name(objmgr::name_part(entry));
     *group = ob_create_group_structure(session, name.c_str());
     if (!*group) return status::fail;
-    ob_status result =
-        registerGroup(session, *group, library, entry, lock_state, load_state, 1, no_index);
+    ob_status result = registerGroup(session, *group, library, entry, lock_state, load_state, 1, no_index);
     if (result < 0) {
         ob_del_group_structure(session, *group);
         *group = nullptr;

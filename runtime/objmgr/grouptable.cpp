@@ -1,5 +1,5 @@
-// The group table of a session: which groups it has, and its own part of each: shared variables, instances and
-// locks. Slots are changed by the session's own thread, under the session's lock, since others may look.
+// The group table of a session: which groups it has, and its own part of each: shared variables, instances
+// and locks. Slots are changed by the session's own thread, under the session's lock, since others may look.
 #include <algorithm>
 #include <new>
 
@@ -211,7 +211,8 @@ shr_list* ob_get_groups_shlist(COB_THIS* session) {
     if (!session->group_table_size) return nullptr;
     shr_list* list = shr_list_create(session->heap, session->record_subpool);
     for (std::uint32_t id = 0; list && id < session->group_table_size; ++id)
-        if (session->group_table[id].reference) shr_list_append(list, reinterpret_cast<void*>(std::uintptr_t{id}));
+        if (session->group_table[id].reference)
+            shr_list_append(list, reinterpret_cast<void*>(std::uintptr_t{id}));
     return list;
 }
 

@@ -32,8 +32,8 @@ OB_GroupLoader* take_loader(COB_THIS* session, bool force_new) {
     OB_GroupLoaderFactory::getInstance(&factory);
     std::vector<const char16_t*> names = listed_libraries(session);
     OB_GroupLoader* loader;
-    factory->getLoader(session, names.data(), static_cast<std::uint32_t>(names.size()), false, true, force_new,
-                       &loader);
+    factory->getLoader(session, names.data(), static_cast<std::uint32_t>(names.size()), false, true,
+                       force_new, &loader);
     return loader;
 }
 
@@ -135,8 +135,7 @@ std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std
     {
         objmgr::session_lock lock(session);
         old = std::exchange(session->liblist, shr_list_create(session->heap, session->list_subpool));
-        list_library(session, old,
-                     session->vm_library_name ? session->vm_library_name : runtime_library_name,
+        list_library(session, old, session->vm_library_name ? session->vm_library_name : runtime_library_name,
                      library_runtime);
         for (std::uint32_t i = 0; i < count; ++i) list_library(session, old, names[i], library_listed);
         for (const ob_liblist_entry* left : elements<ob_liblist_entry>(old))
@@ -177,7 +176,8 @@ std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* const* names
     std::vector<ob_liblist_entry*> libraries = elements<ob_liblist_entry>(session->liblist);
     for (ob_liblist_entry* library : libraries) library->mark = 0;
     for (std::uint32_t i = 0; i < count; ++i)
-        if (ob_liblist_entry* kept = ob_liblist_find_library(session, names[i], session->liblist)) kept->mark = 1;
+        if (ob_liblist_entry* kept = ob_liblist_find_library(session, names[i], session->liblist))
+            kept->mark = 1;
     for (const ob_liblist_entry* library : libraries) {
         if (library->mark || library->kind == library_runtime) continue;
         for (const void* id : elements<void>(library->group_ids)) {
@@ -199,6 +199,7 @@ void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char1
 
 void ob_free_liblist_entry_lists(COB_THIS* session) {
     for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist))
-        if (shr_list* names = std::exchange(library->entry_names, nullptr)) ob_free_entry_name_list(session, names);
+        if (shr_list* names = std::exchange(library->entry_names, nullptr))
+            ob_free_entry_name_list(session, names);
     objmgr::forget_found_classes(session);
 }

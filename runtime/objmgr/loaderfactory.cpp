@@ -105,7 +105,7 @@ ob_status OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
 ob_status OB_GroupLoaderFactory::setTypedefGroup(COB_THIS* session, const char16_t* library,
                                                  const char16_t* entry, std::uint32_t create) {
     ob_group* group = ob_load_group_by_lib_entry(session, library, entry, lock_kept, create);
-    if (!group) return status::fail;
+    if (!group || group->id != typedef_group_id) return status::fail;
     ob_add_group_to_session_list(session, group);
     return status::ok;
 }

@@ -12,7 +12,8 @@ bool loader_move::is_same(const OB_GroupLoader& loader, std::uint16_t id) const 
     const ob_group_slot& slot = session_->group_table[id];
     if (!slot.entry_name) return true;
     const OB_GroupReference* there = loader.reference_at(id);
-    if (!there || !there->library || !slot.library || !shr_text_same_name(there->entry_name, slot.entry_name) ||
+    if (!there || !there->library || !slot.library ||
+        !shr_text_same_name(there->entry_name, slot.entry_name) ||
         !shr_text_same_name(there->library->name.c_str(), slot.library->name))
         return false;
     if (!slot.reference) return true;

@@ -1,6 +1,6 @@
-// Hands the blocks of a source text to the classes and routines that they belong to. The texts come in a fixed
-// order: instance variables and declarations of the group, structures, declaration texts, then each class with
-// its own declarations and its routines.
+// Hands the blocks of a source text to the classes and routines that they belong to. The texts come in a
+// fixed order: instance variables and declarations of the group, structures, declaration texts, then each
+// class with its own declarations and its routines.
 #include "groups.h"
 #include "liblist.h"
 #include "systemtypes.h"
@@ -16,12 +16,12 @@ class distribution {
         : session_(session), group_(group), texts_(texts), blocks_(blocks), count_(count) {}
 
     bool run() {
-        return initialization_text() &&
-               for_each_type([this](ob_class_entry& each) {
+        return initialization_text() && for_each_type([this](ob_class_entry& each) {
                    return !is_structure(each) || take(each.source, each.source_length);
                }) &&
                for_each_type([this](ob_class_entry& each) {
-                   return each.header->kind() != kind_declaration_text || take(each.source, each.source_length);
+                   return each.header->kind() != kind_declaration_text ||
+                          take(each.source, each.source_length);
                }) &&
                for_each_type([this](ob_class_entry& each) { return class_texts(each); });
     }
@@ -73,16 +73,16 @@ class distribution {
         return for_each_type([&](ob_class_entry& each) {
             if (served || each.header->kind() != kind_initialization_text) return true;
             served = true;
-            return (!next_is(source_instance_variables) || take(each.instvar_text, each.instvar_text_length)) &&
+            return (!next_is(source_instance_variables) ||
+                    take(each.instvar_text, each.instvar_text_length)) &&
                    (!next_is(source_declaration) || take(each.source, each.source_length));
         });
     }
 
     bool is_structure(const ob_class_entry& record) const {
         if (record.header->kind() != kind_class || !record.ext) return false;
-        const ob_lookup_entry* ancestor = is_group_class(record.ext->ancestor)
-                                              ? group_->type_entry(record.ext->ancestor)
-                                              : nullptr;
+        const ob_lookup_entry* ancestor =
+            is_group_class(record.ext->ancestor) ? group_->type_entry(record.ext->ancestor) : nullptr;
         if (!ancestor || ancestor->reference_kind() != 1) return false;
         auto symbol = static_cast<std::uint16_t>(ancestor->value.bits);
         return symbol < group_->symbols->count && group_->symbols->entries[symbol].type == structure_class;
@@ -91,9 +91,11 @@ class distribution {
     bool class_texts(ob_class_entry& each) {
         type_kind kind = each.header->kind();
         if (kind != kind_enumeration && (kind != kind_class || is_structure(each))) return true;
-        if ((each.header->flags & ob_type_header::source_text) && !take_joined(each.source, each.source_length))
+        if ((each.header->flags & ob_type_header::source_text) &&
+            !take_joined(each.source, each.source_length))
             return false;
-        return take_if(each, ob_type_header::prototype_text, each.prototype_text, each.prototype_text_length) &&
+        return take_if(each, ob_type_header::prototype_text, each.prototype_text,
+                       each.prototype_text_length) &&
                take_if(each, ob_type_header::instvar_text, each.instvar_text, each.instvar_text_length) &&
                take_if(each, ob_type_header::third_text, each.third_text, each.third_text_length) &&
                routine_texts(each);
@@ -105,7 +107,8 @@ class distribution {
             const ob_lookup_entry& entry = names->entries[i];
             auto prototype = static_cast<std::uint16_t>(entry.value.bits);
             constexpr std::uint16_t detail = 0x3E;
-            if (!entry.is_declared() || (entry.value.flags & detail) || prototype >= each.ext->prototype_count)
+            if (!entry.is_declared() || (entry.value.flags & detail) ||
+                prototype >= each.ext->prototype_count)
                 continue;
             std::uint32_t inherited;
             ob_routine* routine = ob_fetch_routine(&each, each.prototypes[prototype].routine_id, &inherited);

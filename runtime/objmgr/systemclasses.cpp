@@ -33,7 +33,8 @@ ob_flag ob_unshare_typedef_group(COB_THIS* session) {
 void ob_release_group_table(COB_THIS* session) {
     COB_THIS* current = rt_get_current_this();
     if (current != session) rt_set_current_this(session);
-    for (std::uint32_t id = 0; id < session->group_table_size; ++id) session->group_table[id].library = nullptr;
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        session->group_table[id].library = nullptr;
     // The system classes go last: all others descend from them.
     for (std::uint32_t id = session->group_table_size; id-- > 0;)
         ob_clear_group_slot(session, session->group_table, static_cast<std::uint16_t>(id));

@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "groups.h"
+#include "loader.h"
 
 namespace objmgr {
 

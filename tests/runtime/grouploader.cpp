@@ -1,25 +1,28 @@
 #include <random>
 #include <thread>
 
+#include "classes.h"
 #include "testprogram.h"
 
 namespace {
 
-class Groups : public testing::Test {
+class Groups : public ProgramTest {
   protected:
-    Groups() { writer.put_system_classes(system); }
-
-    static void set_libraries(COB_THIS* session, std::vector<const test_library*> libraries) {
-        std::vector<const char16_t*> names;
-        for (const test_library* library : libraries) names.push_back(library->path());
-        EXPECT_EQ(ob_set_liblist(session, names.data(), static_cast<std::uint32_t>(names.size()), 0), 1);
+    // An object whose main class descends from that of another group, which will have the id.
+    void put_descendant(const test_library& library, const char16_t* entry, const char16_t* ancestor,
+                        std::uint16_t id) {
+        ob_group* group = writer.make(entry, class_window);
+        std::uint32_t error = 0;
+        ob_index symbol =
+            ob_add_glbsym_class(writer.session(), group, ancestor, 0, 0, id, 0x8000, class_window);
+        group->types->descriptors->records[0]->ext->ancestor =
+            ob_indirect_type_declare(writer.session(), group, ancestor, symbol, &error);
+        // Otherwise links are not stored.
+        writer.session()->run_mode = mode_build;
+        group->symbols->entries[symbol].set_resolved(true);
+        writer.write(group, library.path(), entry);
+        writer.session()->run_mode = mode_design;
     }
-    static ob_group* load(COB_THIS* session, const test_library& library, const char16_t* entry) {
-        return ob_load_group_by_lib_entry(session, library.path(), entry, lock_none, 0);
-    }
-
-    program_writer writer;
-    test_library system{"system"}, first{"first"}, second{"second"};
 };
 
 TEST_F(Groups, AreReadOnceAndOpenBehindTheSystemClasses) {
@@ -90,7 +93,8 @@ TEST_F(Groups, InTwoLibrariesComeFromTheFirst) {
     writer.put(second, u"w_main.win", 2);
     for (bool turned : {false, true}) {
         test_session session(system.path());
-        set_libraries(session, turned ? std::vector<const test_library*>{&second, &first} : std::vector<const test_library*>{&first, &second});
+        set_libraries(session, turned ? std::vector<const test_library*>{&second, &first}
+                                      : std::vector<const test_library*>{&first, &second});
         ob_index id = ob_group_reference(session, nullptr, u"w_main", 16522);
         ASSERT_NE(id, no_index);
         EXPECT_EQ(count_of(session, find_group(session, id)), turned ? 2u : 1u);
@@ -106,7 +110,8 @@ TEST_F(Groups, KeepIdsAndLocksWhenLibrariesChange) {
     writer.put(second, u"w_d.win");
     test_session session(system.path());
     set_libraries(session, {&first});
-    for (const char16_t* entry : {u"w_a.win", u"w_b.win", u"w_c.win"}) ASSERT_TRUE(load(session, first, entry));
+    for (const char16_t* entry : {u"w_a.win", u"w_b.win", u"w_c.win"})
+        ASSERT_TRUE(load(session, first, entry));
     ob_group* locked = find_group(session, 2);
     EXPECT_TRUE(ob_lock_group(session, 2, 1));
     count_of(session, locked) = 50;
@@ -165,15 +170,7 @@ TEST_F(Groups, AreNotLostWhenOneOfTwoSessionsChangesItsLibraries) {
 TEST_F(Groups, KeepTheGroupsOfTheirAncestors) {
     ob_group* base = writer.make(u"w_base.win", class_window);
     writer.write(base, first.path(), u"w_base.win");
-    // Refers to the group with id 1, and was linked before it was stored.
-    ob_group* derived = writer.make(u"w_derived.win", class_window);
-    std::uint32_t error = 0;
-    ob_index symbol = ob_add_glbsym_class(writer.session(), derived, u"w_base", 0, 0, 1, 0x8000, class_window);
-    ob_class_id ancestor = ob_indirect_type_declare(writer.session(), derived, u"w_base", symbol, &error);
-    derived->types->descriptors->records[0]->ext->ancestor = ancestor;
-    writer.session()->run_mode = mode_build;
-    derived->symbols->entries[symbol].set_resolved(true);
-    writer.write(derived, first.path(), u"w_derived.win");
+    put_descendant(first, u"w_derived.win", u"w_base", 1);
 
     auto a = std::make_unique<test_session>(system.path());
     test_session b(system.path());
@@ -182,6 +179,7 @@ TEST_F(Groups, KeepTheGroupsOfTheirAncestors) {
         set_libraries(session, {&first});
     }
     ASSERT_TRUE(base = load(*a, first, u"w_base.win"));
+    ob_group* derived;
     ASSERT_TRUE(derived = load(*a, first, u"w_derived.win"));
     ASSERT_EQ(load(b, first, u"w_derived.win"), derived);
     a.reset();
@@ -216,7 +214,8 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     constexpr int sessions = 8, entries = 500;
     std::vector<std::u16string> names;
     for (char16_t i = 0; i < entries; ++i)
-        names.push_back(std::u16string{u'w', u'_', char16_t(u'a' + i % 26), char16_t(u'a' + i / 26)} + u".win");
+        names.push_back(std::u16string{u'w', u'_', char16_t(u'a' + i % 26), char16_t(u'a' + i / 26)} +
+                        u".win");
     writer.put(first, {names.begin(), names.begin() + entries / 2});
     writer.put(second, {names.begin() + entries / 2, names.end()});
     std::size_t before = shr_heap_stats(ob_group_heap()).live_blocks;
@@ -243,7 +242,8 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
         reads += reader.reads;
         --waiting;
         while (waiting) std::this_thread::yield();
-        for (ob_group* group : groups[number]) EXPECT_EQ(count_of(session, group), static_cast<std::uint64_t>(number));
+        for (ob_group* group : groups[number])
+            EXPECT_EQ(count_of(session, group), static_cast<std::uint64_t>(number));
         std::this_thread::sleep_for(std::chrono::milliseconds(random() % 20));
     };
     std::vector<std::thread> threads;
@@ -252,6 +252,44 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     EXPECT_EQ(reads, entries + 1u);
     for (int i = 1; i < sessions; ++i) EXPECT_EQ(groups[i], groups[0]);
     EXPECT_EQ(shr_heap_stats(ob_group_heap()).live_blocks, before);
+}
+
+// Each library has objects that descend from one of the other, and nobody has loaded those.
+TEST_F(GroupsThreads, LinkAcrossLibrariesInAnyOrder) {
+    writer.put(first, u"w_a.win");
+    writer.put(second, u"w_b.win");
+    std::vector<std::u16string> names;
+    for (char16_t i = u'c'; i < u's'; ++i) names.push_back(std::u16string{u'w', u'_', i} + u".win");
+    for (const std::u16string& name : names) {
+        put_descendant(first, name.c_str(), u"w_b", 2);
+        put_descendant(second, name.c_str(), u"w_a", 1);
+    }
+    // Gives the two their ids and keeps the loader.
+    test_session keeper(system.path());
+    set_libraries(keeper, {&first, &second});
+    ASSERT_EQ(load(keeper, first, u"w_a.win")->id, 1);
+    ASSERT_EQ(load(keeper, second, u"w_b.win")->id, 2);
+    ob_clear_unlocked_groups(keeper);
+    auto run = [&](unsigned seed) {
+        std::mt19937 random(seed);
+        for (int round = 0; round < 10; ++round) {
+            test_session session(system.path());
+            session->development_env = 0;
+            set_libraries(session, {&first, &second});
+            ASSERT_EQ(session->group_loader, keeper->group_loader);
+            for (const std::u16string& name : names) {
+                const test_library& library = random() % 2 ? first : second;
+                ob_group* group = load(session, library, name.c_str());
+                ASSERT_TRUE(group);
+                ob_class_id ancestor = group->types->descriptors->records[0]->ext->ancestor;
+                ASSERT_EQ(ob_class_indirect(session, &group, &ancestor), 1u);
+                ASSERT_EQ(group->id, &library == &first ? 2 : 1);
+            }
+        }
+    };
+    std::vector<std::thread> threads;
+    for (unsigned i = 0; i < 6; ++i) threads.emplace_back(run, i);
+    for (std::thread& thread : threads) thread.join();
 }
 
 // Sessions that come, change their libraries and go, while others use the same groups.

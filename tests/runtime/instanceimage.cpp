@@ -44,12 +44,10 @@ class InstanceImage : public testing::Test {
     }
     static std::string texts_of_new_object(COB_THIS* session, const char16_t* group) {
         std::uint16_t id = ob_group_reference(session, nullptr, group, 16522);
-        session->stop_requested = 1;  // so no event runs
         OB_OBJECT* object = ob_create_obinst(session, ob_class_reference(session, id, group));
         if (!object) return "none";
         std::string all = texts(session, object);
         object->destroy(1, 1);
-        session->stop_requested = 0;
         return all;
     }
 

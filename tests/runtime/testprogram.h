@@ -66,6 +66,24 @@ class program_writer {
     test_session session_;
 };
 
+// The system classes and two libraries, with sessions that use them.
+class ProgramTest : public testing::Test {
+  protected:
+    ProgramTest() { writer.put_system_classes(system); }
+
+    static void set_libraries(COB_THIS* session, std::vector<const test_library*> libraries) {
+        std::vector<const char16_t*> names;
+        for (const test_library* library : libraries) names.push_back(library->path());
+        EXPECT_EQ(ob_set_liblist(session, names.data(), static_cast<std::uint32_t>(names.size()), 0), 1);
+    }
+    static ob_group* load(COB_THIS* session, const test_library& library, const char16_t* entry) {
+        return ob_load_group_by_lib_entry(session, library.path(), entry, lock_none, 0);
+    }
+
+    program_writer writer;
+    test_library system{"system"}, first{"first"}, second{"second"};
+};
+
 inline std::uint64_t& count_of(COB_THIS* session, const ob_group* group) {
     return session->group_table[group->id].shared_variables->entry(0)->value.bits;
 }
