@@ -157,6 +157,9 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     ob_holder_list holders;
     ob_stack_places on_stack;
     void* underlying = nullptr;
+    // Null for objects of other sessions and processes.
+    OB_RUNTIME_CLASS* runtime_class = nullptr;
+    value_record* fields = nullptr;
 
   protected:
     explicit OB_OBJECT(COB_THIS* owner) : session(owner) {}
@@ -195,16 +198,16 @@ class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
     ob_status markUsed() override;
     ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
 
-    OB_RUNTIME_CLASS* runtime_class;
     OB_OBJECT* parent = nullptr;  // the object that this one is nested in
-    value_record* fields = nullptr;
     std::uint32_t field_count = 0;
     std::uint32_t list_slot = 0xFFFFFFFF;  // in its group's instance list
     OB_OBJECT_WITH_FIELDS* next_marked = nullptr;
 
   protected:
     OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class)
-        : OB_OBJECT_SYSTEM(owner), runtime_class(its_class) {}
+        : OB_OBJECT_SYSTEM(owner) {
+        runtime_class = its_class;
+    }
 };
 
 // One block of the session's heap, with room for the fields behind the object.

@@ -59,32 +59,12 @@ OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
 
 namespace {
 
-constexpr const char* values[] = {"integer -5",
-                                  "long 70000",
-                                  "real 1.5",
-                                  "double 2.25",
-                                  "decimal 12.345",
-                                  "string some text",
-                                  "boolean true",
-                                  "unsignedinteger 50000",
-                                  "unsignedlong 5",
-                                  "blob bytes",
-                                  "date 2026-12-26",
-                                  "time 10:11:12",
-                                  "character x",
-                                  "longptr -70",
-                                  "longlong 9000000000",
-                                  "byte 200",
-                                  "datetime 2026-12-26 10:11:12"};
-
-std::string type_in(std::string_view value) { return std::string(value.substr(0, value.find(' '))); }
-
 class Calls : public testing::Test {
   protected:
     Calls() {
         std::string text = "class w_calls < window\n";
         auto add = [&text](const std::string& line) { text += "  function " + line + "\n"; };
-        for (const char* value : values) {
+        for (const char* value : value_of_every_type) {
             std::string type = type_in(value);
             add("value_" + type + " TestEcho(" + type + " a) " + type);
             add("readonly_" + type + " TestEcho(readonly " + type + " a) " + type);
@@ -149,7 +129,7 @@ class Calls : public testing::Test {
 };
 
 TEST_F(Calls, PassEveryTypeInEveryWay) {
-    for (const char* value : values)
+    for (const char* value : value_of_every_type)
         for (std::string text : {std::string(value), "null " + type_in(value)})
             for (bool by_name : {false, true}) {
                 SCOPED_TRACE(text + (by_name ? " by name" : " by number"));
