@@ -3,8 +3,8 @@
 #include "app.h"
 #include "calls.h"
 #include "context.h"
+#include "editing.h"
 #include "engine.h"
-#include "group.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
@@ -47,6 +47,12 @@
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
+// editing.h
+[[gnu::weak]] std::uint32_t ob_compile_entry_ok(COB_THIS*, const char16_t*, const char16_t*, ob_group*,
+                                                std::uint32_t*) {
+    return 0;
+}
+
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
 [[gnu::weak]] void rt_stop_stepping(COB_THIS*) {}
@@ -55,9 +61,6 @@
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
-
-// group.h
-[[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
 [[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
