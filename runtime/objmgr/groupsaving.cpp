@@ -5,8 +5,8 @@
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
-#include "systemtypes.h"
 #include "shr/dynlib.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
