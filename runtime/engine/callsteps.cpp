@@ -5,13 +5,14 @@
 #include "prototypes.h"
 #include "results.h"
 #include "steps.h"
+#include "systemtypes.h"
 #include "translations.h"
 
 namespace engine {
 
 namespace {
 
-constexpr ob_class_id system_functions = 16597;
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // The stack has a reserve that holds the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
