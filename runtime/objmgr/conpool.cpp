@@ -46,8 +46,8 @@ bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
     if (needed > largest_pool) return false;
     if (needed <= pool->capacity) return true;
     // Most pools are read from an entry and never grow.
-    auto capacity = pool->capacity ? grown(pool->capacity, needed, pool->grow_by)
-                                   : static_cast<std::uint32_t>(needed);
+    auto capacity =
+        pool->capacity ? grown(pool->capacity, needed, pool->grow_by) : static_cast<std::uint32_t>(needed);
     void* moved = shr_heap_realloc(session->heap, pool->data, capacity, pool->subpool);
     if (!moved) return false;
     pool->data = static_cast<std::byte*>(moved);
