@@ -5,11 +5,14 @@
 #include "prototypes.h"
 #include "results.h"
 #include "steps.h"
+#include "systemtypes.h"
 #include "translations.h"
 
 namespace engine {
 
 namespace {
+
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // The stack has a reserve that holds the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
@@ -44,6 +47,19 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
     NEXT(target.code->entry(target.code->code->code), opened);
 }
 
+position fail_system_call(COB_THIS* session, frame* at) {
+    constexpr std::uint32_t bad_function = 20521;
+    if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
+    if (!session->pending_exception) session->routine_failed = 1;
+    return {nullptr, at};
+}
+
+// The call knows its routine now.
+position run_again(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    take_back(session, ip, at);
+    NEXT(ip, at);
+}
+
 // Runs the opcodes of the call one by one.
 position run_opcodes(COB_THIS* session, std::uint32_t count, const rt_instruction* next, frame* at) {
     for (; count; --count) {
@@ -65,6 +81,12 @@ const call_target* find_function(COB_THIS* session, const rt_instruction* ip, co
                          : nullptr;
 }
 
+// The opcodes in front of a call push references or values each time, so they are looked at once.
+bool is_known_native(COB_THIS* session, const rt_instruction* call, const call_target* target) {
+    return target && target->routine.prototype().kind() == routine_system &&
+           objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false);
+}
+
 }  // namespace
 
 // ---- functions
@@ -74,7 +96,10 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_function(session, ip, *at->translated);
-    if (!target || !target->code) {
+    if (is_known_native(session, ip, target)) {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_system;
+    } else if (!target || !target->code) {
         call->run = call_exactly;
     } else if (!target->code->uses_self && fit(*target, &slot(at, ip->c))) {
         call->b = ip->c + target->frame_distance;
@@ -84,7 +109,7 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
         call->data = const_cast<call_target*>(target);
         call->run = call_script;
     }
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -108,6 +133,69 @@ position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     return run_opcodes(session, 3, ip + 1, at);
+}
+
+// ---- system functions
+
+namespace {
+
+constexpr std::uint32_t words_of_call = 1 + 2 + 1 + 3;
+
+// A result that is set, and neither in its own cell nor an object.
+inline bool moves_at_once(const expr_stack_slot& result) {
+    constexpr std::uint32_t types = 1u << type_int | 1u << type_uint | 1u << type_long | 1u << type_ulong |
+                                    1u << type_boolean | 1u << type_char | 1u << type_string;
+    return result.flags & expr_stack_slot::is_set && !result.value.is_array() && result.value.type < 32 &&
+           types >> result.value.type & 1;
+}
+
+const call_target* find_system_function(COB_THIS* session, const rt_instruction* ip) {
+    ob_group* group = session->system_typedef_group;
+    const ob_class_entry* record = ob_get_class_entry(session, &group, system_functions);
+    const OB_RUNTIME_CLASS* functions =
+        record ? ob_get_runtime_class(session, group, system_functions) : nullptr;
+    return functions ? find_target(session, functions, static_cast<std::uint16_t>(ip->b),
+                                   static_cast<std::uint32_t>(ip->a))
+                     : nullptr;
+}
+
+}  // namespace
+
+position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    const call_target* target = find_system_function(session, ip);
+    call->data = const_cast<call_target*>(target);
+    call->run = is_known_native(session, ip, target) ? call_system : call_exactly;
+    return run_again(session, ip, at);
+}
+
+position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const auto& target = *static_cast<const call_target*>(ip->data);
+    auto count = static_cast<std::uint32_t>(ip->a);
+    objmgr::native_routine body = objmgr::native_body(session, target.routine);
+    if (!body) [[unlikely]]
+        return call_exactly(session, ip, at);
+    session->pcode_pc += words_of_call;
+    if (!objmgr::run_native(session, body, nullptr, count)) [[unlikely]]
+        return fail_system_call(session, at);
+    expr_stack_slot& returned = *session->last_return_record;
+    if (moves_at_once(returned)) [[likely]] {
+        const value_record value = returned.value;
+        returned.value.bits = 0;
+        returned.flags = 0;
+        drop(session, count);
+        expr_stack_slot& pushed = push(session);
+        pushed.value = value;
+        pushed.group_id = no_index;
+        own(pushed);
+    } else {
+        expr_stack_slot* result = objmgr::result_register(session);
+        if (!take_call_result(session, result)) return {nullptr, at};
+        replace_by_result(session, count, result);
+    }
+    return proceed(session, ip + 1, at);
 }
 
 // ---- methods
@@ -141,7 +229,7 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
     if (!target) return run_opcodes(session, 2, ip + 2, at);
     methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -153,7 +241,7 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     auto* call = const_cast<rt_instruction*>(ip);
     call->run = call_any_method;
     call[1].start = nullptr;
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 }  // namespace
@@ -172,7 +260,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     } else {
         call->run = call_any_method;
     }
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
