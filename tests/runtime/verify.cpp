@@ -27,7 +27,7 @@ const changed_code refused[] = {
     {"a loop that piles up operands", "next: push_const_bool 0 / pop / push_const_bool 0 / jumptrue next / return", 2, op_push_this},
     {"an operand further down than the stack is deep", "push_local_var a / free_node_n 1 / pop / return", 3, 2},
     {"more arguments than operands", "push_local_var a / call f / lvalue_expr / return", 7, 3},
-    {"the return of a subroutine where other operands lie", "push_try part part / gosub part / pop_try / return / part: push_const_bool 0 / pop / return_sub", 9,
+    {"the return of a subroutine where other operands lie", "push_try end end / gosub part / end: pop_try / return / part: push_const_bool 0 / pop / return_sub", 9,
      op_push_this},
 };
 
