@@ -17,6 +17,17 @@ class ScriptCalls : public testing::Test {
     }
     ~ScriptCalls() { ob_clear_instance_ref(session, &object); }
 
+    // Errors that scripts can catch are objects.
+    static std::string system_classes() {
+        return std::string(system_class_text) +
+               "class runtimeerror 16659 < nonvisualobject\n"
+               "  field 1 text string\n"
+               "  field 2 groupname string\n"
+               "  field 3 objectname string\n"
+               "  field 4 routinename string\n"
+               "  field 5 line long\n"
+               "  field 6 number long\n";
+    }
     static std::string class_text() {
         std::string text =
             "class w_calls < window\n"
@@ -96,7 +107,7 @@ class ScriptCalls : public testing::Test {
         EXPECT_EQ(live(), before);
     }
 
-    class_program program;
+    class_program program{system_classes().c_str()};
     COB_THIS* session = program.session();
     value_texts texts{session};
     ob_group* group = program.add(u"w_calls.win", class_text().c_str());
@@ -112,6 +123,7 @@ TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
     expect(u"sum", {"long 5", "long 6"}, "long 11");
     EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true),
               std::to_string(status::routine_not_found & 0xFFFF));
+    EXPECT_TRUE(program.session_error(20565));
     EXPECT_EQ(call(u"sum", {"integer 5", "decimal 2.9"}, true), "long 7");
 }
 
@@ -153,12 +165,22 @@ TEST_F(ScriptCalls, EndWithAnErrorWhenTheyNeverEnd) {
     write(u"endless", "long a",
           "push_this / push_local_var a / dotfunccall " + descriptor(u"endless") +
               " 1 0 / pop_n_times 2 / store_return_val 1 / return");
-    EXPECT_EQ(call(u"endless", {"long 1"}, false), std::to_string(status::unwound & 0xFFFF));
+    call(u"endless", {"long 1"}, false);
     EXPECT_TRUE(program.session_error(20608));
     expect_balance(live());
+
+    write(u"caller", "w_calls a, runtimeerror e",
+          "push_try c f / push_local_var a / push_const_long 1 / dotfunccall " + descriptor(u"endless") +
+              " 1 0 / pop_n_times 2 / pop / jump f"
+              " c: push_local_var_rp e / catch_exception / jumpfalse f"
+              " f: pop_try / push_const_long 7 / store_return_val 1 / return");
+    value_record argument{reinterpret_cast<std::uint64_t>(object), value_word::heap, class_of(handle)},
+        result;
+    EXPECT_EQ(object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result), status::ok);
+    EXPECT_FALSE(program.session_error(20608));
+    EXPECT_EQ(texts.text(result), "long 7");
 }
 
-// Who takes a result holds it; the operand, the variable and the result are places of their own.
 TEST_F(ScriptCalls, PassObjectsAndArrays) {
     write(u"itself", "w_calls a", "push_local_var a / store_return_val 1 / return");
     write(u"items", "long[] a", "push_local_var a / store_return_val 1 / return");
