@@ -38,9 +38,8 @@ ob_class_id class_for(std::uint16_t number) {
 OB_OBJECT* make_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class) {
     making_exception making(session);
     OB_OBJECT* exception = nullptr;
-    if (exception_class)
-        rt_create_obinst(session, exception_class, &exception);
-    else if (find_group(session, typedef_group_id))
+    if (exception_class) rt_create_obinst(session, exception_class, &exception);
+    if (!exception && find_group(session, typedef_group_id))
         ob_instantiate_system_object(session, class_for(error.number), &exception);
     return exception;
 }
