@@ -29,7 +29,9 @@ value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const va
     target to = target_in(operand(session, 3), ip[3]);
     value_record* record = to.record;
     if (to.packet && to.packet->target && to.packet->kind != refpak_field_item) record = to.current(session);
-    return record && record->bits == left.bits && values::owns_text(*record) ? record : nullptr;
+    if (!record || record->bits != left.bits || !values::owns_text(*record)) return nullptr;
+    bool shared = session->shared_operands && objmgr::is_shared_by_operand(session, left.pointer<void>());
+    return shared ? nullptr : record;
 }
 
 // A text that nobody needs afterwards grows in place, so that appending in a loop takes linear time. That of
@@ -45,9 +47,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
         if (!joined) fail(session, size_exceeded);
         return joined;
     }
-    std::uint32_t length = right.flags & expr_stack_slot::owns_value
-                               ? values::text_length(session, right.value)
-                               : shr_text_length(text);
+    std::uint32_t length = values::text_length(session, right);
     bool same = right.value.bits == growing->bits;
     if (!values::append_text(session, growing, text, length)) return nullptr;
     auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));

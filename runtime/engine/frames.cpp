@@ -120,6 +120,7 @@ void complete_frame(COB_THIS* session, frame* at) {
     ob_set_curr_rtinst_and_return(session, at->object);
     ++session->nesting_depth;
     enter(session, at, routine);
+    objmgr::note_shared_operands(session, at);
 }
 
 void complete_frames(COB_THIS* session, frame* innermost) {
@@ -188,6 +189,13 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->expr_stack_top = at->operands() + code.notes[ip->note].count;
 }
 
+void take_back(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const rt_translation& code = *at->translated;
+    for (const operand_note* note = &code.notes[ip->note]; note->is_counted; note = &code.notes[note->below])
+        if (note->is == operand_note::record || note->is == operand_note::self || note->is == operand_note::field)
+            objmgr::release_operand(session, at->operands()[note->count - 1]);
+}
+
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     return {nullptr, at};
@@ -213,8 +221,9 @@ position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
     if (expr_stack_slot* result = session->last_return_record)
         if (result->value.bits) ot_free_out_node(session, &result->value);
     bool leaves =
-        session->pending_exception || session->stop_requested || session->routine_failed || session->debugger;
+        session->pending_exception || session->stop_requested || session->routine_failed || is_watched(session);
     if (leaves) return {nullptr, at};
+    if (at->translated->notes[next->note].is_counted) take_back(session, next, at);
     NEXT(next, at);
 }
 

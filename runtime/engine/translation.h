@@ -52,6 +52,7 @@ struct operand_note {
     std::uint16_t count;  // of operands up to this one
     kind is;
     bool all_whole;  // this and all below
+    bool is_counted;  // this or one below, once it is in its slot, counts an object or has a packet
 };
 
 }  // namespace engine
