@@ -27,24 +27,31 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     return {nullptr, at};
 }
 
-// Opens the routine as native code does, but goes on in this loop. The operands are complete.
-position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
-                     OB_OBJECT* object) {
+// Opens the routine as native code does. The operands are complete.
+[[gnu::noinline]] bool open(COB_THIS* session, const rt_instruction* call, const frame* at, const call_target& target,
+                            OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(call->a);
     const ob_prototype& prototype = target.routine.prototype();
     const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,
                                       prototype.module_index, prototype.is_event() ? 2u : 1u, count};
     session->pcode_pc = behind_call(*at->translated, call);
-    if (!objmgr::begin_call(session, object)) return fail_call(session, call, at);
+    if (!objmgr::begin_call(session, object)) return false;
     if (objmgr::open_routine(session, target.body, names, count) != 1) {
         objmgr::end_call(session);
-        return fail_call(session, call, at);
+        return false;
     }
     frame* opened = session->call_stack_list;
     adopt(session, opened, target.code);
     opened->caller_call = call;
     enter(session, opened, *target.code);
-    NEXT(target.code->entry(target.code->code->code), opened);
+    return true;
+}
+
+// Goes on in this loop.
+position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
+                     OB_OBJECT* object) {
+    if (!open(session, call, at, target, object)) return fail_call(session, call, at);
+    NEXT(target.code->entry(target.code->code->code), session->call_stack_list);
 }
 
 position fail_system_call(COB_THIS* session, frame* at) {

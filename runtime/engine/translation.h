@@ -21,6 +21,8 @@
 namespace engine {
 
 using frame = ob_routine_instance;
+// Where a frame has the object whose routine it runs.
+inline constexpr std::int32_t own_object = offsetof(frame, object);
 
 // Where translated code goes on. No instruction: it is left, and the session's state is complete. No frame
 // either: the routine that native code called has returned.

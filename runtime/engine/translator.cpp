@@ -324,14 +324,27 @@ bool translator::may_be_object(const operand& record) const {
     return is_class_type(record.type) || !record.type || record.type == type_any;
 }
 
-// Before other code runs: what it could change, and objects, which must count the operand.
+// Before other code runs: what it could change, and objects, which must count the operand. The object of a
+// field may stay where it is only in a variable.
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
-        if (each.is == operand_note::self) place(i);
-        if (each.is != operand_note::record && each.is != operand_note::number) continue;
         std::int32_t variable = variable_at(each.place);
-        if ((each.is == operand_note::record && may_be_object(each)) || (variable >= 0 && variables_[variable].shared)) place(i);
+        bool is_shared = variable >= 0 && variables_[static_cast<std::size_t>(variable)].shared;
+        bool is_own_field = each.is == operand_note::field && each.place == own_object;
+        switch (each.is) {
+            case operand_note::self: place(i); break;
+            case operand_note::field:
+                if (!is_own_field && (variable < 0 || is_shared)) place(i);
+                break;
+            case operand_note::record:
+                if (is_shared || may_be_object(each)) place(i);
+                break;
+            case operand_note::number:
+                if (is_shared) place(i);
+                break;
+            default: break;
+        }
     }
 }
 

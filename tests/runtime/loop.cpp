@@ -26,6 +26,14 @@ extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32
     return 1;
 }
 
+// Where the native stack is, each time it is called.
+std::vector<std::uintptr_t> stack_places;
+extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
+    stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
+    ot_no_return_val(session);
+    return 1;
+}
+
 const program programs[] = {
     {"recursion",
      "  function fib -(long) long\n",
@@ -258,6 +266,9 @@ class Loops : public testing::Test {
         engine::options_of(made.session()) = options;
         std::int32_t result = made.run("main").as_long();
         std::size_t live = shr_heap_stats(made.session()->heap).live_blocks;
+        stack_places.clear();
+        made.run("again");
+        EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u) << "steps leave frames behind";
         EXPECT_EQ(made.run("main").as_long(), result);
         EXPECT_EQ(shr_heap_stats(made.session()->heap).live_blocks, live);
         EXPECT_EQ(made.status, status::ok);
@@ -274,11 +285,17 @@ class Loops : public testing::Test {
 TEST_F(Loops, GiveTheSameResults) {
     for (const program& each : programs) {
         SCOPED_TRACE(each.about);
-        code_program made(std::string("  function main -() long\n") + each.declarations);
+        code_program made("  function main -() long\n  function again -() long\n"
+                          "  function noteStack noteStackForTests() void\n" +
+                          std::string(each.declarations));
         std::set<std::int32_t> used;
         for (const function& part : each.functions)
             for (std::uint16_t opcode : made.define(part.name, part.variables, part.code))
                 used.insert(opcode);
+        made.define("again", "long i, long sum", R"(
+            next: call noteStack / lvalue_expr / push_local_var_lv sum / call main / addassign_long 0 0
+                  push_local_var_lv i / incr_long 0 0 / push_local_var i / push_const_long 4 / lt_long / jumptrue next
+                  push_local_var sum / store_return_val 1 / return)");
         EXPECT_EQ(run(made, {}), each.result);
         EXPECT_EQ(run(made, {-1, true}), each.result) << "in the exact loop";
         for (std::int32_t opcode : used)
