@@ -25,7 +25,7 @@ std::uint16_t flags_of_number(std::uint16_t type) {
 bool translator::translate_push(const std::uint16_t* words) {
     auto constant_bits = [&] {
         std::uint64_t bits;
-        std::memcpy(&bits, ob_get_const(session_, out_.group, words[1] | std::uint32_t{words[2]} << 16), 8);
+        std::memcpy(&bits, constant(words), 8);
         return bits;
     };
     auto wide = [&] { return words[1] | std::uint64_t{words[2]} << 16; };
