@@ -99,7 +99,7 @@ std::uint32_t translator::emit(step* run, std::int32_t a, std::int32_t b, std::i
 // The handler finds all operands in their slots, and leaves them so.
 void translator::emit_handler(const std::uint16_t* words) {
     std::uint32_t taken = operands_taken(words);
-    std::int32_t effect = stack_effect(words);
+    std::int32_t effect = real_effect(words);
     const char* kinds = opcode_details[*words].operands;
     for (std::uint32_t i = 0; kinds[i]; ++i)
         if (kinds[i] == 'd') taken = std::max<std::uint32_t>(taken, words[i + 1]);
