@@ -53,7 +53,7 @@ struct operand_note {
     std::uint16_t below;  // the note of the operand under this one
     std::uint16_t count;  // of operands up to this one
     kind is;
-    bool all_whole;  // this and all below
+    bool all_whole;   // this and all below
     bool is_counted;  // this or one below, once it is in its slot, counts an object or has a packet
 };
 
@@ -89,8 +89,8 @@ struct rt_translation {
     // Variables that are no parameters, as they begin; empty when they can't be copied.
     std::vector<expr_stack_slot> initial;
     bool is_outdated;  // what it remembers may be gone
-    bool releases;   // some variable is more than a number
-    bool uses_self;  // the object whose routine it is
+    bool releases;     // some variable is more than a number
+    bool uses_self;    // the object whose routine it is
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

@@ -26,8 +26,6 @@ std::uint32_t constant_size(std::uint16_t opcode) {
     }
 }
 
-
-
 class inspection {
   public:
     inspection(const ob_pcode_blk& code, const code_scope& scope)
