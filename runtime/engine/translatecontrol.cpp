@@ -1,8 +1,8 @@
 // Translating jumps, returns and calls.
 #include "callsteps.h"
+#include "systemtypes.h"
 #include "transfersteps.h"
 #include "translator.h"
-#include "systemtypes.h"
 
 namespace engine {
 
