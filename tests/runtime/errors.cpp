@@ -97,7 +97,8 @@ TEST(Errors, KeepTheirNumbersForHostsThatWantThem) {
 TEST(Errors, OfOneEventAreDropped) {
     code_program program("  function itemfocuschanged -() void\n  function main -() long\n");
     program.define("itemfocuschanged", "", "push_null object / throw_exception / return");
-    program.define("main", "", "call itemfocuschanged / pop / push_const_long 5 / store_return_val 1 / return");
+    program.define("main", "",
+                   "call itemfocuschanged / pop / push_const_long 5 / store_return_val 1 / return");
     EXPECT_EQ(program.run("main").as_long(), 5);
     EXPECT_EQ(program.take_error().number, 0);
 }
