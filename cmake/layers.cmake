@@ -1,9 +1,13 @@
 # The layers of the house, lowest first. A target links only to its own layer or to lower ones.
 set(OV_LAYERS win shr runtime compiler launcher tests)
 
-# ov_library(NAME LAYER [FOLDER ...]): an object library of all sources below this folder.
+# ov_library(NAME LAYER [FOLDER ...]): an object library of all sources below this folder, except for those in
+# the folders named.
 function(ov_library name layer)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  foreach(folder ${ARGN})
+    list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/${folder}/")
+  endforeach()
   add_library(${name} OBJECT ${sources})
   set_target_properties(${name} PROPERTIES OV_LAYER ${layer})
   ov_precompile(${name})

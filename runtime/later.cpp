@@ -1,7 +1,6 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
-#include "assign.h"
 #include "calls.h"
 #include "context.h"
 #include "engine.h"
@@ -24,33 +23,25 @@
 [[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return false; }
 [[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 [[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
-
-// assign.h
-[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
-[[gnu::weak]] ot_refpak* ot_build_field_refpak(COB_THIS*, std::uint16_t, OB_OBJECT*, std::uint32_t,
-                                               std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] ot_refpak* ot_build_obinst_field_refpak(COB_THIS*, std::uint32_t, std::uint16_t, OB_OBJECT*,
-                                                      std::uint32_t, std::uint32_t) {
-    return nullptr;
-}
-[[gnu::weak]] std::uint32_t rtReferenceArgFree(COB_THIS*, value_record*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_set_lvalue(COB_THIS*, std::uint16_t, value_record*, value_record*,
-                                          std::uint32_t) {
+[[gnu::weak]] const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
+[[gnu::weak]] std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
+[[gnu::weak]] std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) {
     return 0;
 }
-[[gnu::weak]] void ot_assign_lvalue_array(COB_THIS*, value_record*, ob_array*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_dec(COB_THIS*, value_record*, const shr_dec*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_double(COB_THIS*, value_record*, double, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_longlong(COB_THIS*, value_record*, std::int64_t, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_blob(COB_THIS*, value_record*, ob_blob*, std::uint32_t) {}
-[[gnu::weak]] void ot_assign_lvalue_any(COB_THIS*, value_record*, value_record*, std::uint16_t) {}
 
 // calls.h
-[[gnu::weak]] std::uint32_t ot_find_new_class(COB_THIS*, ob_group*, std::uint16_t, const char16_t*,
-                                              ob_group**, std::uint16_t*) {
+[[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
+                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*) {
     return 0;
+}
+[[gnu::weak]] std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
+                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*,
+                                               const char16_t*) {
+    return 0;
+}
+[[gnu::weak]] ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*,
+                                                std::uint32_t) {
+    return status::fail;
 }
 
 // context.h
@@ -58,13 +49,12 @@
 
 // engine.h
 [[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
+[[gnu::weak]] void rt_stop_stepping(COB_THIS*) {}
 [[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
 [[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
 [[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
 [[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
-[[gnu::weak]] void ot_free_loaded_dlls(COB_THIS*) {}
-[[gnu::weak]] HMODULE ot_get_dll_handle(COB_THIS*, const char16_t*, std::uint32_t*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_create_obinst(COB_THIS*, const char16_t*, OB_OBJECT**) { return 0; }
+[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
 
 // group.h
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}

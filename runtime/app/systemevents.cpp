@@ -2,20 +2,9 @@
 // tables are made of runtime/classes/events.txt.
 #include "app.h"
 #include "shr/containers.h"
+#include "systemtypes.h"
 
 namespace {
-
-// Classes and enumerations among the arguments, as the system classes declare them.
-enum system_type : std::uint16_t {
-    type_dbnotification = 16397,
-    type_gridletbuffer = 16402,
-    type_keycode = 16440,
-    type_sqlpreviewtype = 16478,
-    type_sqlpreviewfunction = 16479,
-    type_sqlfunction = 16501,
-    type_dragobject = 16514,
-    type_gridletobject = 16549
-};
 
 struct event_row {
     const char16_t* name;  // null for a reserved token

@@ -97,7 +97,7 @@ class line_reader {
         skip();
         return found;
     }
-    void skip() { rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r?"), rest_.size())); }
+    void skip() { rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r"), rest_.size())); }
 
     std::string_view rest_;
     std::string mistake_;
@@ -221,7 +221,7 @@ class file_reader {
     file_reader(declarations& all, const std::string& file) : all_(all), file_(file) {}
 
     void read_line(std::string_view text, std::uint32_t number) {
-        number_ = number;
+        where_ = {file_, number};
         text = without_comment(text);
         line_reader line(text);
         if (line.at_end()) return;
@@ -229,8 +229,7 @@ class file_reader {
         std::string_view keyword = line.word("declaration");
         if (!(indented ? read_fact(keyword, line) : read_heading(keyword, line)))
             line.fail("'" + std::string(keyword) + "' is unknown here");
-        if (!line.mistake().empty())
-            all_.mistakes.push_back(file_ + ":" + std::to_string(number) + ": " + line.mistake());
+        if (!line.mistake().empty()) all_.mistakes.push_back(where_.with(line.mistake()));
     }
 
   private:
@@ -243,7 +242,7 @@ class file_reader {
     }
     template <typename Fact>
     bool add_member(Fact fact, line_reader& line) {
-        return add(*members_, member{number_, std::move(fact)}, line);
+        return add(*members_, member{where_, std::move(fact)}, line);
     }
 
     bool read_heading(std::string_view keyword, line_reader& line) {
@@ -257,7 +256,7 @@ class file_reader {
         }
         if (keyword == "enum") {
             std::u16string name = widen(line.word("enumeration name"));
-            add(all_.enumerations, {file_, number_, name, line.optional_number<std::uint16_t>(), {}}, line);
+            add(all_.enumerations, {where_, name, line.optional_number<std::uint16_t>(), {}}, line);
             items_ = line.mistake().empty() ? &all_.enumerations.back().items : &lost_items_;
             return true;
         }
@@ -268,7 +267,7 @@ class file_reader {
     }
 
     bool read_class(line_reader& line) {
-        class_declaration read{file_, number_, widen(line.word("class name")), {}, {}, false, {}};
+        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}};
         read.id = line.optional_number<std::uint16_t>();
         if (line.accept("<")) read.ancestor = widen(line.word("ancestor"));
         read.is_autoinstantiated = line.accept_word("auto");
@@ -290,12 +289,14 @@ class file_reader {
         if (keyword == "reserved")
             return add_member(reserved_slots{line.number<std::uint16_t>("number of slots")}, line);
         if (keyword == "use") return add_member(use_of_group{widen(line.word("group name"))}, line);
+        if (keyword == "global")
+            return add_member(global_variable{widen(line.word("variable name")), read_type(line)}, line);
         return false;
     }
 
     declarations& all_;
     const std::string& file_;
-    std::uint32_t number_ = 0;
+    source_line where_;
     // Where the next facts belong; those below a heading with a mistake are read and lost.
     std::vector<member>* members_ = nullptr;
     std::vector<enumeration::item>* items_ = nullptr;
@@ -304,6 +305,10 @@ class file_reader {
 };
 
 }  // namespace
+
+std::string source_line::with(const std::string& message) const {
+    return file + ":" + std::to_string(number) + ": " + message;
+}
 
 void read(declarations& all, const std::string& file, std::string_view text) {
     file_reader reader(all, file);
@@ -327,8 +332,7 @@ void insert_groups(declarations& all) {
                 std::find_if(all.groups.begin(), all.groups.end(),
                              [&](const member_group& candidate) { return candidate.name == use->group; });
             if (group == all.groups.end())
-                all.mistakes.push_back(each.file + ":" + std::to_string(one.line) +
-                                       ": there is no such group");
+                all.mistakes.push_back(one.where.with("there is no such group"));
             else
                 members.insert(members.end(), group->members.begin(), group->members.end());
         }

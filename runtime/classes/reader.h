@@ -10,6 +10,7 @@
 //       function NAME EXPORT(ARGUMENTS) RESULT    EXPORT -: no native body
 //       reserved N                                slots without use
 //       use GROUP                                 the lines of that group belong here
+//       global NAME TYPE                          a global variable, which the class's group declares
 //     group NAME
 //     enum NAME ID
 //       item VALUE NAME
@@ -17,8 +18,8 @@
 //
 // An argument is a type with or without a name, `ref` or `readonly` in front. `A|B` takes either type,
 // `TYPE...` a list of any length, and what stands in [] may be left out with all that follows. The id of a
-// class and the number of a field may be missing where nothing depends on them. `#` begins a comment, ` -- `
-// a note, and a question mark says nothing.
+// class and the number of a field may be missing where nothing depends on them. `#` begins a comment and
+// ` -- ` a note.
 //
 // A line with a mistake is left out and reported; reading goes on, so that one look shows all mistakes.
 #pragma once
@@ -32,6 +33,13 @@
 #include "typedef.h"
 
 namespace classes {
+
+struct source_line {
+    std::string file;
+    std::uint32_t number;
+
+    std::string with(const std::string& message) const;
+};
 
 struct type_choice {
     std::u16string name;
@@ -55,6 +63,7 @@ struct field {
     std::u16string name;
     type_choice type;
     std::optional<std::u16string> initial;
+    bool is_hidden = false;  // only keeps a number free
 };
 
 struct attribute {
@@ -85,14 +94,18 @@ struct use_of_group {
     std::u16string group;
 };
 
+struct global_variable {
+    std::u16string name;
+    type_choice type;
+};
+
 struct member {
-    std::uint32_t line;
-    std::variant<field, attribute, event, function, reserved_slots, use_of_group> fact;
+    source_line where;
+    std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable> fact;
 };
 
 struct class_declaration {
-    std::string file;
-    std::uint32_t line;
+    source_line where;
     std::u16string name;
     std::optional<std::uint16_t> id;
     std::u16string ancestor;  // empty for none
@@ -110,8 +123,7 @@ struct enumeration {
         std::int16_t value;
         std::u16string name;
     };
-    std::string file;
-    std::uint32_t line;
+    source_line where;
     std::u16string name;
     std::optional<std::uint16_t> id;
     std::vector<item> items;

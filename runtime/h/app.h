@@ -51,8 +51,15 @@ std::uint32_t FN_ProcessDetach(std::uint32_t flag);
 // System events by name; the names are in lower case.
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
 OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
+OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
 // One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
 // arguments and the type of the result. 0 when there is no such event or argument.
 OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
+
+// Shows the new value of a field, or of an item of an array field, in the window that the object is in.
+OV_EXPORT std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                       std::uint32_t item);
+OV_EXPORT std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                           std::uint32_t item);

@@ -1,13 +1,16 @@
 // Assignment to variables, fields and array items, directly or through reference packets.
 //
-// What is stored passes into the target: texts, blobs, dates and times are given up by the caller; numbers
-// stay the caller's. A new object is held before the old one is let go, and a store keeps the target's own
-// state bits.
+// Texts, blobs, dates, times and arrays pass into the target: the caller gives them up, whatever becomes of
+// the assignment. Numbers stay the caller's, and so does its own hold of an object. A target gets its new
+// value before the old one is let go: that may run script, and may be all that leads to the new one. It keeps
+// what it is declared as.
+//
+// A number that needs a cell has one in the heap; on the session's stacks it lies in the slot's own.
 #pragma once
 
 #include "arrays.h"
+#include "numbers.h"
 
-struct shr_dec;
 struct shr_datetime;
 
 enum refpak_kind : std::uint32_t { refpak_variable = 0, refpak_field = 1, refpak_field_item = 2 };
@@ -29,6 +32,8 @@ struct ot_refpak {
 #pragma pack(pop)
 static_assert(sizeof(ot_refpak) == 34);
 
+// A packet holds the object that it refers to, and forgets it when the object ends. Whoever built it frees
+// it.
 OV_EXPORT ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record,
                                             std::uint16_t class_group);
 OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
@@ -36,6 +41,7 @@ OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t clas
 OV_EXPORT ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t unused,
                                                   std::uint16_t class_group, OB_OBJECT* object,
                                                   std::uint32_t field, std::uint32_t item);
+// Of a record that carries it.
 OV_EXPORT std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record);
 
 OV_EXPORT void ot_assign_ref_int(COB_THIS* session, ot_refpak* packet, std::int16_t value,
@@ -77,6 +83,8 @@ OV_EXPORT void ot_assign_ref_array(COB_THIS* session, ot_refpak* packet, ob_arra
 OV_EXPORT void ot_assign_ref_any(COB_THIS* session, ot_refpak* packet, value_record* source,
                                  std::uint16_t declared);
 
+// Converts the source to the target's declared type and empties it, except for a hold of an object. 0 when
+// the target can't take it, for an object of another class after the runtime error: then nothing has changed.
 OV_EXPORT std::uint32_t ot_set_lvalue(COB_THIS* session, std::uint16_t class_group, value_record* target,
                                       value_record* source, std::uint32_t check_class);
 OV_EXPORT void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value,
@@ -94,6 +102,7 @@ OV_EXPORT void ot_assign_lvalue_obinst(COB_THIS* session, value_record* target, 
 OV_EXPORT std::uint32_t ot_assign_lvalue_obinst_checked(COB_THIS* session, value_record* target,
                                                         OB_OBJECT* value, std::uint32_t null,
                                                         std::uint16_t class_group);
+// A declared type that is not any becomes the target's type.
 OV_EXPORT void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record* source,
                                     std::uint16_t declared);
 OV_EXPORT ob_flag ot_assign_global_var_obinst(COB_THIS* session, const char16_t* name, OB_OBJECT* object);
@@ -106,3 +115,62 @@ OV_EXPORT ob_blob* ot_string_to_binary(COB_THIS* session, const char16_t* text, 
                                        std::uint32_t terminator);
 OV_EXPORT ob_blob* ot_bytearray_to_binary(COB_THIS* session, ob_array* array);
 OV_EXPORT ob_blob* ot_any_to_binary(COB_THIS* session, value_record* record);
+
+// The stores themselves.
+namespace values {
+
+// What a target keeps, whatever it gets.
+inline constexpr std::uint16_t kept_flags = 0x0300 | value_flag::takes_any;
+
+// Ends what the place held before it got its new value.
+void let_go(COB_THIS* session, value_record* place, const value_record& old);
+
+// Whether an object may be stored into a record of the class that the group calls so; if not, after the
+// error.
+bool check_class(COB_THIS* session, const value_record& target, OB_OBJECT* object, std::uint16_t class_group);
+
+// The object, or a copy of it where the type is that of a structure. Null after an error.
+OB_OBJECT* copy_if_structure(COB_THIS* session, std::uint16_t type, OB_OBJECT* object,
+                             std::uint16_t class_group);
+
+// Null, in the form that the target's type asks for.
+void store_null(COB_THIS* session, value_record* target);
+inline bool is_number_in_cell(const value_record& value) {
+    return !value.is_array() &&
+           (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
+}
+void* make_number_cell(COB_THIS* session, value_record* target, std::size_t size);
+void put_null_number(COB_THIS* session, value_record* target);
+
+inline void put_null(value_record* target, bool null) {
+    target->flags =
+        static_cast<std::uint16_t>((target->flags & ~value_flag::null) | (null ? value_flag::null : 0));
+}
+
+template <std::uint16_t type>
+inline void store_number(COB_THIS* session, value_record* target, const numbers::number<type>& value,
+                         bool null) {
+    if constexpr (numbers::storage_of<type>::in_cell) {
+        if (null) return put_null_number(session, target);
+        void* cell = target->kind() == storage_kind::heap && target->bits
+                         ? target->pointer<void>()
+                         : make_number_cell(session, target, sizeof value);
+        if (!cell) return;
+        __builtin_memcpy(cell, &value, sizeof value);
+    } else {
+        numbers::put_inline<type>(*target, value);
+    }
+    put_null(target, null);
+}
+
+// A text, date or time; the target owns the cell from now on.
+inline void store_cell(COB_THIS* session, value_record* target, void* cell, bool null) {
+    value_record old = *target;
+    target->set_pointer(cell);
+    target->flags = static_cast<std::uint16_t>(
+        (old.flags & ~(value_flag::storage | value_flag::reference_mode | value_flag::null)) |
+        (value_word::heap & value_flag::storage) | (null ? value_flag::null : 0));
+    if (old.bits) let_go(session, target, old);
+}
+
+}  // namespace values

@@ -36,6 +36,21 @@ OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t messag
 // The work that is due when script nesting comes back to the outermost level.
 OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 
+// Runs the code of the routine that was opened last, in its group. 0 when it ended or left with a pending
+// exception, status::unwound when it was stopped, status::stopping when a stop was already requested.
+OV_EXPORT ob_status rt_execute_pcode(COB_THIS* session, struct ob_class_entry* record, ob_pcode_blk* code);
+// Frees what the engine has made of the code that the session ran. No routine is running.
+void rt_forget_code(COB_THIS* session);
+// Source line of the next instruction, and the lines that the line trace and the debugger saw last.
+OV_EXPORT std::uint32_t rt_get_current_line(COB_THIS* session);
+OV_EXPORT void rt_set_line_table_index(COB_THIS* session, std::uint32_t index);
+OV_EXPORT std::uint32_t rt_get_trace_last_line(COB_THIS* session);
+OV_EXPORT void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line);
+OV_EXPORT std::uint32_t rt_get_debug_last_line(COB_THIS* session);
+OV_EXPORT void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line);
+
+// The debugger lets the routine run on.
+void rt_stop_stepping(COB_THIS* session);
 // Tells the debugger that the routine of this depth returns.
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
 
@@ -43,6 +58,8 @@ void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
 OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
 OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
 OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
+// A HALT statement: ends the run, after the application's close event when `close` is set.
+OV_EXPORT std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close);
 OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);
 // The module of a library that programs call, loaded once; null when it can't be.
 OV_EXPORT HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status);

@@ -19,6 +19,16 @@ inline constexpr std::uint16_t instance_variable = 0x0200;  // declared in the c
 inline constexpr unsigned access_shift = 14;
 }  // namespace field_flag
 
+// The functions of an indirect attribute, each with its kind in the last word, stand in this order: the one
+// that sets it, then get, lower bound, upper bound, and one item. What it lacks has no name.
+enum attribute_function_kind : std::uint16_t {
+    attribute_get = 0,
+    attribute_set = 1,
+    attribute_lower_bound = 2,
+    attribute_upper_bound = 3,
+    attribute_item = 4
+};
+
 // Where a member is named, seen from the class that it is looked up in.
 enum reference_situation : std::uint32_t {
     from_anywhere = 0,  // nothing is hidden

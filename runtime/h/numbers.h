@@ -97,11 +97,13 @@ inline number<type> get(COB_THIS* session, const value_record& record) {
     return value;
 }
 
-// For types without a cell.
+// For types without a cell. One store: the field is read as a whole soon after.
 template <std::uint16_t type>
 inline void put_inline(value_record& record, number<type> value) {
-    record.bits = 0;
-    std::memcpy(&record.bits, &value, sizeof value);
+    if constexpr (std::is_floating_point_v<number<type>>)
+        record.bits = std::bit_cast<std::uint32_t>(value);
+    else
+        record.bits = static_cast<std::make_unsigned_t<number<type>>>(value);
 }
 
 // Makes a stack slot hold the number, in the slot's own cell where the type needs one.

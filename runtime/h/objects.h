@@ -16,6 +16,13 @@
 
 struct expr_stack_slot;
 
+// How a call names its routine: by slot, or by name and arguments, which are then converted.
+struct ob_call_name {
+    std::uint16_t slot = no_index;
+    const char16_t* name = nullptr;
+    std::uint32_t mode = 0;  // 1 an event; not 0: finding none is no failure
+};
+
 class OB_RUNTIME_CLASS {
   public:
     ob_group* group;
@@ -37,14 +44,13 @@ class OB_RUNTIME_CLASS {
         return each;
     }
 
-    // Runs a routine, by slot or, with slot 65535, by name. The arguments are given or lie on the expression
-    // stack.
-    ob_status invoke(COB_THIS* session, OB_OBJECT* object, std::uint16_t routine_id, const char16_t* name,
-                     std::uint32_t mode, std::uint32_t count, value_record* arguments, std::uint32_t convert,
-                     std::uint32_t posting, value_record* result);
-    ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, std::uint16_t routine_id,
-                          const char16_t* name, std::uint32_t mode, std::uint32_t count,
-                          value_record* arguments, std::uint32_t convert);
+    // Calls a routine. The arguments are given or lie on the expression stack. Without a result record the
+    // result stays in the session's last return record.
+    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call, std::uint32_t count,
+                     value_record* arguments, value_record* result) const;
+    // Lets the session call it later.
+    ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call, std::uint32_t count,
+                          value_record* arguments) const;
 };
 
 // The listed places of one object. The first few lie in the object; more are found through a hash table. A
@@ -257,6 +263,8 @@ OV_EXPORT ob_status ob_create_object_using(COB_THIS* session, value_record* resu
                                            const char16_t* class_name);
 OV_EXPORT ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_class_id class_id,
                                               std::uint32_t field, OB_OBJECT** object);
+// System function: gives the global variables of the current object's group their objects.
+OV_EXPORT std::uint32_t ob_make_global_objects(COB_THIS* session, std::uint32_t count);
 OV_EXPORT ob_flag ob_instantiate_system_object(COB_THIS* session, ob_class_id class_id, OB_OBJECT** object);
 ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
                                            OB_OBJECT** object);

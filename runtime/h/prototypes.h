@@ -25,7 +25,7 @@ struct ob_prototype_declaration {
     std::uint16_t kind3_value = no_index;
     std::uint16_t declaration_kind = 0;
     std::uint16_t access = access_public;
-    bool flag = false;
+    bool returns_array = false;
     bool declared = false;
     std::uint16_t token = no_index;
     bool external_event = false;
@@ -284,3 +284,24 @@ OV_EXPORT ob_funccall_info* ob_func_search(COB_THIS* session, const char16_t* na
                                            const std::uint16_t* types, std::uint32_t count,
                                            std::uint32_t* status, std::uint16_t* return_type);
 OV_EXPORT void ob_del_funccall_info(COB_THIS* session, ob_funccall_info* call);
+
+// Prototypes with the texts that their records refer to.
+namespace objmgr {
+
+inline const char16_t* name_of(const ob_group* group, const ob_prototype& prototype) {
+    return group->types->name_pool->text(prototype.name);
+}
+// Names of events are stored with a mark in front.
+inline const char16_t* without_mark(const char16_t* event) { return event + (*event == u'+'); }
+inline const char16_t* plain_name(const ob_group* group, const ob_prototype& prototype) {
+    return name_of(group, prototype) + prototype.is_event();
+}
+inline const ob_prototype_argument* arguments_of(const ob_group* group, const ob_prototype& prototype) {
+    if (prototype.argument_count() == 0) return nullptr;
+    return reinterpret_cast<const ob_prototype_argument*>(
+        group->types->prototype_pool->item(prototype.arguments));
+}
+// Null for an argument without bounds, as an unbounded array.
+const ob_arraydef* bounds_of(const ob_group* group, const ob_prototype_argument& argument);
+
+}  // namespace objmgr

@@ -1,6 +1,8 @@
 // A session's window-system data, made by FN_Init and freed by FN_Uninit.
 #pragma once
 
+#include <utility>
+
 #include "session.h"
 #include "win/types.h"
 
@@ -25,3 +27,29 @@ struct FN_RTDATA {
 // While a session is suspended, window messages fire no script event.
 OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
 OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
+
+namespace objmgr {
+
+// Neither a stop nor a suspension keeps from running what runs meanwhile. What that sets itself stays.
+class free_run {
+  public:
+    explicit free_run(COB_THIS* session)
+        : session_(session),
+          stop_(std::exchange(session->stop_requested, 0)),
+          suspended_(session->rtdata ? FN_RtSuspended(session) : 0) {
+        if (suspended_) FN_RtSuspend(session, 0);
+    }
+    ~free_run() {
+        if (suspended_ && !FN_RtSuspended(session_)) FN_RtSuspend(session_, suspended_);
+        if (!session_->stop_requested) session_->stop_requested = stop_;
+    }
+    free_run(const free_run&) = delete;
+    free_run& operator=(const free_run&) = delete;
+
+  private:
+    COB_THIS* session_;
+    std::uint32_t stop_;
+    std::uint32_t suspended_;
+};
+
+}  // namespace objmgr

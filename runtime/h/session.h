@@ -104,7 +104,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_class_hndl running_class_handle;
     ob_array* last_array;
     std::uint32_t last_status;
-    std::uint32_t return_value_set;
     std::uint16_t system_typedef_group_id;
     std::uint32_t run_flags;
     std::uint32_t native_code_app;
@@ -143,9 +142,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     const char16_t* vm_library_name;
     std::uint32_t debug_pending;
     OB_GroupLoader* group_loader;
-    struct rt_exception_stack* exception_stack;
+    struct rt_exception_record* exception_stack;  // the innermost
     OB_OBJECT* pending_exception;
-    struct rt_gosub_stack* gosub_stack;
+    struct rt_gosub_record* gosub_stack;
     ob_event_nesting* event_nesting_stack;
     std::uint32_t event_nesting_capacity;
     std::uint32_t event_nesting_count;
@@ -207,15 +206,30 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t marking;
     std::uint32_t collect_always;  // for tests: before each object that is made
 
+    // The running routine: whether it has returned, which entry of its line table was looked up last, and
+    // where the debugger has it go on (0xFFFFFFFF nowhere).
+    std::uint32_t routine_done;
+    std::uint32_t routine_failed;  // a handler ended it without an error
+    std::uint32_t line_table_index;
+    std::uint32_t debugger_jump;
+    std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
+    struct rt_debugger* debugger;  // null while none is attached
+    struct rt_translations* translations;
+
     std::uint32_t initialising_variables;  // of groups, one in the middle of another
     // Takes messages of the compiler while it works.
     void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
 
-    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one is
-    // that which was declared or changed last.
+    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one
+    // is that which was declared or changed last.
     struct ob_prototype* prototypes;
     std::uint32_t prototype_capacity;
     std::uint16_t current_prototype;
+
+    std::uint32_t arg_size;       // from one record of arg_values to the next
+    std::uint32_t native_caller;  // the routine runs for somebody outside the scripts
+    std::uint32_t runs_posted_call;
+    std::uint32_t reports_full_stack;
 };
 
 struct COB_THIS : ob_this {

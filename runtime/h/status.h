@@ -31,6 +31,7 @@ inline constexpr ob_status no_shared_object = code(0x80040C66);
 inline constexpr ob_status shared_name = code(0x80040C67);
 inline constexpr ob_status no_reply = code(0x80040C70);
 inline constexpr ob_status unexpected_reply = code(0x80040C72);
+inline constexpr ob_status nothing_ran = 0x00040C51;
 inline constexpr ob_status nothing_done = 0x00040C73;
 
 }  // namespace status

@@ -89,6 +89,7 @@ enum routine_kind : std::uint16_t {
     routine_script = 0,
     routine_global_reference = 1,
     routine_external = 2,
+    routine_definition = 3,  // tells of a system function, never called
     routine_rpc = 4,
     routine_system = 5,
     routine_extension = 6
@@ -118,6 +119,7 @@ struct ob_prototype {
     std::uint32_t spare[2];
     std::uint32_t throws;
 
+    static constexpr std::uint16_t returns_array = 0x0001;
     static constexpr std::uint16_t declared = 0x0002;
     static constexpr std::uint16_t external_event = 0x0008;
 

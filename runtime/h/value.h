@@ -56,6 +56,8 @@ inline constexpr std::uint16_t read_only = 0x00C0;
 inline constexpr std::uint16_t declared = 0x0100;  // in variable tables alone
 inline constexpr std::uint16_t storage = 0x1C00;
 inline constexpr std::uint16_t array = 0x2000;
+// A variable, field or item of type any, whose type is that of the value it holds.
+inline constexpr std::uint16_t takes_any = 0x4000;
 }  // namespace value_flag
 
 enum class storage_kind : std::uint8_t {
@@ -124,6 +126,8 @@ struct expr_stack_slot {
     static constexpr std::uint16_t holds_address =
         0x0001;                                           // the value field is the address of a value record
     static constexpr std::uint16_t owns_packet = 0x0002;  // a reference packet goes with the slot
+    static constexpr std::uint16_t owns_value = 0x0004;   // its text, blob, date, time or array
+    static constexpr std::uint16_t is_set = 0x0008;       // a result that the call has set
     static constexpr std::uint16_t variable = 0x8000;     // a routine's variable, no operand
 };
 static_assert(sizeof(expr_stack_slot) == 32);

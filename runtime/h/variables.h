@@ -133,6 +133,8 @@ inline constexpr std::uint16_t variable_of_other_group = 0x0040;
 
 value_record* find_global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index);
 value_record* find_variable_behind(COB_THIS* session, ob_group** group, value_record* variable);
+// What the packet refers to. Null when that is gone.
+value_record* packet_target(COB_THIS* session, const struct ot_refpak& packet);
 
 // The session's value of a variable. The group is loaded and has it.
 inline value_record* shared_variable(COB_THIS* session, std::uint16_t group_id, std::uint16_t index) {

@@ -124,7 +124,7 @@ class prototype_copy {
         declaration_.kind3_value = prototype.kind3_value;
         declaration_.declaration_kind = static_cast<std::uint16_t>(prototype.declaration_kind());
         declaration_.access = prototype.access();
-        declaration_.flag = prototype.flags & 1;
+        declaration_.returns_array = prototype.flags & ob_prototype::returns_array;
         declaration_.token = prototype.token;
         declaration_.external_event = prototype.flags & ob_prototype::external_event;
         for (ob_prototype_argument& argument : arguments_) express(argument);

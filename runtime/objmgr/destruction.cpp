@@ -31,35 +31,25 @@ namespace {
 
 constexpr std::uint32_t trace_destruction = 0x40;
 
-// Neither a stop nor a suspension keeps the event from running. What it sets itself stays.
-class event_permission {
+// What the event lets go ends at once.
+class immediate_endings {
   public:
-    explicit event_permission(COB_THIS* session)
-        : session_(session),
-          stop_(std::exchange(session->stop_requested, 0)),
-          suspended_(session->rtdata ? FN_RtSuspended(session) : 0),
-          ending_(std::exchange(session->ending_objects, nullptr)) {
-        if (suspended_) FN_RtSuspend(session, 0);
-    }
-    ~event_permission() {
-        session_->ending_objects = ending_;
-        if (suspended_ && !FN_RtSuspended(session_)) FN_RtSuspend(session_, suspended_);
-        if (!session_->stop_requested) session_->stop_requested = stop_;
-    }
-    event_permission(const event_permission&) = delete;
-    event_permission& operator=(const event_permission&) = delete;
+    explicit immediate_endings(COB_THIS* session)
+        : session_(session), outer_(std::exchange(session->ending_objects, nullptr)) {}
+    ~immediate_endings() { session_->ending_objects = outer_; }
+    immediate_endings(const immediate_endings&) = delete;
+    immediate_endings& operator=(const immediate_endings&) = delete;
 
   private:
     COB_THIS* session_;
-    std::uint32_t stop_;
-    std::uint32_t suspended_;
-    ob_ending_objects* ending_;
+    ob_ending_objects* outer_;
 };
 
 ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1))
         return status::ok;
-    event_permission permission(session);
+    objmgr::free_run run(session);
+    immediate_endings endings(session);
     value_record result{};
     return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
 }
@@ -82,10 +72,8 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 }
 
 void release_field(COB_THIS* session, value_record& field) {
-    if (!field.is_array() && (field.kind() != storage_kind::heap || !field.bits)) return;
-    // The cell that a null blob of fixed length kept.
-    if (field.type == type_blob && !field.is_array()) field.flags &= ~value_flag::null;
-    ot_free_out_node(session, &field);
+    if (field.is_array() || (field.kind() == storage_kind::heap && field.bits))
+        ot_free_out_node(session, &field);
 }
 
 // Goes on with the object's fields until one of them has let objects go.

@@ -22,6 +22,7 @@ bool take_stacks(COB_THIS* session) {
     session->rtinst_limit = std::end(stacks->frames) - ob_call_stacks::frame_reserve;
     session->event_nesting_stack = stacks->events;
     session->event_nesting_capacity = ob_call_stacks::event_count;
+    stacks->result = {};
     return true;
 }
 
@@ -32,22 +33,6 @@ void report_full(COB_THIS* session, T*& limit, T* end) {
     T* usual = std::exchange(limit, end);
     rt_error(session, out_of_memory);
     limit = usual;
-}
-
-void set_null_any(expr_stack_slot& slot) {
-    slot.value = {0, value_word::inline32 | value_flag::null, type_any};
-    slot.group_id = no_index;
-    slot.flags = 0;
-}
-
-// What nobody took of the call that ended last.
-void release_last_result(COB_THIS* session) {
-    expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
-    if (result && result->value.bits) ot_free_out_node(session, &result->value);
-}
-
-void begin_use(OB_OBJECT* object) {
-    if (object) ++object->on_stack.frames;
 }
 
 }  // namespace
@@ -78,20 +63,20 @@ bool objmgr::make_room(COB_THIS* session, std::uint32_t slots) {
     return false;
 }
 
+void objmgr::release_result(COB_THIS* session, expr_stack_slot& result) {
+    ot_free_out_node(session, &result.value);
+    result.value.bits = 0;
+}
+
+bool objmgr::make_frame_room(COB_THIS* session) {
+    if (!has_room(session, 1)) return false;
+    if (session->rtinst_top != session->rtinst_limit) return true;
+    report_full(session, session->rtinst_limit, std::end(stacks_of(session)->frames));
+    return false;
+}
+
 expr_stack_slot* ob_set_curr_rtinst_and_return(COB_THIS* session, OB_OBJECT* object) {
-    release_last_result(session);
-    if (session->rtinst_top == session->rtinst_limit) [[unlikely]] {
-        if (!objmgr::has_room(session, 1)) return nullptr;
-        if (session->rtinst_top == session->rtinst_limit) {
-            report_full(session, session->rtinst_limit, std::end(stacks_of(session)->frames));
-            return nullptr;
-        }
-    }
-    ob_instance_frame* frame = session->rtinst_top++;
-    frame->saved_object = std::exchange(session->current_object, object);
-    begin_use(object);
-    set_null_any(frame->result);
-    return session->return_record = &frame->result;
+    return objmgr::begin_call(session, object);
 }
 
 ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session) {
@@ -100,14 +85,8 @@ ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session) {
         session->return_record = nullptr;
         return nullptr;
     }
-    release_last_result(session);
-    ob_instance_frame* frame = --session->rtinst_top;
-    session->last_return_record = &frame->result;
-    OB_OBJECT* ended = std::exchange(session->current_object, frame->saved_object);
-    if (ended) --ended->on_stack.frames;
-    bool empty = frame == session->rtinst_stack;
-    session->return_record = empty ? nullptr : &frame[-1].result;
-    return empty ? nullptr : session->rtinst_stack;
+    objmgr::end_call(session);
+    return session->rtinst_top == session->rtinst_stack ? nullptr : session->rtinst_stack;
 }
 
 namespace {
@@ -118,6 +97,9 @@ template <typename Call>
 void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& call) {
     if (session->last_return_record && objmgr::names(*session->last_return_record, object) &&
         !call(&session->last_return_record->value))
+        return;
+    if (session->expr_stack_base && objmgr::names(*objmgr::result_register(session), object) &&
+        !call(&objmgr::result_register(session)->value))
         return;
     if (session->current_object == object && !call(&session->current_object)) return;
     for (ob_instance_frame* frame = session->rtinst_top; frame != session->rtinst_stack;) {

@@ -1,71 +1,135 @@
-// Running the routines of objects.
-//
-// Machine-code applications call through the table of their class. P-code is not run yet: such a call fails.
-// An event that the class and its ancestors leave empty has nothing to run, which is no failure.
-#include "calls.h"
+// Calls from native code: of a class's routine, or of an object's, by slot or by name.
+#include "callscopes.h"
+#include "convert.h"
+#include "engine.h"
 #include "objectparts.h"
+
+using namespace objmgr;
 
 namespace {
 
-constexpr ob_status event_is_empty = 0x00040C51;
+constexpr std::uint32_t trace_invocation = 32;
+constexpr std::uint32_t no_dynamic_function = 20565, bad_function = 20521;
 
-using native_routine = std::uint32_t (*)(COB_THIS* session, std::uint32_t argument_count);
+constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type_any};
 
-native_routine native_routine_of(const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
-    if (!runtime_class->functions || slot >= runtime_class->record->ext->vtable_count) return nullptr;
-    return reinterpret_cast<native_routine>(runtime_class->functions[slot]);
+void take_result(COB_THIS* session, value_record* result) {
+    expr_stack_slot* last = session->last_return_record;
+    if (!last) return;
+    *result = last->value;
+    if (!last->value.bits || holds_object(last->value)) return;
+    if (last->value.pointer<std::byte>() == last->cell)
+        ot_dup_heap_cell(session, result);
+    else if (has_data(last->value))
+        last->value.bits = 0;
 }
 
-// The object is current, and held, while its routine runs.
-ob_status call_native(COB_THIS* session, OB_OBJECT* object, native_routine routine, std::uint32_t count,
-                      value_record* result) {
-    if (!ob_set_curr_rtinst_and_return(session, object)) return status::fail;
-    std::uint32_t done = routine(session, count);
-    ob_unset_curr_rtinst_and_return(session);
-    if (session->stop_requested || !done) return status::fail;
-    if (expr_stack_slot* returned = session->last_return_record) {
-        *result = returned->value;
-        returned->value.bits = 0;
-    }
-    return status::ok;
+// What a machine-code application has in place of p-code.
+ob_status run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
+                       OB_OBJECT* object, std::uint32_t count) {
+    bool has_function = runtime_class->functions && slot < runtime_class->record->ext->vtable_count;
+    auto function = has_function ? reinterpret_cast<native_routine>(runtime_class->functions[slot]) : nullptr;
+    if (!function) return status::nothing_ran;
+    ob_group* outer = std::exchange(session->current_group, runtime_class->group);
+    bool done = run_native(session, function, object, count);
+    session->current_group = outer;
+    return done ? status::ok : status::fail;
+}
+
+// A missing or unfitting event is no failure for who only offers it.
+ob_status optional_code(ob_status failure) {
+    return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
 }
 
 }  // namespace
 
-bool objmgr::runs_event(const COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
-    if (session->native_code_app) return native_routine_of(runtime_class, slot);
-    const ob_class_entry* record = runtime_class->record;
-    return record->vtable && slot < record->ext->vtable_count && record->vtable[slot].routine_id != no_index;
+ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
+                              std::uint32_t count, ob_called_routine* routine) {
+    if (!call.name) {
+        *routine = find_routine(session, runtime_class, call.slot);
+        if (!*routine) return status::no_vtable_entry;
+    } else {
+        ob_status found = find_routine_named(session, runtime_class, call.name, call.mode == 1, count, routine);
+        if (found < 0) return call.mode ? optional_code(found) : found;
+    }
+    return prepare_arguments(session, *routine, count, call.name != nullptr) ? status::ok : status::fail;
 }
 
+ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call,
+                                   std::uint32_t count, value_record* arguments, value_record* result) const {
+    shr::trace_scope trace(session->trace, trace_invocation, "OB_RUNTIME_CLASS::invoke");
+    if (result) *result = null_any;
+    object_in_use in_use(session, object);
+    call_arguments operands(session, arguments, count, group->id);
+    if (!operands) return status::fail;
+    ob_called_routine routine;
+    bool is_compiled = session->native_code_app && !call.name;
+    ob_status done = is_compiled ? status::ok : find_called(session, this, call, count, &routine);
+    if (done == status::ok)
+        done = session->native_code_app
+                   ? run_compiled(session, this, routine ? routine.prototype().slot : call.slot, object, count)
+                   : run_routine(session, routine, object, count);
+    if (done < 0) return done;
+    std::uint16_t type = routine ? routine.prototype().return_type : std::uint16_t{type_any};
+    if (done != status::ok) leave_null_result(session, routine ? type : std::uint16_t{type_void});
+    if (result && type != type_void) take_result(session, result);
+    return session->stop_requested ? status::fail : done;
+}
+
+void objmgr::report_failed_call(COB_THIS* session, ob_status failure, std::uint32_t other) {
+    constexpr std::uint32_t wrong_count = 20584, hidden = 20583, wrong_reference = 20585, unclear = 20586;
+    if (session->pending_exception || failure == status::unwound || failure == status::stopping) return;
+    rt_error(session, failure == status::argument_count       ? wrong_count
+                      : failure == status::not_accessible     ? hidden
+                      : failure == status::reference_argument ? wrong_reference
+                      : failure == status::ambiguous          ? unclear
+                                                              : other);
+}
+
+ob_status ob_invoke_native_method(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session, OB_OBJECT* object,
+                                  std::uint16_t routine_id, std::uint32_t count, value_record* arguments,
+                                  value_record* result) {
+    return runtime_class->invoke(session, object, {routine_id}, count, arguments, result);
+}
+
+ob_status ob_invoke_dynamic_native(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session, OB_OBJECT* object,
+                                   std::uint32_t mode, const char16_t* name, std::uint32_t count,
+                                   value_record* arguments, value_record* result) {
+    return runtime_class->invoke(session, object, {no_index, name, mode}, count, arguments, result);
+}
+
+// The object may be gone after the call.
 ob_status OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* asked, std::uint16_t routine_id,
-                                        std::uint32_t count, value_record*, value_record* result) {
-    OB_RUNTIME_CLASS* target = asked ? asked : runtime_class;
-    *result = {0, value_word::inline32 | value_flag::null, type_any};
-    if (!session->native_code_app)
-        return objmgr::runs_event(session, target, routine_id) || routine_id > 1 ? status::fail
-                                                                                 : event_is_empty;
-    native_routine routine = native_routine_of(target, routine_id);
-    return routine ? call_native(session, this, routine, count, result) : event_is_empty;
+                                        std::uint32_t count, value_record* arguments, value_record* result) {
+    COB_THIS* caller = session;
+    ob_status done = ob_invoke_native_method(asked ? asked : runtime_class, caller, this, routine_id, count,
+                                             arguments, result);
+    if (done < 0) report_failed_call(caller, done, bad_function);
+    return done;
 }
 
-ob_status OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t,
-                                         value_record*, value_record*) {
-    return status::fail;
+ob_status OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS* asked, std::uint32_t mode, const char16_t* name,
+                                         std::uint32_t count, value_record* arguments, value_record* result) {
+    COB_THIS* caller = session;
+    ob_status done = ob_invoke_dynamic_native(asked ? asked : runtime_class, caller, this, mode, name, count,
+                                              arguments, result);
+    if (done < 0) report_failed_call(caller, done, no_dynamic_function);
+    return done;
 }
-ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*,
-                                              std::uint32_t, value_record*) {
-    return status::fail;
+
+ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* asked, std::uint32_t mode,
+                                              const char16_t* name, std::uint32_t count,
+                                              value_record* arguments) {
+    ob_status done = ob_post_dynamic_call(asked ? asked : runtime_class, session, this, mode, name, count,
+                                          arguments);
+    if (done < 0) report_failed_call(session, done, no_dynamic_function);
+    return done;
 }
-ob_status OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t, value_record*) {
-    return status::fail;
-}
-ob_status OB_RUNTIME_CLASS::invoke(COB_THIS*, OB_OBJECT*, std::uint16_t, const char16_t*, std::uint32_t,
-                                   std::uint32_t, value_record*, std::uint32_t, std::uint32_t,
-                                   value_record*) {
-    return status::fail;
-}
-ob_status OB_RUNTIME_CLASS::invokeAsync(COB_THIS*, OB_OBJECT*, std::uint16_t, const char16_t*, std::uint32_t,
-                                        std::uint32_t, value_record*, std::uint32_t) {
-    return status::fail;
+
+ob_status OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS* asked, std::uint16_t routine_id,
+                                             std::uint32_t count, value_record* arguments) {
+    ob_status done =
+        ob_post_method_call(asked ? asked : runtime_class, session, this, routine_id, count, arguments);
+    if (done < 0) report_failed_call(session, done, bad_function);
+    return done;
 }

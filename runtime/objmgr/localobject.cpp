@@ -12,36 +12,6 @@ void set_bits(value_record* field, std::uint64_t bits) {
     field->flags &= ~value_flag::null;
 }
 
-// A blob of fixed length keeps its cell, which says how long it is.
-void set_null(COB_THIS* session, value_record* field, const value_record& value) {
-    if (field->type != type_blob || field->detail() != 1) {
-        ot_free_out_node(session, field);
-        if (field->kind() == storage_kind::heap) field->bits = 0;
-    }
-    field->flags |= value_flag::null;
-    if (field->type == type_any) field->type = value.type;
-}
-
-// The field takes the value's cell.
-void take_cell(COB_THIS* session, value_record* field, value_record* value) {
-    ot_free_out_node(session, field);
-    field->flags =
-        (field->flags & ~(value_flag::storage | value_flag::null)) | (value_word::heap & value_flag::storage);
-    field->bits = std::exchange(value->bits, 0);
-}
-
-ob_status set_array(COB_THIS* session, value_record* field, value_record* value) {
-    if (value->is_array()) {
-        ot_assign_lvalue_array(session, field, value->pointer<ob_array>(), value->is_null());
-    } else if (value->is_null()) {
-        if (field->bits) ob_remove_array_data(session, field->pointer<ob_array>(), 1);
-        field->flags |= value_flag::null;
-    } else {
-        return status::fail;
-    }
-    return status::ok;
-}
-
 void set_value(COB_THIS* session, value_record* field, std::uint16_t declared, value_record* value) {
     switch (declared) {
         case type_int:
@@ -66,8 +36,14 @@ void set_value(COB_THIS* session, value_record* field, std::uint16_t declared, v
         case type_string:
         case type_date:
         case type_time:
-        case type_datetime: return take_cell(session, field, value);
-        case type_any: return ot_assign_lvalue_any(session, field, value, type_any);
+        case type_datetime:
+            return values::store_cell(session, field, reinterpret_cast<void*>(std::exchange(value->bits, 0)),
+                                      false);
+        case type_any:
+            ot_assign_lvalue_any(session, field, value, type_any);
+            if (values::is_number_in_cell(*value) && value->type != type_decimal)
+                ot_free_val_ptr(session, value);
+            return;
         case type_blob: return ot_assign_lvalue_blob(session, field, value->pointer<ob_blob>(), 0);
         default: break;
     }
@@ -94,16 +70,20 @@ ob_status OB_OBJECT_LOCAL::getFieldZero(std::uint32_t, value_record* value) { re
 ob_status OB_OBJECT_LOCAL::setField(std::uint32_t number, value_record* value) {
     if (number >= field_count) return status::fail;
     value_record* field = fields + number;
-    if (field->is_array()) {
-        if (set_array(session, field, value) != status::ok) return status::fail;
-    } else if (value->is_null()) {
-        set_null(session, field, *value);
+    // What the field lets go may end this object.
+    ob_group* group = runtime_class->group;
+    COB_THIS* owner = session;
+    const value_record* image = runtime_class->instance_image;
+    std::uint16_t declared = image && number < runtime_class->field_count ? image[number].type : field->type;
+    if (field->is_array() && !(field->flags & value_flag::takes_any)) {
+        if (!value->is_array() && !value->is_null()) return status::fail;
+        ot_assign_lvalue_array(session, field, value->is_array() ? value->pointer<ob_array>() : nullptr,
+                               value->is_null());
+    } else if (value->is_null() && declared != type_any) {
+        values::store_null(session, field);
     } else {
-        // A variable of type any takes the type that it holds.
-        const value_record* image = runtime_class->instance_image;
-        set_value(session, field,
-                  image && number < runtime_class->field_count ? image[number].type : field->type, value);
+        set_value(session, field, declared, value);
     }
-    objmgr::note_change(session, runtime_class->group);
+    objmgr::note_change(owner, group);
     return status::ok;
 }

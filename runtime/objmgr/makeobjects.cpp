@@ -40,17 +40,27 @@ ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, O
     return *object ? status::ok : not_made;
 }
 
-// Variables that come with an object of their own.
+// Those of the group itself that hold an object, or will.
 template <typename Call>
-void for_each_own_object(COB_THIS* session, ob_group* group, Call&& call) {
+void for_each_object_variable(COB_THIS* session, ob_group* group, Call&& call) {
     if (group->id >= session->group_table_size) return;
     const ob_looksym* variables = session->group_table[group->id].shared_variables;
     for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
         ob_lookup_entry& entry = variables->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value) &&
-            entry.value.flags & value_flag::autoinstantiated)
+        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value))
             call(entry.value);
     }
+}
+
+// Variables that come with an object of their own.
+bool comes_with_object(const value_record& value) { return value.flags & value_flag::autoinstantiated; }
+
+void make_object(COB_THIS* session, ob_group* group, value_record& value) {
+    OB_OBJECT* object;
+    if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
+    value.set_pointer(object);
+    value.flags &= ~value_flag::null;
+    ob_add_reference_entry(object, &value, 1, nullptr, 0);
 }
 
 }  // namespace
@@ -116,24 +126,29 @@ OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
 }
 
 void ob_init_group_objects(COB_THIS* session, ob_group* group) {
-    for_each_own_object(session, group, [&](value_record& value) {
-        OB_OBJECT* object;
-        if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
-        value.set_pointer(object);
-        value.flags &= ~value_flag::null;
-        ob_add_reference_entry(object, &value, 1, nullptr, 0);
+    for_each_object_variable(session, group, [&](value_record& value) {
+        if (comes_with_object(value)) make_object(session, group, value);
     });
 }
 
 ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
     ob_flag released = 0;
-    for_each_own_object(session, group, [&](value_record& value) {
-        if (!value.bits) return;
+    for_each_object_variable(session, group, [&](value_record& value) {
+        if (!value.bits || !comes_with_object(value)) return;
         ob_clear_instance_ref(session, &value);
         value.bits = 0;
         released = 1;
     });
     return released;
+}
+
+std::uint32_t ob_make_global_objects(COB_THIS* session, std::uint32_t) {
+    ob_group* group = nullptr;
+    ob_get_obinst_class_id(session, session->current_object, &group);
+    if (group)
+        for_each_object_variable(session, group,
+                                 [&](value_record& value) { make_object(session, group, value); });
+    return 1;
 }
 
 ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object) {

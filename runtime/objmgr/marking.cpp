@@ -72,8 +72,9 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
 void ob_mark_object_references_in_stacks(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_marking, "ob_mark_object_references_in_stacks");
     objmgr::for_each_slot(session, [session](expr_stack_slot& slot) {
-        value_record* value =
-            slot.flags & expr_stack_slot::holds_address ? slot.value.pointer<value_record>() : &slot.value;
+        bool is_address = slot.flags & expr_stack_slot::holds_address &&
+                          slot.value.reference_mode() != value_flag::reference_packet;
+        value_record* value = is_address ? slot.value.pointer<value_record>() : &slot.value;
         if (value) ob_mark_value_references(session, value);
         return true;
     });
@@ -83,6 +84,8 @@ void ob_mark_object_references_in_stacks(COB_THIS* session) {
         mark_object(frame->saved_object);
         ob_mark_value_references(session, &frame->result.value);
     }
+    if (session->expr_stack_base)
+        ob_mark_value_references(session, &objmgr::result_register(session)->value);
     if (session->last_return_record) ob_mark_value_references(session, &session->last_return_record->value);
     mark_object(session->pending_exception);
     mark_object(session->caught_exception);

@@ -7,26 +7,10 @@
 
 namespace objmgr {
 
-inline const char16_t* name_of(const ob_group* group, const ob_prototype& prototype) {
-    return group->types->name_pool->text(prototype.name);
-}
-// Names of events are stored with a mark in front.
-inline const char16_t* without_mark(const char16_t* event) { return event + (*event == u'+'); }
-inline const char16_t* plain_name(const ob_group* group, const ob_prototype& prototype) {
-    return name_of(group, prototype) + prototype.is_event();
-}
-inline const ob_prototype_argument* arguments_of(const ob_group* group, const ob_prototype& prototype) {
-    if (prototype.argument_count() == 0) return nullptr;
-    return reinterpret_cast<const ob_prototype_argument*>(
-        group->types->prototype_pool->item(prototype.arguments));
-}
 // Whether the external name of the record has a meaning.
 inline bool names_library(std::uint16_t kind) {
     return kind == routine_external || kind == routine_system || kind == routine_extension;
 }
-// Null for an argument without bounds, as an unbounded array.
-const ob_arraydef* bounds_of(const ob_group* group, const ob_prototype_argument& argument);
-
 // Who implements a slot.
 struct slot_routine {
     class_place place = no_place;

@@ -49,75 +49,46 @@ void init_variable(COB_THIS* session, ob_group* group, const ob_lookup_entry& en
         objmgr::init_variable(session, table, entry, group, &slot.value);
 }
 
+bool is_made_later(const ob_lookup_entry& entry) {
+    return is_own_variable(entry) && !objmgr::starts_as_copy(entry.value);
+}
+
 // Constants, cells and objects come later, when all variables are there: making objects may run script.
-void copy_variables(ob_routine_instance* routine) {
+void copy_variables(const ob_routine_instance* routine, std::uint32_t first, std::uint32_t end) {
     const ob_lookup* names = routine->locals->locals.names;
-    for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
+    for (std::uint32_t i = first; i < end; ++i) {
         const ob_lookup_entry& entry = names->entries[i];
         expr_stack_slot& slot = routine->variables[i];
         slot.value = entry.value;
         slot.group_id = routine->group_id;
         slot.flags = expr_stack_slot::variable;
-        if (is_own_variable(entry) && !objmgr::starts_as_copy(entry.value))
+        if (is_made_later(entry))
             slot.value = {0, value_word::heap | value_flag::null | value_flag::declared, type_void};
     }
 }
 
-void init_variables(COB_THIS* session, ob_routine_instance* routine) {
+void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t first, std::uint32_t end) {
     const ob_looksym& table = routine->locals->locals;
     ob_group* group = nullptr;
-    for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
+    for (std::uint32_t i = first; i < end; ++i) {
         const ob_lookup_entry& entry = table.names->entries[i];
-        if (!is_own_variable(entry) || objmgr::starts_as_copy(entry.value)) continue;
+        if (!is_made_later(entry)) continue;
         if (!group) group = find_group(session, routine->group_id);
         init_variable(session, group, entry, table, routine->variables[i]);
     }
 }
 
-// A reference packet belongs to the caller; what is borrowed read-only may own a hold or a number.
+// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with an
+// operand that owned it.
 void release_variables(COB_THIS* session, ob_routine_instance* routine) {
     for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
-        value_record& value = routine->variables[i].value;
-        if (!value.bits || (value.kind() != storage_kind::heap && !value.is_array())) continue;
-        if (value.reference_mode() == value_flag::reference_packet) continue;
-        ot_free_out_node(session, &value);
+        expr_stack_slot& slot = routine->variables[i];
+        if (!slot.value.bits || (slot.value.kind() != storage_kind::heap && !slot.value.is_array())) continue;
+        if (slot.value.reference_mode() != value_flag::reference_packet)
+            ot_free_out_node(session, &slot.value);
+        else if (slot.flags & expr_stack_slot::owns_packet)
+            rtReferenceArgFree(session, &slot.value);
     }
-}
-
-// The number is already there; texts, dates and objects pass over.
-bool takes_as_it_is(const value_record& variable, const value_record& argument) {
-    if (variable.is_array() || argument.is_array() || argument.reference_mode() ||
-        argument.type != variable.type)
-        return false;
-    if (variable.kind() != storage_kind::heap)
-        return variable.kind() == argument.kind() && variable.type != type_any && variable.type != type_blob;
-    return argument.kind() == storage_kind::heap &&
-           (variable.type == type_string || variable.type == type_date || variable.type == type_time ||
-            variable.type == type_datetime);
-}
-
-std::uint32_t pass_argument(COB_THIS* session, std::uint16_t group_id, value_record* variable,
-                            value_record* argument) {
-    if (argument->reference_mode() == value_flag::reference_packet) {
-        // The routine shares the variable that the packet refers to.
-        ot_free_out_node(session, variable);
-        *variable = *argument;
-        variable->flags |= value_flag::declared;
-        return 1;
-    }
-    if (!takes_as_it_is(*variable, *argument)) return ot_set_lvalue(session, group_id, variable, argument, 0);
-    if (variable->kind() == storage_kind::heap) ot_free_val_ptr(session, variable);
-    variable->bits = std::exchange(argument->bits, 0);
-    variable->flags = (variable->flags & ~value_flag::null) | (argument->flags & value_flag::null);
-    return 1;
-}
-
-std::uint32_t pass_arguments(COB_THIS* session, ob_routine_instance* routine, value_record* arguments,
-                             std::uint32_t count) {
-    std::uint32_t result = 1;
-    for (std::uint32_t i = 0; i < count && i < routine->variable_count && result == 1; ++i)
-        result = pass_argument(session, routine->group_id, &routine->variables[i].value, &arguments[i]);
-    return result;
 }
 
 const ob_event_nesting* innermost_event(const COB_THIS* session) {
@@ -132,37 +103,50 @@ void objmgr::leave_level(COB_THIS* session) {
     if (session->nesting_depth == 0 || ob_is_current_event_nesting(session)) rt_hit_level_0(session);
 }
 
-ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool, std::uint16_t group_id,
-                            std::uint16_t class_id, std::uint16_t routine_index, std::uint32_t call_kind,
-                            std::uint32_t argument_count) {
+ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
+                                          std::uint32_t arguments) {
     shr::trace_scope trace(session->trace, trace_routines, "ob_push_routine");
     trace_line(session, trace_routines, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n",
-               std::uint32_t{group_id}, std::uint32_t{class_id}, std::uint32_t{routine_index});
+               std::uint32_t{names.group_id}, std::uint32_t{names.class_id}, std::uint32_t{names.routine_index});
     std::uint32_t variables = routine->locals.names ? routine->locals.names->count : 0;
-    if (!objmgr::has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
+    if (!has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
 
-    expr_stack_slot* first = session->expr_stack_top;
-    auto* pushed = new (first + variables) ob_routine_instance{routine,
-                                                               first,
-                                                               session->call_stack_list,
-                                                               variables,
-                                                               group_id,
-                                                               class_id,
-                                                               routine_index,
-                                                               call_kind,
-                                                               argument_count,
-                                                               session->running_class_handle,
-                                                               session->pcode_pc,
-                                                               session->current_routine};
+    expr_stack_slot* first = session->expr_stack_top - arguments;
+    auto* pushed = new (first + variables) ob_routine_instance{};
+    pushed->locals = routine;
+    pushed->variables = first;
+    pushed->below = session->call_stack_list;
+    pushed->variable_count = variables;
+    pushed->group_id = names.group_id;
+    pushed->class_id = names.class_id;
+    pushed->routine_index = names.routine_index;
+    pushed->argument_count = static_cast<std::uint16_t>(names.argument_count);
+    pushed->call_kind = static_cast<std::uint16_t>(names.call_kind);
+    pushed->caller_class = session->running_class_handle;
+    pushed->code = session->current_routine;
+    if (pushed->code)
+        pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
     pushed->debugger_line = session->debug_last_line;
     pushed->trace_line = session->trace_last_line;
-    copy_variables(pushed);
+    copy_variables(pushed, arguments, variables);
     session->expr_stack_top = pushed->operands();
     session->call_stack_list = session->current_routine_instance = pushed;
     ++session->nesting_depth;
-    init_variables(session, pushed);
-    return routine;
+    make_variables(session, pushed, arguments, variables);
+    return pushed;
+}
+
+void objmgr::init_parameter(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index) {
+    copy_variables(routine, index, index + 1);
+    make_variables(session, routine, index, index + 1);
+}
+
+ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool, std::uint16_t group_id,
+                            std::uint16_t class_id, std::uint16_t routine_index, std::uint32_t call_kind,
+                            std::uint32_t argument_count) {
+    const objmgr::routine_names names{group_id, class_id, routine_index, call_kind, argument_count};
+    return objmgr::push_routine(session, routine, names, 0) ? routine : nullptr;
 }
 
 ob_routine* ob_pop_routine(COB_THIS* session) {
@@ -182,14 +166,17 @@ ob_routine* ob_pop_routine(COB_THIS* session) {
     return session->call_stack_list ? session->call_stack_list->locals : nullptr;
 }
 
+void objmgr::release_owned(COB_THIS* session, expr_stack_slot& operand) {
+    if (operand.flags & expr_stack_slot::owns_packet)
+        rtReferenceArgFree(session, &operand.value);
+    else
+        ot_free_out_node(session, &operand.value);
+    operand.value.bits = 0;
+    operand.flags = 0;
+}
+
 void objmgr::cut_stack(COB_THIS* session, expr_stack_slot* top) {
-    while (session->expr_stack_top > top) {
-        expr_stack_slot& slot = *--session->expr_stack_top;
-        if (slot.flags & expr_stack_slot::owns_packet)
-            rtReferenceArgFree(session, &slot.value);
-        else if (!(slot.flags & expr_stack_slot::holds_address) && holds_object(slot.value))
-            ob_clear_instance_ref(session, &slot);
-    }
+    while (session->expr_stack_top > top) release_operand(session, *--session->expr_stack_top);
 }
 
 void objmgr::clear_stacks(COB_THIS* session) {
@@ -210,24 +197,15 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
     const ob_lookup_entry* name = record->prototype_names.entry(routine_index);
     if (!name || !record->ext || name->value.as_uint() >= record->ext->prototype_count) return 0;
     std::uint32_t inherited;
-    ob_routine* routine = ob_fetch_routine(record, record->prototypes[name->value.as_uint()].routine_id, &inherited);
-    if (!routine) return 0;
-    ob_routine_instance* caller = session->current_routine_instance;
-    if (!ob_push_routine(session, routine, 0, group->id, record->header->class_id, routine_index, call_kind,
-                         count))
-        return 0;
-    // Constants among the arguments are the caller's.
-    ob_routine_instance* opened = std::exchange(session->current_routine_instance, caller);
-    std::uint32_t result = pass_arguments(session, opened, arguments, count);
-    session->current_routine_instance = opened;
-    if (result != 1) ob_pop_routine(session);
-    return result;
+    std::uint16_t routine_id = record->prototypes[name->value.as_uint()].routine_id;
+    ob_routine* routine = ob_fetch_routine(record, routine_id, &inherited);
+    if (!routine || !objmgr::push_arguments(session, arguments, count, group->id)) return 0;
+    return objmgr::open_routine(
+        session, routine, {group->id, record->header->class_id, routine_index, call_kind, count}, count);
 }
 
 void ob_close_routine_inst(COB_THIS* session) {
-    std::uint32_t has_result = session->return_value_set;
     ob_pop_routine(session);
-    session->return_value_set = has_result;
 }
 
 ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,

@@ -123,6 +123,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     if (session->request_queue) session->request_queue->close();
     free_libraries(session);
     ot_free_loaded_dlls(session->runtime);
+    rt_forget_code(session);
     ot_free_expr_stack(session);
     if (session->current_error) rt_free_error_struct(session, session->current_error);
     if (session->prototypes) shr_heap_free(session->heap, session->prototypes);

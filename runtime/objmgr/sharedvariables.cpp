@@ -20,17 +20,6 @@ bool names_other_group(const value_record& value) {
     return value.reference_mode() == variable_of_other_group;
 }
 
-value_record* packet_target(COB_THIS* session, const ot_refpak& packet) {
-    auto* object = static_cast<OB_OBJECT*>(packet.target);
-    switch (packet.kind) {
-        case refpak_variable: return static_cast<value_record*>(packet.target);
-        case refpak_field: return ot_get_field_lv(session, object, packet.field_index);
-        case refpak_field_item:
-            return ot_get_field_item_lv(session, object, packet.field_index, packet.item_index);
-        default: return nullptr;
-    }
-}
-
 // The variable that a group calls so. Null for none.
 value_record* find_by_name(COB_THIS* session, const char16_t* name, ob_group** group, std::uint16_t* index) {
     std::uint16_t group_id;
@@ -76,6 +65,17 @@ value_record* objmgr::find_global_variable(COB_THIS* session, ob_group** group, 
     *group = holder;
     *index = variable.symbol_id;
     return &entry->value;
+}
+
+value_record* objmgr::packet_target(COB_THIS* session, const ot_refpak& packet) {
+    auto* object = static_cast<OB_OBJECT*>(packet.target);
+    switch (packet.kind) {
+        case refpak_variable: return static_cast<value_record*>(packet.target);
+        case refpak_field: return ot_get_field_lv(session, object, packet.field_index);
+        case refpak_field_item:
+            return ot_get_field_item_lv(session, object, packet.field_index, packet.item_index);
+        default: return nullptr;
+    }
 }
 
 value_record* objmgr::find_variable_behind(COB_THIS* session, ob_group** group, value_record* variable) {

@@ -1,8 +1,8 @@
 // Values that are to own what they hold: copies of others, and the initial data of variables and fields.
 #include "arrays.h"
+#include "cells.h"
 #include "classes.h"
 #include "convert.h"
-#include "engine.h"
 #include "faults.h"
 #include "objects.h"
 #include "shr/datetime.h"
@@ -11,17 +11,10 @@
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608;
+using values::hold;
+
 constexpr int default_places = 2;
 constexpr unsigned no_places = 31;
-
-// What could not be copied must not be shared: the record becomes null and the error is raised.
-void hold(COB_THIS* session, value_record* record, const void* data) {
-    record->set_pointer(data);
-    if (data) return;
-    record->flags |= value_flag::null;
-    rt_error(session, out_of_memory);
-}
 
 // What was borrowed is the record's own from now on.
 void copy_array(COB_THIS* session, value_record* record) {
@@ -34,8 +27,7 @@ void copy_cell(COB_THIS* session, value_record* record) {
     const void* data = ot_get_valptr(session, record);
     if (!data) return;
     std::uint32_t size = ot_value_cell_size(session, record, session->current_group);
-    void* copy = shr_heap_alloc(session->heap, size, session->value_subpool);
-    if (copy) std::memcpy(copy, data, size);
+    void* copy = values::copy_cell(session, session->value_subpool, data, size);
     record->flags &= ~value_flag::reference_mode;
     record->set_kind(storage_kind::heap);
     hold(session, record, copy);
@@ -62,8 +54,7 @@ void create_instance(COB_THIS* session, value_record* record, ob_group* group) {
 
 template <typename Cell>
 void* new_cell(COB_THIS* session, shr_subpool subpool, const Cell& data) {
-    void* cell = shr_heap_alloc(session->heap, sizeof data, subpool);
-    return cell ? std::memcpy(cell, &data, sizeof data) : nullptr;
+    return values::copy_cell(session, subpool, &data, sizeof data);
 }
 
 shr_dec zero_with_places(unsigned places) {

@@ -17,10 +17,10 @@ TEST(ClassReader, TakesEveryKindOfLine) {
     declarations all = read_text(
         "# Controls\n"
         "group common\n"
-        "  function show fnShow() int ?\n"
+        "  function show fnShow() int\n"
         "\n"
-        "class button 16520? < control? auto -- a note, with = and (\n"
-        "  field 3 title string = \"a # b -- c\" ?\n"
+        "class button 16520 < control auto -- a note, with = and (\n"
+        "  field 3 title string = \"a # b -- c\"\n"
         "  field tabs int[]\n"
         "  attribute lines string[] get=Lines_Get count=Lines_Count\n"
         "  event clicked ovm_bnclicked @21\n"

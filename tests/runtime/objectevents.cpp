@@ -86,6 +86,20 @@ TEST_F(ObjectEvents, MayLetOtherObjectsGo) {
     expect_balance();
 }
 
+TEST_F(ObjectEvents, MayEndTheObjectWhoseFieldChanges) {
+    on_destroy();
+    object_variable root(session, make(1));
+    session.link(root.get(), make(2));
+    log.act = [&](OB_OBJECT_LOCAL* object) {
+        if (object->fields[field_number].bits == 2) ob_destroy_obinst(session, root.get());
+        return 1;
+    };
+    EXPECT_EQ(ob_set_ptr_field(session, root.get(), field_next, nullptr), status::ok);
+    EXPECT_EQ(log.numbers, (std::vector<std::uint64_t>{2, 1}));
+    EXPECT_EQ(root.get(), nullptr);
+    expect_balance();
+}
+
 // Whoever takes hold of an object that waits for its end keeps it.
 TEST_F(ObjectEvents, MaySaveObjectsThatWait) {
     on_destroy();
@@ -122,17 +136,20 @@ TEST_F(ObjectEvents, MayFail) {
     log.act = [](OB_OBJECT_LOCAL*) { return 0; };
     OB_OBJECT* object = session.make();
     EXPECT_EQ(object, nullptr);
+    EXPECT_TRUE(session.session.raised(20521));
     expect_balance();
 
     functions[0] = nullptr;
     on_destroy();
     { object_variable dropped(session, make(1)); }
     EXPECT_EQ(session.objects(), 0u);
+    EXPECT_TRUE(session.session.raised(20521));
     expect_balance();
 
     // Who asked for the end may still look at the object.
     OB_OBJECT_LOCAL* asked = make(2);
     EXPECT_EQ(ob_destroy_obinst(session, asked), 0u);
+    EXPECT_TRUE(session.session.raised(20521));
     EXPECT_EQ(session.objects(), 0u);
     value_record value;
     EXPECT_EQ(asked->getField(0, &value), status::fail);

@@ -15,8 +15,7 @@ class test_library {
   public:
     explicit test_library(const char* name = "library")
         : file_(std::filesystem::temp_directory_path() /
-                (std::string(name) + std::to_string(getpid()) + "." +
-                 testing::UnitTest::GetInstance()->current_test_info()->name() + ".ovl")),
+                (std::string(name) + std::to_string(getpid()) + "." + test_name() + ".ovl")),
           path_(file_.u16string()) {
         std::filesystem::remove(file_);
         EXPECT_EQ(shr_lib_create(nullptr, path_.c_str(), nullptr), SHR_LIB_OK);
@@ -26,6 +25,11 @@ class test_library {
     test_library& operator=(const test_library&) = delete;
 
     const char16_t* path() const { return path_.c_str(); }
+    // Benchmarks use libraries, too.
+    static const char* test_name() {
+        const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
+        return test ? test->name() : "none";
+    }
 
     void put(const char16_t* entry, const std::vector<std::byte>& bytes) {
         shr_lib* lib = shr_lib_open(nullptr, path(), SHR_LIB_READ_WRITE);

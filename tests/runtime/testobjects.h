@@ -7,7 +7,7 @@
 #include "calls.h"
 #include "convert.h"
 #include "loader.h"
-#include "testsession.h"
+#include "testvalues.h"
 
 // What a class of these tests has as fields: an object reference, a number, a text, a value of any type.
 enum test_field : std::uint32_t { field_next, field_number, field_text, field_any, test_field_count };
@@ -81,7 +81,7 @@ class object_session {
         before_ = live();
     }
 
-    test_session session;
+    test_values session;
     ob_group* group;
     ob_class_id node;
 

@@ -9,12 +9,9 @@
 #include "shr/datetime.h"
 #include "testsession.h"
 
-class test_values : public test_session {
+class value_texts {
   public:
-    // Cells that are alive beside those that the session had.
-    std::size_t live() const {
-        return shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks - at_start_;
-    }
+    explicit value_texts(COB_THIS* session) : session_(session) {}
 
     void make(expr_stack_slot& slot, std::string_view text) {
         slot = {};
@@ -25,7 +22,7 @@ class test_values : public test_session {
         slot.value.type = ot_type_srch(wide(null ? rest : head).c_str());
         if (null) {
             slot.value.flags =
-                ot_flags_for_type(*this, class_handle(no_index, slot.value.type)) | value_flag::null;
+                ot_flags_for_type(session_, class_handle(no_index, slot.value.type)) | value_flag::null;
         } else if (ot_type_attr(slot.value.type) == 1) {
             numbers::visit(slot.value.type, [&](auto type) {
                 numbers::put<type>(slot, number<numbers::number<type>>(rest));
@@ -41,12 +38,12 @@ class test_values : public test_session {
         expr_stack_slot slot;
         make(slot, text);
         if (slot.value.bits == reinterpret_cast<std::uint64_t>(slot.cell))
-            ot_dup_heap_cell(*this, &slot.value);
+            ot_dup_heap_cell(session_, &slot.value);
         return slot.value;
     }
 
     std::string text(const value_record& value) {
-        std::string name = narrow(ot_get_class_name(*this, nullptr, value.type));
+        std::string name = narrow(ot_get_class_name(session_, nullptr, value.type));
         return value.is_null() ? "null " + name : name + " " + content(value);
     }
 
@@ -81,9 +78,9 @@ class test_values : public test_session {
     void make_other(value_record& value, std::string_view text) {
         value.flags = value_word::heap;
         switch (value.type) {
-            case type_string: value.set_pointer(ob_dup_string(*this, wide(text).c_str())); break;
+            case type_string: value.set_pointer(ob_dup_string(session_, wide(text).c_str())); break;
             case type_blob: {
-                ob_blob* blob = ob_alloc_blob(*this, static_cast<std::uint32_t>(text.size()));
+                ob_blob* blob = ob_alloc_blob(session_, static_cast<std::uint32_t>(text.size()));
                 std::memcpy(blob->data, text.data(), text.size());
                 value.set_pointer(blob);
                 break;
@@ -93,7 +90,7 @@ class test_values : public test_session {
             case type_datetime: {
                 shr_datetime time{};
                 EXPECT_EQ(shr_datetime_parse(&time, wide(text).c_str(), kind(value.type)), 0) << text;
-                value.set_pointer(ob_dup_time(*this, &time));
+                value.set_pointer(ob_dup_time(session_, &time));
                 break;
             }
             case type_boolean: value = {text == "true", value_word::inline16, type_boolean}; break;
@@ -104,7 +101,7 @@ class test_values : public test_session {
     std::string content(const value_record& value) {
         if (ot_type_attr(value.type) == 1)
             return numbers::visit(value.type,
-                                  [&](auto type) { return text(numbers::get<type>(*this, value)); });
+                                  [&](auto type) { return text(numbers::get<type>(session_, value)); });
         switch (value.type) {
             case type_string: return narrow(value.pointer<char16_t>());
             case type_blob: {
@@ -127,5 +124,18 @@ class test_values : public test_session {
         return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
     }
 
+    COB_THIS* session_;
+};
+
+class test_values : public test_session, public value_texts {
+  public:
+    test_values() : value_texts(static_cast<COB_THIS*>(*this)) {}
+
+    // Cells that are alive beside those that the session had.
+    std::size_t live() const {
+        return shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks - at_start_;
+    }
+
+  private:
     std::size_t at_start_ = shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks;
 };

@@ -1,0 +1,38 @@
+# The system classes, declared in the text files of this folder.
+#   systemtypes.h      their numbers by name, which the runtime is compiled with
+#   system_library     their library, which the runtime's own objects make; an object to link
+#   unbuilt_functions  writes the lists of the functions that are not built yet
+set(folder ${CMAKE_CURRENT_LIST_DIR})
+set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
+file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt ${folder}/*.unbuilt)
+
+add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
+                                ${folder}/reader.cpp)
+target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
+ov_precompile(make_type_header)
+add_custom_command(OUTPUT ${generated}/systemtypes.h ${generated}/systemevents.inc
+  COMMAND make_type_header ${folder} ${generated}
+  DEPENDS ${declarations})
+target_sources(runtime PRIVATE ${generated}/systemtypes.h ${generated}/systemevents.inc)
+target_include_directories(runtime PUBLIC ${generated})
+
+add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/members.cpp ${folder}/numbers.cpp
+                                            ${folder}/reader.cpp)
+set_target_properties(classes PROPERTIES OV_LAYER runtime)
+ov_precompile(classes)
+ov_link(classes PUBLIC runtime shr win)
+
+add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${folder}/exports.cpp)
+set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
+ov_precompile(make_system_library)
+ov_link(make_system_library PRIVATE classes runtime shr win)
+add_custom_command(OUTPUT ${generated}/system.ovl
+  COMMAND make_system_library ${folder} ${generated}/system.ovl
+  DEPENDS ${declarations})
+add_custom_target(unbuilt_functions COMMAND make_system_library ${folder})
+
+add_library(system_library OBJECT EXCLUDE_FROM_ALL ${folder}/library.cpp ${generated}/system.ovl)
+set_target_properties(system_library PROPERTIES OV_LAYER runtime)
+set_source_files_properties(${folder}/library.cpp PROPERTIES
+  COMPILE_DEFINITIONS SYSTEM_LIBRARY="${generated}/system.ovl" OBJECT_DEPENDS ${generated}/system.ovl)
+ov_link(system_library PRIVATE shr)

@@ -1,0 +1,160 @@
+// Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
+// number, and systemevents.inc, with the tables of the system events.
+//
+//     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "files.h"
+#include "numbers.h"
+
+using namespace classes;
+
+namespace {
+
+constexpr char introduction[] =
+    R"(// Made by the build of runtime/classes/*.txt. The numbers of system types, as in
+//
+//     system_type::window::id
+//     system_type::window::field::title      inherited ones, too
+//     system_type::window::slot::open        of events, and of functions that have one form
+//     system_type::alignment::item::left
+//     ovm_clicked                            system events
+//
+// A name that C++ has taken ends in an underscore.
+#pragma once
+
+#include <cstdint>
+
+)";
+
+std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+
+std::string identifier(std::u16string_view text) {
+    static const std::set<std::string> taken{
+        "alignas",   "alignof",   "and",       "asm",      "auto",     "bitand",   "bitor",   "bool",
+        "break",     "case",      "catch",     "char",     "class",    "compl",    "concept", "const",
+        "consteval", "constexpr", "constinit", "continue", "decltype", "default",  "delete",  "do",
+        "double",    "else",      "enum",      "explicit", "export",   "extern",   "false",   "float",
+        "for",       "friend",    "goto",      "if",       "inline",   "int",      "long",    "mutable",
+        "namespace", "new",       "noexcept",  "not",      "nullptr",  "operator", "or",      "private",
+        "protected", "public",    "register",  "requires", "return",   "short",    "signed",  "sizeof",
+        "static",    "struct",    "switch",    "template", "this",     "throw",    "true",    "try",
+        "typedef",   "typeid",    "typename",  "union",    "unsigned", "using",    "virtual", "void",
+        "volatile",  "while",     "xor"};
+    std::string name = narrow(text);
+    return taken.contains(name) ? name + "_" : name;
+}
+
+using constants = std::vector<std::pair<std::u16string, int>>;
+
+void write_constants(std::ostream& out, const char* indent, const char* type, const constants& all) {
+    if (all.empty()) return;
+    out << indent << "enum : " << type << " {\n";
+    for (const auto& [name, value] : all)
+        out << indent << "    " << identifier(name) << " = " << value << ",\n";
+    out << indent << "};\n";
+}
+
+void write_members(std::ostream& out, const numbered_class& from, const char* kind, const constants& all) {
+    out << "    struct " << kind;
+    if (from.ancestor) out << " : " << identifier(from.ancestor->declared->name) << "::" << kind;
+    out << " {\n";
+    write_constants(out, "        ", "std::uint16_t", all);
+    out << "    };\n";
+}
+
+constants fields_of(const numbered_class& from) {
+    constants all;
+    for (const member& each : from.declared->members)
+        if (auto* one = std::get_if<field>(&each.fact); one && !one->is_hidden)
+            all.push_back({one->name, *one->number});
+    return all;
+}
+
+constants slots_of(const numbered_class& from) {
+    std::map<std::u16string, int> forms;
+    for (const prototype* each : from.slots) ++forms[each->name];
+    constants all;
+    for (const prototype& each : from.prototypes)
+        if (!each.is_hidden && forms[each.name] == 1) all.push_back({each.name, *each.slot});
+    return all;
+}
+
+std::string header(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
+    std::ostringstream out;
+    out << introduction << "namespace system_type {\n\n";
+    for (const enumeration& each : all.enumerations) {
+        constants items;
+        for (const enumeration::item& item : each.items) items.push_back({item.name, item.value});
+        out << "struct " << identifier(each.name)
+            << " {\n    static constexpr std::uint16_t id = " << *each.id << ";\n    struct item {\n";
+        write_constants(out, "        ", "std::int16_t", items);
+        out << "    };\n};\n";
+    }
+    for (const auto& each : numbered) {
+        out << "struct " << identifier(each->declared->name)
+            << " {\n    static constexpr std::uint16_t id = " << *each->declared->id << ";\n";
+        write_members(out, *each, "field", fields_of(*each));
+        write_members(out, *each, "slot", slots_of(*each));
+        out << "};\n";
+    }
+    out << "\n}  // namespace system_type\n\n";
+    constants tokens;
+    for (const system_event& each : all.events)
+        if (each.name != u"-") tokens.push_back({each.name, each.token});
+    write_constants(out, "", "std::uint16_t", tokens);
+    return out.str();
+}
+
+// Rows {name, number of arguments, index of the first one} by token, {type, by reference, name}, and {name,
+// token} sorted by code units.
+std::string event_tables(declarations& all) {
+    std::set<std::u16string> types;
+    for (const enumeration& each : all.enumerations) types.insert(each.name);
+    for (const class_declaration& each : all.classes) types.insert(each.name);
+    std::ostringstream events, arguments;
+    std::size_t count = 0;
+    for (const system_event& each : all.events) {
+        if (each.token != &each - all.events.data())
+            all.mistakes.push_back("token " + std::to_string(each.token) + " is not in its place");
+        std::string name = each.name == u"-" ? "nullptr" : "u\"" + narrow(each.name) + "\"";
+        events << "    {" << name << ", " << each.arguments.size() << ", " << count << "},\n";
+        count += each.arguments.size();
+        for (const argument& one : each.arguments) {
+            const std::u16string& type = one.types[0].name;
+            std::string code =
+                types.contains(type) ? "system_type::" + identifier(type) + "::id" : "type_" + narrow(type);
+            arguments << "    {" << code << ", " << (one.mode == pass_reference ? "true" : "false") << ", u\""
+                      << narrow(one.name) << "\"},\n";
+        }
+    }
+    std::map<std::u16string, int> sorted;
+    for (const system_event& each : all.events)
+        if (each.name != u"-") sorted.emplace(each.name, each.token);
+    std::ostringstream names;
+    for (const auto& [name, token] : sorted) names << "    {u\"" << narrow(name) << "\", " << token << "},\n";
+    return "constexpr event_row events[] = {\n" + events.str() +
+           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() +
+           "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
+}
+
+// What has not changed keeps its time, so that nothing is compiled again.
+void write_file(const std::filesystem::path& path, const std::string& text) {
+    if (read_file(path) != text) std::ofstream(path, std::ios::binary) << text;
+}
+
+}  // namespace
+
+int main(int, char** arguments) {
+    std::filesystem::path folder = arguments[1], target = arguments[2];
+    declarations all = read_system_types(folder);
+    auto numbered = number_classes(all);
+    std::string tables = event_tables(all);
+    if (int failure = report_mistakes(all, folder)) return failure;
+    std::filesystem::create_directories(target);
+    write_file(target / "systemtypes.h", header(all, numbered));
+    write_file(target / "systemevents.inc", tables);
+    return 0;
+}

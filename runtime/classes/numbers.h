@@ -1,0 +1,26 @@
+// The numbers by which compiled programs and native code know the system classes.
+//
+// A class has the fields and slots of its ancestor under the same numbers, and its own behind them. An event
+// takes the slot of an inherited one of its name, a function that of one with the same name and argument
+// types. Numbers that the text tells must come out so; hidden fields fill the gaps between them.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "members.h"
+
+namespace classes {
+
+struct numbered_class {
+    class_declaration* declared;
+    const numbered_class* ancestor;
+    std::vector<prototype> prototypes;  // own ones, each with its slot
+    std::uint16_t field_count = 0;      // with the inherited ones, like the next
+    std::vector<const prototype*> slots;
+};
+
+// Every ancestor stands before its descendants. Mistakes go to the declarations.
+std::vector<std::unique_ptr<numbered_class>> number_classes(declarations& all);
+
+}  // namespace classes

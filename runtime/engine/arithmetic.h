@@ -1,0 +1,67 @@
+// Arithmetic of the language's typed numbers, as the opcodes and translated code have it.
+//
+// An operation stands for itself: it takes two numbers and gives the outcome (numbers.h). A result is null
+// when an operand is.
+#pragma once
+
+#include "operands.h"
+
+namespace engine {
+
+struct addition {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::add(a, b);
+    }
+};
+struct subtraction {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::subtract(a, b);
+    }
+};
+struct multiplication {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::multiply(a, b);
+    }
+};
+struct division {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::divide(a, b);
+    }
+};
+struct exponentiation {
+    template <typename T>
+    static auto of(const T& a, const T& b) {
+        return numbers::power(a, b);
+    }
+};
+
+// A double is divided by zero even where an operand is null.
+template <std::uint16_t type, typename Operation>
+inline std::uint32_t error_beside_null(const expr_stack_slot& right) {
+    if constexpr (type == type_double && std::is_same_v<Operation, division>)
+        return number_in<type>(right) == 0 ? numbers::divide_by_zero : 0;
+    return 0;
+}
+
+template <std::uint16_t type, typename Operation>
+inline std::int32_t calculate(COB_THIS* session) {
+    expr_stack_slot& left = operand(session, 2);
+    const expr_stack_slot& right = operand(session, 1);
+    using number = numbers::number<type>;
+    bool null = (left.value.flags | right.value.flags) & value_flag::null;
+    numbers::outcome<number> outcome{numbers::zero<number>, 0};
+    if (!null || std::is_integral_v<number>)
+        outcome = Operation::of(number_in<type>(left), number_in<type>(right));
+    else
+        outcome.error = error_beside_null<type, Operation>(right);
+    std::int32_t status = outcome.error ? fail(session, outcome.error) : go_on;
+    drop_numbers(session);
+    numbers::put<type>(left, outcome.value, null);
+    return status;
+}
+
+}  // namespace engine

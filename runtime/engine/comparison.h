@@ -1,0 +1,66 @@
+// Comparing numbers of one type, as the opcodes and translated code have it.
+#pragma once
+
+#include "arithmetic.h"
+
+namespace engine {
+
+struct equal {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a == b;
+    }
+};
+struct unequal {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a != b;
+    }
+};
+struct greater {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a > b;
+    }
+};
+struct less {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a < b;
+    }
+};
+struct greater_or_equal {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a >= b;
+    }
+};
+struct less_or_equal {
+    template <typename T>
+    static bool of(const T& a, const T& b) {
+        return a <= b;
+    }
+};
+
+template <typename Relation, typename T>
+inline bool holds(const T& a, const T& b) {
+    if constexpr (std::is_same_v<T, shr_dec>)
+        return Relation::of(std::int32_t{shr_dec_compare(&a, &b)}, 0);
+    else
+        return Relation::of(a, b);
+}
+
+// The result takes the place of the left operand. It is null when an operand is.
+template <std::uint16_t type, typename Relation>
+inline std::int32_t compare(COB_THIS* session) {
+    expr_stack_slot& left = operand(session, 2);
+    const expr_stack_slot& right = operand(session, 1);
+    bool null = (left.value.flags | right.value.flags) & value_flag::null;
+    bool result =
+        (!null || type != type_decimal) && holds<Relation>(number_in<type>(left), number_in<type>(right));
+    drop_numbers(session);
+    put_boolean(left, result, null);
+    return go_on;
+}
+
+}  // namespace engine

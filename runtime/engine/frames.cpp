@@ -1,0 +1,208 @@
+#include "frames.h"
+
+#include "exceptions.h"
+#include "loop.h"
+#include "results.h"
+#include "steps.h"
+
+namespace engine {
+
+namespace {
+
+constexpr std::int32_t first_operand = sizeof(frame);
+
+// The value lies in the frame's first operand.
+position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
+    session->expr_stack_top = at->operands() + 1;
+    if (at->operands()->value.type == type_void)
+        ot_no_return_val(session), drop_numbers(session);
+    else
+        store_result(session);
+    return return_to_caller(session, at);
+}
+
+const rt_instruction return_from_complete[2] = {{nullptr, 0, 0, first_operand}, {end_complete}};
+
+// As a push leaves it: numbers lie in the operand's own cell, an object counts the operand.
+void copy_record(expr_stack_slot& to, const expr_stack_slot& from, std::uint16_t group_id) {
+    std::memmove(to.cell, from.cell, sizeof to.cell);
+    bool in_cell = from.value.bits == reinterpret_cast<std::uint64_t>(from.cell);
+    to.value = from.value;
+    if (in_cell) to.value.set_pointer(to.cell);
+    to.group_id = group_id;
+    to.flags = 0;
+    if (to.value.bits && holds_object(to.value)) ++to.value.pointer<OB_OBJECT>()->on_stack.operands;
+}
+
+// Whether there is a null bit to look at says the note's.
+void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_slot* from) {
+    bool in_cell = (note.flags & value_flag::storage) == (value_word::heap & value_flag::storage);
+    std::uint16_t null = note.flags & value_flag::null;
+    if (from) null &= from->value.flags;
+    if (!from)
+        std::memcpy(in_cell ? static_cast<void*>(to.cell) : &to.value.bits, &note.bits, sizeof note.bits);
+    else if (in_cell)
+        std::memmove(to.cell, from->cell, sizeof to.cell);
+    else
+        to.value.bits = from->value.bits;
+    if (in_cell) to.value.set_pointer(to.cell);
+    to.value.flags = (note.flags & ~value_flag::null) | null;
+    to.value.type = note.type;
+    to.flags = 0;
+}
+
+void make_operands_whole(frame* at, const rt_translation& code, std::uint16_t top) {
+    for (const operand_note* note = &code.notes[top]; !note->all_whole; note = &code.notes[note->below])
+        make_whole(at, *note, code.group->id);
+}
+
+std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* call) {
+    std::uint16_t note = call->note;
+    for (std::int32_t i = 0; i < call->a; ++i) note = code.notes[note].below;
+    return note;
+}
+
+// Behind the opcode of the call.
+const std::uint16_t* code_after(const rt_translation& code, const rt_instruction* call) {
+    const std::uint16_t* words = code.code->code + call->pc;
+    while (opcode_details[*words].family != opcode_family::call) words += 1 + opcode_table[*words].words;
+    return words + 1 + opcode_table[*words].words;
+}
+
+// The session works in the routine from now on.
+void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
+    session->call_stack_list = session->current_routine_instance = at;
+    session->running_class_handle = class_handle(routine.group->id, routine.class_id);
+    session->current_routine = routine.code;
+    session->current_group = routine.group;
+}
+
+void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
+    at->locals = routine.routine;
+    at->variable_count = routine.variable_count;
+    at->variables = reinterpret_cast<expr_stack_slot*>(at) - routine.variable_count;
+    at->below = at->return_to;
+    at->group_id = routine.group->id;
+    at->class_id = routine.class_id;
+    at->routine_index = routine.routine_index;
+    at->argument_count = static_cast<std::uint16_t>(at->call->a);
+    at->call_kind = 1;
+    at->caller_place = static_cast<std::uint16_t>(program_counter(session));
+    at->caller_class = session->running_class_handle;
+    at->code = session->current_routine;
+    at->debugger_line = session->debug_last_line;
+    at->trace_line = session->trace_last_line;
+    for (std::uint32_t i = 0; i < at->variable_count; ++i) {
+        at->variables[i].group_id = at->group_id;
+        at->variables[i].flags = expr_stack_slot::variable;
+    }
+    at->caller_call = at->call;
+    at->translated = &routine;
+    at->return_to = at;
+    at->call = return_from_complete;
+}
+
+// Opens the frame as native code opens one. The caller's is complete.
+void complete_frame(COB_THIS* session, frame* at) {
+    const rt_instruction* call = at->call;
+    const rt_translation &caller = *at->return_to->translated, &routine = owner_of(call->start);
+    make_operands_whole(at->return_to, caller, under_arguments(caller, call));
+    session->pcode_pc = code_after(caller, call);
+    fill_in(session, at, routine);
+    session->expr_stack_top = at->operands();
+    if (call->run) at->object = nullptr;  // a function: nobody has written it
+    ob_set_curr_rtinst_and_return(session, at->object);
+    ++session->nesting_depth;
+    enter(session, at, routine);
+}
+
+void complete_frames(COB_THIS* session, frame* innermost) {
+    if (innermost == session->call_stack_list) return;
+    frame *inner = nullptr, *at = innermost;
+    for (; at != session->call_stack_list; at = at->return_to) {
+        at->below = inner;
+        inner = at;
+    }
+    while (inner) {
+        frame* next = inner->below;
+        complete_frame(session, inner);
+        inner = next;
+    }
+}
+
+}  // namespace
+
+void make_whole(frame* at, const operand_note& note, std::uint16_t group_id) {
+    expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
+    switch (note.is) {
+        case operand_note::whole:
+        case operand_note::unmade: break;
+        case operand_note::record: copy_record(to, from, group_id); break;
+        case operand_note::number: put_number(to, note, &from); break;
+        case operand_note::constant: put_number(to, note, nullptr); break;
+        case operand_note::lvalue:
+            to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};
+            to.group_id = group_id;
+            to.flags = expr_stack_slot::holds_address;
+    }
+}
+
+void adopt(COB_THIS* session, frame* at, const rt_translation* code) {
+    at->return_to = at;
+    at->call = return_from_complete;
+    at->caller_call = nullptr;
+    at->object = session->current_object;
+    at->translated = code;
+}
+
+void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete_frames(session, at);
+    const rt_translation& code = *at->translated;
+    make_operands_whole(at, code, ip->note);
+    session->pcode_pc = code.code->code + ip->pc;
+    session->expr_stack_top = at->operands() + code.notes[ip->note].count;
+}
+
+position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    return {nullptr, at};
+}
+
+void close_frame(COB_THIS* session, frame* at) {
+    const rt_instruction* call = at->caller_call;
+    frame* caller = at->below;
+    std::uint16_t place = at->caller_place;
+    ob_pop_routine_gosubs(session);
+    ob_pop_routine_exceptions(session);
+    ob_pop_routine(session);
+    ob_unset_curr_rtinst_and_return(session);
+    enter(session, caller, *caller->translated);
+    jump(session, place);
+    for (std::int32_t i = 0; i < call->a; ++i)
+        push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+}
+
+position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
+    // Native code has called a routine whose result nobody took.
+    if (expr_stack_slot* result = session->last_return_record)
+        if (result->value.bits) ot_free_out_node(session, &result->value);
+    bool leaves =
+        session->pending_exception || session->stop_requested || session->routine_failed || session->debugger;
+    if (leaves) return {nullptr, at};
+    NEXT(next, at);
+}
+
+position return_to_caller(COB_THIS* session, frame* at) {
+    const rt_instruction* call = at->caller_call;
+    if (!call) return {nullptr, nullptr};
+    frame* caller = at->below;
+    close_frame(session, at);
+    expr_stack_slot* result = objmgr::result_register(session);
+    if (!take_call_result(session, result)) return {nullptr, caller};
+    const std::uint16_t* next = session->pcode_pc;
+    session->pcode_pc += 1 + opcode_table[*next].words;
+    replace_by_result(session, next[1], result);
+    return proceed(session, call + 1, caller);
+}
+
+}  // namespace engine

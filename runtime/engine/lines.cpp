@@ -1,0 +1,91 @@
+// Source lines of the running code, and the lines that execution writes into a trace.
+#include "engine.h"
+#include "linker.h"
+#include "loop.h"
+#include "opcodes.h"
+
+namespace {
+
+constexpr std::uint32_t trace_execution = 31, trace_first_pcode = 34, trace_last_pcode = 36;
+
+constexpr const char* instruction_lines[] = {"Executing pcode #%d (%s) at line %d\n",
+                                             "Executing pcode #%d (%s %d) at\tline %d\n",
+                                             "Executing pcode #%d (%s %d\t%d)\tat line\t%d\n",
+                                             "Executing pcode #%d (%s %d\t%d %d) at line %d\n",
+                                             "Executing pcode #%d (%s %d\t%d %d %d) at line %d\n",
+                                             "Executing pcode #%d (%s %d\t%d %d %d %d) at line %d\n"};
+
+bool profiles_lines(const COB_THIS* session) {
+    constexpr std::uint32_t line_events = 4;
+    return session->trace_file && session->trace_flags & line_events;
+}
+
+// The last line that begins at or before the place.
+std::uint32_t line_at(COB_THIS* session, std::int64_t place) {
+    const ob_pcode_blk* code = session->current_routine;
+    if (!code || !code->table_count) return 0;
+    const ob_pcode_line *first = code->table, *end = first + code->table_count;
+    const ob_pcode_line* next = std::upper_bound(
+        first, end, place, [](std::int64_t at, const ob_pcode_line& line) { return at < line.offset; });
+    session->line_table_index = next == first ? 0 : static_cast<std::uint32_t>(next - first - 1);
+    return code->table[session->line_table_index].line;
+}
+
+void write_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* ip,
+                       std::uint32_t line) {
+    const std::uint32_t words = opcode_table[*ip].words;
+    const char* format = instruction_lines[words];
+    std::uint32_t place = engine::program_counter(session);
+    const char16_t* name = rt_pcode_name_index(*ip);
+    std::uint32_t o[6] = {};
+    for (std::uint32_t i = 0; i < words; ++i) o[i] = ip[i + 1];
+    o[words] = line;
+    trace_line(session, category, format, place, name, o[0], o[1], o[2], o[3], o[4], o[5]);
+}
+
+}  // namespace
+
+namespace engine {
+
+bool traces_execution(const COB_THIS* session) {
+    return profiles_lines(session) || shr_trace_category_on(session->trace, trace_execution) ||
+           shr_trace_category_on(session->trace, trace_first_pcode);
+}
+
+}  // namespace engine
+
+std::uint32_t rt_get_current_line(COB_THIS* session) {
+    return line_at(session, engine::program_counter(session));
+}
+
+std::uint32_t rt_get_error_line(COB_THIS* session) {
+    return line_at(session, std::int64_t{engine::program_counter(session)} - 1);
+}
+
+std::int32_t rt_get_next_line(COB_THIS* session) {
+    const ob_pcode_blk* code = session->current_routine;
+    std::uint32_t next = session->line_table_index + 1;
+    return code && next < code->table_count ? code->table[next].line : -1;
+}
+
+std::uint32_t rt_get_line_table_index(COB_THIS* session) { return session->line_table_index; }
+void rt_set_line_table_index(COB_THIS* session, std::uint32_t index) { session->line_table_index = index; }
+std::uint32_t rt_get_trace_last_line(COB_THIS* session) { return session->trace_last_line; }
+void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line) {
+    session->trace_last_line = static_cast<std::uint16_t>(line);
+}
+std::uint32_t rt_get_debug_last_line(COB_THIS* session) { return session->debug_last_line; }
+void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line) {
+    session->debug_last_line = static_cast<std::uint16_t>(line);
+}
+
+void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction) {
+    std::uint32_t line = rt_get_current_line(session);
+    if (category >= trace_first_pcode && category <= trace_last_pcode) {
+        write_instruction(session, category, instruction, line);
+    } else if (line != session->trace_last_line) {
+        trace_line(session, trace_execution, "Executing instruction at line %d\n", line);
+        if (profiles_lines(session)) _ob_trace_event(session, 2, 3, line);
+    }
+    rt_set_trace_last_line(session, line);
+}

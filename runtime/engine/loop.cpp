@@ -1,0 +1,220 @@
+// Runs a routine: the exact loop, and the places where it and translated code hand over to each other.
+//
+// Each call of a routine from native code is one activation; it gives back the state of its caller as it
+// found it. Errors never jump: a handler leaves an exception pending, and the loop gives it to the innermost
+// try statement of the routine, or ends the routine with it.
+#include "loop.h"
+
+#include "exceptions.h"
+#include "frames.h"
+#include "opcodes.h"
+#include "translations.h"
+
+namespace {
+
+constexpr std::uint32_t trace_calls = 30, trace_lines = 31, trace_pcode = 34;
+constexpr std::uint32_t nowhere = 0xFFFFFFFF;
+
+enum class ending { none, finished, exception, stopped };
+
+// What an activation changes of its caller's state.
+class caller_state {
+  public:
+    explicit caller_state(COB_THIS* session)
+        : session_(session),
+          pc_(session->pcode_pc),
+          code_(session->current_routine),
+          class_(session->running_class_handle) {}
+    ~caller_state() {
+        session_->routine_done = session_->routine_failed = 0;
+        session_->pcode_pc = pc_;
+        session_->current_routine = code_;
+        session_->running_class_handle = class_;
+    }
+    caller_state(const caller_state&) = delete;
+    caller_state& operator=(const caller_state&) = delete;
+
+  private:
+    COB_THIS* session_;
+    const std::uint16_t* pc_;
+    ob_pcode_blk* code_;
+    ob_class_hndl class_;
+};
+
+class activation {
+  public:
+    // Without a translation every instruction runs through its handler.
+    activation(COB_THIS* session, const rt_translation* translation)
+        : session_(session),
+          outermost_(session->call_stack_list),
+          translation_(translation),
+          result_(objmgr::result_register(session)),
+          traced_(engine::traces_execution(session)) {}
+
+    ending run() {
+        engine::position next{nullptr, outermost_};
+        if (translation_) {
+            engine::adopt(session_, outermost_, translation_);
+            next.ip = translation_->entry(session_->pcode_pc);
+        }
+        for (;;) {
+            while (next.ip) next = next.ip->run(session_, next.ip, next.at);
+            if (!next.at) return ending::finished;
+            ending ended = run_exactly(next);
+            if (ended != ending::none) return ended;
+        }
+    }
+
+  private:
+    // Runs the innermost routine instruction by instruction, until translated code can go on or all has
+    // ended.
+    ending run_exactly(engine::position& next) {
+        for (;;) {
+            if (session_->pending_exception) {
+                if (!rt_catch_dispatch(session_) && !leave_with_exception()) return ending::exception;
+            } else if (session_->stop_requested || session_->routine_failed) {
+                while (session_->call_stack_list != outermost_)
+                    engine::close_frame(session_, session_->call_stack_list);
+                return ending::stopped;
+            } else if (session_->routine_done || session_->pcode_pc >= code_end()) {
+                session_->routine_done = 0;
+                if (session_->call_stack_list == outermost_) return ending::finished;
+                next = engine::return_to_caller(session_, session_->call_stack_list);
+                if (next.ip) return ending::none;
+            } else if (!execute()) {
+                continue;
+            }
+            if (const rt_instruction* entry = translated_entry()) {
+                next = {entry, session_->call_stack_list};
+                return ending::none;
+            }
+        }
+    }
+
+    const std::uint16_t* code_end() const {
+        return session_->current_routine->code + session_->current_routine->code_bytes / 2;
+    }
+
+    bool leave_with_exception() {
+        if (session_->call_stack_list == outermost_) return false;
+        engine::close_frame(session_, session_->call_stack_list);
+        result_->value = {0, value_flag::declared, type_void};
+        result_->flags = 0;
+        return true;
+    }
+
+    const rt_instruction* translated_entry() const {
+        bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
+                    session_->routine_done || session_->debugger || traced_;
+        if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
+        return session_->call_stack_list->translated->entry(session_->pcode_pc);
+    }
+
+    // False when it did nothing but jump, for the debugger.
+    bool execute() {
+        bool watched = traced_ || session_->debugger;
+        if (watched && !watch()) return false;
+        std::uint16_t line = session_->debug_last_line;
+        engine::call_handler(session_, session_->pcode_pc);
+        if (watched) session_->debug_last_line = line;
+        return true;
+    }
+
+    bool watch() {
+        if (traced_) {
+            bool whole = shr_trace_category_on(session_->trace, trace_pcode);
+            rt_trace_instruction(session_, whole ? trace_pcode : trace_lines, session_->pcode_pc);
+        }
+        if (session_->debugger && rt_debug_hook(session_) != 1) session_->routine_failed = 1;
+        if (session_->debugger_jump == nowhere) return !session_->routine_failed;
+        engine::jump(session_, std::exchange(session_->debugger_jump, nowhere));
+        return false;
+    }
+
+    COB_THIS* session_;
+    engine::frame* outermost_;
+    const rt_translation* translation_;
+    expr_stack_slot* result_;
+    bool traced_;
+};
+
+void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
+    engine::jump(session, place);
+    trace_line(session, trace_calls, message);
+}
+
+}  // namespace
+
+void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
+    const opcode_entry& opcode = opcode_table[*instruction];
+    session->pcode_pc = instruction + 1 + opcode.words;
+    expr_stack_slot* result = objmgr::result_register(session);
+    if (opcode.run(session, instruction, session, result, 0) != 1 && !session->pending_exception)
+        session->routine_failed = 1;
+}
+
+std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t,
+                                 std::uint32_t minimum) {
+    return objmgr::has_room(session, std::max<std::uint32_t>(code->stack_depth, minimum));
+}
+
+std::uint32_t rt_catch_dispatch(COB_THIS* session) {
+    rt_exception_record* record = ob_get_routine_exception(session);
+    if (!record) {
+        ot_set_null_return_val(session, type_any);
+        return 0;
+    }
+    engine::move_exception(session, &session->pending_exception, &session->caught_exception);
+    switch (record->state) {
+        case try_state::in_body:
+            record->state = try_state::in_catch;
+            objmgr::cut_stack(session, session->expr_stack_base + record->operands);
+            jump_to(session, record->catch_at, "Jumping to Catch block.\n");
+            break;
+        case try_state::in_catch:
+            record->state = try_state::in_finally;
+            objmgr::cut_stack(session, session->expr_stack_base + record->operands);
+            jump_to(session, record->finally_at, "Jumping to Finally block.\n");
+            break;
+        case try_state::in_finally:
+        case try_state::finished: record->state = try_state::finished;
+    }
+    return 1;
+}
+
+ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_blk* code) {
+    constexpr std::uint32_t usual_growth = 20, unsound_code = 25010;
+    caller_state caller(session);
+    const ob_routine_instance* routine = session->current_routine_instance;
+    session->debug_last_line = session->trace_last_line = no_index;
+    session->line_table_index = 0;
+    if (record)
+        session->running_class_handle = class_handle(
+            routine ? routine->group_id : group_of(session->running_class_handle), record->header->class_id);
+    session->current_routine = code;
+    session->pcode_pc = code->code;
+    session->debugger_jump = nowhere;
+    session->routine_done = session->routine_failed = 0;
+    ob_status outcome = session->stop_requested && !session->in_close_event ? status::stopping : status::ok;
+    engine::prepared_code prepared = engine::prepare(session, code);
+    if (!prepared.is_sound) {
+        rt_error(session, unsound_code);
+        return status::ok;
+    }
+    if (!objmgr::has_room(session, prepared.deepest + usual_growth)) return status::unwound;
+
+    expr_stack_slot* entry_top = session->expr_stack_top;
+    ending ended = activation(session, prepared.translation).run();
+    // What a finally block left unfinished holds goes on, too.
+    ob_pop_routine_gosubs(session);
+    ob_pop_routine_exceptions(session);
+    bool left_values = session->expr_stack_top != entry_top && !prepared.translation;
+    if (left_values && ended == ending::finished) {
+        // An expression leaves its value; what a routine leaves goes with its frame.
+        trace_line(session, trace_calls, "stack size changed during a routine call\n");
+        return outcome;
+    }
+    if (left_values) objmgr::cut_stack(session, entry_top);
+    session->expr_stack_top = entry_top;
+    return ended == ending::stopped ? status::unwound : outcome;
+}

@@ -1,0 +1,40 @@
+// Running p-code. The exact loop executes instruction by instruction through the opcode table.
+#pragma once
+
+#include "calls.h"
+#include "engine.h"
+
+namespace engine {
+
+// Place in the code of the next instruction, in bytes.
+inline std::uint32_t program_counter(const COB_THIS* session) {
+    return static_cast<std::uint32_t>(session->pcode_pc - session->current_routine->code) * 2;
+}
+inline void jump(COB_THIS* session, std::uint32_t place) {
+    session->pcode_pc = session->current_routine->code + place / 2;
+}
+
+// Runs the instruction through its handler, as the exact loop does.
+void call_handler(COB_THIS* session, const std::uint16_t* instruction);
+
+// Whether a trace or the profiler wants to see lines or instructions.
+bool traces_execution(const COB_THIS* session);
+
+}  // namespace engine
+
+// The stack never moves: makes sure of room for the code and `minimum` further operands.
+std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t depth,
+                                 std::uint32_t minimum);
+// 1 when a try statement of the running routine took the pending exception: execution goes on at the program
+// counter.
+std::uint32_t rt_catch_dispatch(COB_THIS* session);
+void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction);
+
+// Of the instruction that is executing.
+std::uint32_t rt_get_error_line(COB_THIS* session);
+// -1 behind the last one.
+std::int32_t rt_get_next_line(COB_THIS* session);
+std::uint32_t rt_get_line_table_index(COB_THIS* session);
+
+// Asked before each instruction while a debugger is attached: 1 to go on, 0 to end the routine.
+std::uint32_t rt_debug_hook(COB_THIS* session);

@@ -1,0 +1,104 @@
+// Libraries and entry points that programs call.
+//
+// A root session keeps the libraries that it and its children have loaded, until its run ends. System functions
+// are found among the runtime's own exports.
+#include "calls.h"
+#include "engine.h"
+#include "prototypes.h"
+#include "shr/dynlib.h"
+#include "shr/text.h"
+
+struct ob_loaded_library {
+    ob_loaded_library* next;
+    HMODULE module;
+    char16_t* name;
+};
+
+namespace {
+
+constexpr std::uint32_t library_missing = 20514, entry_missing = 20515;
+
+COB_THIS* root_of(COB_THIS* session) {
+    while (session->parent) session = session->parent;
+    return session;
+}
+
+HMODULE load(COB_THIS* session, const char16_t* library, std::int32_t* status) {
+    HMODULE module = shr_load_library(library, status);
+    if (!module) return nullptr;
+    auto* loaded =
+        static_cast<ob_loaded_library*>(shr_heap_alloc(session->heap, sizeof(ob_loaded_library), 0));
+    char16_t* name = ob_dup_string_in_subpool(session, library, 0);
+    if (loaded && name) {
+        *loaded = {session->loaded_dlls, module, name};
+        session->loaded_dlls = loaded;
+        return module;
+    }
+    shr_heap_free(session->heap, loaded);
+    shr_heap_free(session->heap, name);
+    shr_free_library(module);
+    *status = 0;
+    return nullptr;
+}
+
+}  // namespace
+
+HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status) {
+    session = root_of(session);
+    objmgr::session_lock lock(session);
+    *status = 1;
+    for (const ob_loaded_library* each = session->loaded_dlls; each; each = each->next)
+        if (shr_text_same_name(each->name, library)) return each->module;
+    std::int32_t loaded = 0;
+    HMODULE module = load(session, library, &loaded);
+    *status = static_cast<std::uint32_t>(loaded);
+    return module;
+}
+
+void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, const char16_t* entry) {
+    std::uint32_t status = 1;
+    HMODULE module = ot_get_dll_handle(session, library, &status);
+    if (!module) {
+        rt_formatted_error(session, library_missing, library);
+        return nullptr;
+    }
+    // Options follow the name.
+    std::u16string name(entry);
+    name.resize(std::min(name.find(u';'), name.size()));
+    void* found = shr_get_proc_address(module, name.c_str());
+    if (!found) rt_formatted_error(session, entry_missing, entry);
+    return found;
+}
+
+void ot_free_loaded_dlls(COB_THIS* session) {
+    if (session->parent) return;
+    objmgr::session_lock lock(session);
+    while (ob_loaded_library* freed = session->loaded_dlls) {
+        session->loaded_dlls = freed->next;
+        shr_free_library(freed->module);
+        shr_heap_free(session->heap, freed->name);
+        shr_heap_free(session->heap, freed);
+    }
+}
+
+void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
+                                const char16_t* name) {
+    const ob_prototype& prototype = *slot->prototype;
+    const ob_conpool* names = group->types->name_pool;
+    const char16_t* exported =
+        prototype.external_name == no_offset ? name : names->text(prototype.external_name);
+    void* found = prototype.alias == no_offset
+                      ? shr_get_proc_address(vmGetInstance(), exported)
+                      : ot_get_dll_funcptr_by_name(session, exported, names->text(prototype.alias));
+    if (found)
+        std::atomic_ref(slot->entry_point).store(found, std::memory_order_relaxed);
+    else if (prototype.alias == no_offset)
+        rt_formatted_error(session, entry_missing, exported);
+    return found;
+}
+
+objmgr::native_routine objmgr::bind_native_body(COB_THIS* session, const ob_called_routine& routine) {
+    const char16_t* name = plain_name(routine.group, routine.prototype());
+    return reinterpret_cast<native_routine>(
+        ot_resolve_sysdll_funcptr(session, routine.group, routine.slot, name));
+}

@@ -1,0 +1,27 @@
+// Steps that compute and compare numbers, by the opcodes that they stand for.
+#pragma once
+
+#include "translation.h"
+
+namespace engine {
+
+// The right operand can stand in the instruction. Where no operand can be null, a plain step neither looks at
+// flags nor writes them.
+enum operand_form { from_slot = 0, from_instruction = 1 };
+enum null_form { nullable = 0, plain = 1 };
+
+struct operation_steps {
+    std::uint16_t type;
+    step* run[2][2];  // by operand and null form
+};
+struct comparison_steps {
+    std::uint16_t type;
+    step* value[2][2];    // gives a boolean
+    step* jump[2][2][2];  // jumps by c instructions when the boolean is false, or true
+};
+
+// Null for opcodes that go through their handler.
+const operation_steps* find_operation(std::uint16_t opcode);
+const comparison_steps* find_comparison(std::uint16_t opcode);
+
+}  // namespace engine

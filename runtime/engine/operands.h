@@ -1,0 +1,184 @@
+// What the bodies of opcodes are written with.
+//
+//     OPCODE(add_long) { return calculate<type_long>(session, numbers::add<std::int32_t>); }
+//
+// Operands. They lie below the session's stack top; operand(session, 1) is the topmost. An operand is a
+// value, or an lvalue: then its value field is the address of a value record or of a reference packet. It
+// owns
+//   - one use of the object that it names, which the object counts;
+//   - the packet, when its flags say owns_packet;
+//   - the text, blob, date, time or array, when its flags say owns_value. Otherwise that belongs to a
+//   variable,
+//     a constant or whoever the code frees it for.
+// The exception to this are numbers: they lie in the value field or in the slot's own cell and own nothing.
+//
+// Results. A call or a concatenation leaves its result in the result register; the next opcodes take it from
+// there. The register owns its value as an operand does, until it is taken.
+//
+// What a body keeps to:
+//   - While it calls anything that may run script, raise an error, make, release or destroy objects, its
+//     operands stay on the stack, whole. Only then it drops them: drop() releases what they own,
+//     drop_numbers() is for those that own nothing. Whoever moves a value out of an operand says so with
+//     give_up().
+//   - A new operand is filled at once, before anything else is called.
+//   - It always leaves as many operands as opcodes.def says, also after an error: an exception in a finally
+//     block goes on with the next instruction. Give back what fail() gives.
+//   - Null operands are the body's business: most results are null when an operand is.
+//   - Bodies that translated code shares are inline functions without locals that have destructors.
+#pragma once
+
+#include "calls.h"
+#include "convert.h"
+#include "engine.h"
+#include "numbers.h"
+#include "opcodes.h"
+#include "variables.h"
+
+#define OPCODE(name)                                                                                     \
+    std::int32_t sm_##name([[maybe_unused]] COB_THIS* session, [[maybe_unused]] const std::uint16_t* ip, \
+                           COB_THIS*, [[maybe_unused]] expr_stack_slot* result, std::int32_t)
+
+namespace engine {
+
+inline constexpr std::int32_t go_on = 1, stop = 0;
+
+// Raises the error; the body gives this back after it has left its operands in order.
+[[gnu::cold]] inline std::int32_t fail(COB_THIS* session, std::uint32_t message) {
+    return static_cast<std::int32_t>(rt_error(session, message));
+}
+
+// Two operand words, the low one first.
+inline std::uint32_t wide(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }
+
+inline expr_stack_slot& operand(COB_THIS* session, std::uint32_t from_top) {
+    return *(session->expr_stack_top - from_top);
+}
+
+// The group in whose terms the running code names classes and constants.
+inline std::uint16_t current_group_id(COB_THIS* session) {
+    return session->current_group ? session->current_group->id : no_index;
+}
+inline void* constant(COB_THIS* session, std::uint32_t reference) {
+    return ob_get_const(session, session->current_group, reference);
+}
+
+inline expr_stack_slot& push(COB_THIS* session) {
+    expr_stack_slot& slot = *session->expr_stack_top++;
+    slot.flags = 0;
+    return slot;
+}
+
+inline void put_boolean(expr_stack_slot& slot, bool value, bool null = false) {
+    slot.value = {value, static_cast<std::uint16_t>(value_word::inline16 | (null ? value_flag::null : 0)),
+                  type_boolean};
+    slot.flags &= ~expr_stack_slot::holds_address;
+}
+
+// The number in an operand: in its value field, or in its own cell.
+template <std::uint16_t type>
+inline numbers::number<type> number_in(const expr_stack_slot& slot) {
+    numbers::number<type> value;
+    std::memcpy(&value,
+                numbers::storage_of<type>::in_cell ? static_cast<const void*>(slot.cell) : &slot.value.bits,
+                sizeof value);
+    return value;
+}
+
+// The value as it stands in a record: the operand shares its cell, and counts as a use of its object.
+inline void push_value(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
+    expr_stack_slot& slot = push(session);
+    slot.value = value;
+    slot.group_id = group_id;
+    if (value.bits && holds_object(value)) ++value.pointer<OB_OBJECT>()->on_stack.operands;
+}
+// The value lies in the slot's own cell; null reads as zero.
+template <std::uint16_t type>
+inline void push_number(COB_THIS* session, const value_record& value) {
+    numbers::put<type>(push(session), numbers::get<type>(session, value), value.is_null());
+}
+
+using objmgr::own;
+// Gives the operand a copy of its own of the text, blob, date, time or array that it shares.
+inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
+    if (slot.flags & expr_stack_slot::owns_value || is_class_type(slot.value.type)) return;
+    ot_duplicate_any(session, &slot.value);
+    own(slot);
+}
+
+// What a variable of type any holds; the operand owns it.
+inline void push_any(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
+    if (!value.is_array()) {
+        if (value.type == type_double) return push_number<type_double>(session, value);
+        if (value.type == type_decimal) return push_number<type_decimal>(session, value);
+        if (value.type == type_longlong) return push_number<type_longlong>(session, value);
+    }
+    push_value(session, value, group_id);
+    make_owned(session, operand(session, 1));
+}
+inline void push_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type, std::uint16_t group_id) {
+    push_value(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type}, group_id);
+}
+
+// The operand's value now belongs to somebody else. An object stays counted.
+inline void give_up(expr_stack_slot& slot) {
+    slot.flags &= ~(expr_stack_slot::owns_value | expr_stack_slot::owns_packet);
+}
+
+inline void drop_numbers(COB_THIS* session, std::uint32_t count = 1) { session->expr_stack_top -= count; }
+inline void drop(COB_THIS* session, std::uint32_t count = 1) {
+    while (count--) objmgr::release_operand(session, *--session->expr_stack_top);
+}
+
+// Frees the text, blob, date, time or array of an operand, whoever owned it, and leaves the operand empty.
+inline void free_value(COB_THIS* session, expr_stack_slot& slot) {
+    if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_packet)) return;
+    ot_free_out_node(session, &slot.value);
+    slot.value.bits = 0;
+    give_up(slot);
+}
+
+// Empties the register and pushes what it held.
+inline void push_result(COB_THIS* session, expr_stack_slot* result) {
+    expr_stack_slot& slot = *session->expr_stack_top++;
+    copy_slot(slot, *result);
+    if (result->value.bits && holds_object(result->value)) {
+        OB_OBJECT* object = result->value.pointer<OB_OBJECT>();
+        ++object->on_stack.operands;
+        --object->on_stack.frames;
+    }
+    result->value.bits = 0;
+    result->flags = 0;
+}
+
+// Puts the result in place of the topmost operands. Dropping these may run script, so it comes after.
+inline void replace_by_result(COB_THIS* session, std::uint32_t count, expr_stack_slot* result) {
+    push_result(session, result);
+    if (!count) return;
+    expr_stack_slot* top = session->expr_stack_top - 1;
+    for (std::uint32_t i = 1; i <= count; ++i) objmgr::release_operand(session, *(top - i));
+    copy_slot(*(top - count), *top);
+    session->expr_stack_top -= count;
+}
+
+// Runs an operation of any.h whose result takes the place of its first operand.
+template <typename Operation>
+inline std::int32_t compute_any(COB_THIS* session, expr_stack_slot& slot, Operation operation) {
+    OB_OBJECT* object = holds_object(slot.value) ? slot.value.pointer<OB_OBJECT>() : nullptr;
+    std::uint32_t status = operation();
+    own(slot);
+    bool is_there = holds_object(slot.value) && slot.value.pointer<OB_OBJECT>() == object;
+    if (object && !is_there && !--object->on_stack.operands && object->is_unused())
+        objmgr::destroy_unused(session, object);
+    return static_cast<std::int32_t>(status);
+}
+using any_operation = std::uint32_t(COB_THIS* session, expr_stack_slot* result, value_record* a,
+                                    value_record* b);
+inline std::int32_t compute_any(COB_THIS* session, any_operation* operation) {
+    expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
+    std::int32_t status =
+        compute_any(session, left, [&] { return operation(session, &left, &left.value, &right.value); });
+    drop(session);
+    return status;
+}
+
+}  // namespace engine

@@ -1,0 +1,81 @@
+// The request behind a posted call. It holds its object and its arguments until the call has run or the queue
+// drops it.
+#include "engine.h"
+#include "objects.h"
+#include "request.h"
+#include "routineexec.h"
+
+namespace {
+
+constexpr std::uint32_t trace_calls = 30;
+
+class RT_POSTED_CALL_INFO final : public OB_REQUEST {
+  public:
+    RT_POSTED_CALL_INFO(COB_THIS* session, const rt_call_target& target, value_record* arguments,
+                        std::uint16_t slot, std::uint32_t is_event, std::uint32_t count, std::uint32_t strict)
+        : session_(session),
+          target_(target),
+          arguments_(arguments),
+          slot_(slot),
+          is_event_(is_event),
+          count_(count),
+          strict_(strict) {
+        if (target.kind == target_class) target_.object = nullptr;
+        if (target_.object) ob_insert_inst_ref_dbg(session, target_.object, &target_.object, "rtevthnd", __LINE__);
+    }
+    ~RT_POSTED_CALL_INFO() { release(); }
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override {
+        std::uint32_t outer = std::exchange(session->runs_posted_call, 1);
+        trace_line(session, trace_calls, "Starting posted function or event\n");
+        std::uint32_t result = routine_ran;
+        if (target_.kind == target_class || target_.object)
+            result = rtRoutineExec(session, &target_, arguments_, count_, slot_, is_event_, strict_);
+        release();
+        rtReturnValFree(session);
+        session->runs_posted_call = outer;
+        return result == routine_failed ? status::fail : status::ok;
+    }
+    ob_status abort(COB_THIS*) override {
+        release();
+        return status::ok;
+    }
+    void cancel(COB_THIS*) override { release(); }
+    std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t isLocalAsync() override { return 1; }
+    std::uint32_t isReply() override { return 0; }
+    void markObjects(COB_THIS* session) override {
+        for (std::uint32_t i = 0; i < count_; ++i) ob_mark_value_references(session, &arguments_[i]);
+    }
+
+  private:
+    void release() {
+        if (value_record* arguments = std::exchange(arguments_, nullptr))
+            ob_release_kept_arguments(session_, arguments, std::exchange(count_, 0));
+        if (target_.object) ob_clear_instance_ref(session_, &target_.object);
+    }
+
+    COB_THIS* session_;
+    rt_call_target target_;
+    value_record* arguments_;
+    std::uint16_t slot_;
+    std::uint32_t is_event_;
+    std::uint32_t count_;
+    std::uint32_t strict_;
+};
+
+}  // namespace
+
+OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_call_target* target, const char16_t*,
+                                    value_record* arguments, std::uint16_t slot, std::uint32_t is_event,
+                                    std::uint32_t count, std::uint32_t strict) {
+    auto* request = slots::make<RT_POSTED_CALL_INFO>(session, *target, arguments, slot, is_event, count, strict);
+    if (!request && arguments) ob_release_kept_arguments(session, arguments, count);
+    return request;
+}
+
+std::uint32_t rtRoutineExecPosted(COB_THIS*, const rt_call_target*, value_record*, std::uint32_t, std::uint16_t,
+                                  std::uint32_t, std::uint32_t) {
+    return routine_failed;
+}

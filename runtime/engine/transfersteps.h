@@ -1,0 +1,40 @@
+// Steps that move values and steer: loads, stores, jumps, calls, returns, and opcodes that run through
+// handlers.
+#pragma once
+
+#include "translation.h"
+
+namespace engine {
+
+// a: type, b: flags, c: the slot, bits: the number.
+step load_inline, load_cell;
+// Into the variable at c, from a, or from the instruction. Plain ones leave the flags alone; the others take
+// over the null bit, and nothing else.
+step store_inline, store_inline_plain, store_cell, store_cell_plain;
+step store_constant, store_constant_plain, store_cell_constant, store_cell_constant_plain;
+
+// The number at a, with its flags, to c.
+step move_inline;
+
+step jump_always;
+// a: the boolean.
+step jump_if_false, jump_if_true;
+
+// a: the result, with its flags.
+step return_inline, return_cell, return_whole;
+step return_nothing, return_null;
+// The p-code ends without a return.
+step leave_at_end;
+
+// An operand as its note says.
+step make_operand_whole;
+// One opcode. The second kind goes on where the handler says.
+step run_handler, run_handler_and_follow;
+
+// a: arguments, b: opcodes that it stands for, c: the first argument, and then the result. Finds the routine
+// and becomes one of the others.
+step call_first, call_function, call_exactly;
+// Gives the variables behind the parameters their first values.
+step open_variables;
+
+}  // namespace engine

@@ -1,0 +1,107 @@
+// Translated code: what the fast loop runs.
+//
+// A routine's p-code is translated when it first runs in a session, and belongs to the session. An
+// instruction works on variables and operands in place, by their distance from the frame. Its step is an
+// ordinary function that ends with NEXT: in optimised builds that is a jump to the next step, as long as the
+// step has no local with a destructor and hands out no address of a local. Longer work therefore stands in
+// functions of its own.
+//
+// Operands. The translator keeps count of the operands that the p-code would have pushed by now. Most never
+// get there: their note says where the value is instead. Before other code runs (handlers, errors, releases)
+// the notes are followed, and every operand then lies in its slot as the exact loop would have it.
+//
+// Errors and all that is rare are left to the exact loop. An instruction that can't do its work has done
+// nothing yet; it bails out: with the operands in their slots and the program counter at the p-code that it
+// stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
+#pragma once
+
+#include "calls.h"
+#include "opcodes.h"
+
+namespace engine {
+
+using frame = ob_routine_instance;
+
+// Where translated code goes on. No instruction: it is left, and the session's state is complete. No frame
+// either: the routine that native code called has returned.
+struct position {
+    const rt_instruction* ip;
+    frame* at;
+};
+using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
+
+// What the p-code would have pushed. Note 0 stands for the empty stack.
+struct operand_note {
+    enum kind : std::uint8_t {
+        whole,     // it is in its slot, as the exact loop would have it
+        record,    // a copy of the record at `place`; an object counts the operand
+        number,    // the number at `place`, whose type and flags are noted here
+        constant,  // `bits`, noted the same way; or a double's bits
+        lvalue,    // the address of the variable at `place`
+        unmade     // nothing yet: whoever bails out starts before it
+    };
+
+    std::uint64_t bits;
+    std::int32_t place;  // distance from the frame
+    std::uint16_t type;
+    std::uint16_t flags;
+    std::uint16_t below;  // the note of the operand under this one
+    std::uint16_t count;  // of operands up to this one
+    kind is;
+    bool all_whole;  // this and all below
+};
+
+}  // namespace engine
+
+struct rt_instruction {
+    engine::step* run;
+    std::int32_t a, b, c;  // mostly distances from the frame, c of the result
+    std::uint16_t pc;      // word of the p-code that it begins with
+    std::uint16_t note;    // of the topmost operand before that
+    union {
+        std::uint64_t bits;
+        double real;
+        const std::uint16_t* words;  // p-code that runs through its handler
+        const rt_instruction* start;
+        void* data;
+        const struct rt_translation* owner;
+    };
+};
+static_assert(sizeof(rt_instruction) == 32);
+
+struct rt_translation {
+    static constexpr std::uint32_t no_entry = 0xFFFFFFFF;
+
+    ob_pcode_blk* code;
+    ob_routine* routine;
+    ob_group* group;
+    std::uint16_t class_id;
+    std::uint16_t routine_index;
+    std::uint32_t variable_count;
+    std::uint32_t parameters;
+    std::uint32_t deepest;  // operands
+    // Variables that are no parameters, as they begin; empty when they can't be copied.
+    std::vector<expr_stack_slot> initial;
+    bool opens_by_copy;  // all other variables start as copies
+    bool releases;       // some variable may own something
+    // The first one names the translation; the routine starts at the second.
+    std::vector<rt_instruction> instructions;
+    std::vector<engine::operand_note> notes;
+    // For each word of the p-code: the instruction at which the exact loop can hand over there.
+    std::vector<std::uint32_t> entries;
+
+    const rt_instruction* start() const { return &instructions[1]; }
+    const rt_instruction* entry(const std::uint16_t* pc) const {
+        std::uint32_t index = entries[pc - code->code];
+        return index == no_entry ? nullptr : &instructions[index];
+    }
+};
+
+namespace engine {
+
+inline expr_stack_slot& slot(frame* at, std::int32_t distance) {
+    return *reinterpret_cast<expr_stack_slot*>(reinterpret_cast<std::byte*>(at) + distance);
+}
+inline const rt_translation& owner_of(const rt_instruction* start) { return *start[-1].owner; }
+
+}  // namespace engine

@@ -1,0 +1,118 @@
+#include "translations.h"
+
+#include "group.h"
+#include "numbers.h"
+#include "translator.h"
+#include "verify.h"
+
+// All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
+struct rt_translations {
+    struct known_code {
+        engine::code_shape shape;
+        std::unique_ptr<rt_translation> translation;
+        bool can_translate = true;
+    };
+    std::unordered_map<const ob_pcode_blk*, known_code> code;
+    engine::translation_options options;
+};
+
+namespace engine {
+
+namespace {
+
+rt_translations& translations_of(COB_THIS* session) {
+    if (!session->translations) session->translations = new rt_translations;
+    return *session->translations;
+}
+
+code_scope scope_of(COB_THIS* session, const ob_group* group, const ob_routine* routine) {
+    const ob_looksym* shared = group ? session->group_table[group->id].shared_variables : nullptr;
+    return {group, routine ? routine->pool : nullptr,
+            routine && routine->locals.names ? routine->locals.names->count : 0,
+            shared && shared->names ? shared->names->count : 0};
+}
+
+rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code, const ob_group* group,
+                                     const ob_routine* routine) {
+    auto [found, is_new] = translations_of(session).code.try_emplace(code);
+    if (is_new) found->second.shape = inspect(*code, scope_of(session, group, routine));
+    return found->second;
+}
+
+const rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, ob_pcode_blk* code,
+                                const rt_translation& routine) {
+    if (known.translation || !known.can_translate || translations_of(session).options.only_exact)
+        return known.translation.get();
+    auto made = std::make_unique<rt_translation>(routine);
+    made->code = code;
+    made->deepest = known.shape.deepest;
+    known.can_translate = known.shape.is_sound && translator(session, *made, known.shape).run();
+    if (known.can_translate) known.translation = std::move(made);
+    return known.translation.get();
+}
+
+const void* initial_number(const ob_routine& routine, const ob_group& group, const value_record& value) {
+    if (value.kind() != storage_kind::constant) return value.pointer<void>();
+    const ob_conpool* pool = value.as_ulong() & group_pool_reference ? group.pool : routine.pool;
+    return pool->item(value.as_ulong());
+}
+
+rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
+                        std::uint16_t routine_index, std::uint32_t parameters) {
+    rt_translation described{};
+    described.routine = routine;
+    described.group = group;
+    described.class_id = class_id;
+    described.routine_index = routine_index;
+    described.variable_count = routine->locals.names ? routine->locals.names->count : 0;
+    described.parameters = std::min(parameters, described.variable_count);
+    for (std::uint32_t i = 0; i < described.variable_count; ++i) {
+        const value_record& value = routine->locals.entry(i)->value;
+        expr_stack_slot first{value, {}, group->id, 0};
+        if (!value.is_array() && (value.type == type_double || value.type == type_longlong)) {
+            if (const void* number = initial_number(*routine, *group, value))
+                std::memcpy(first.cell, number, sizeof(double));
+            first.value = {0, value_word::heap, value.type};
+            first.flags = expr_stack_slot::holds_address;
+        } else if (!is_inline(value)) {
+            described.releases = true;
+        }
+        if (i >= described.parameters) described.initial.push_back(first);
+    }
+    return described;
+}
+
+}  // namespace
+
+prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
+    const ob_routine_instance* at = session->call_stack_list;
+    ob_routine* routine = at && at == session->current_routine_instance ? at->locals : nullptr;
+    if (!routine || routine->pcode != code) {
+        code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
+        return {shape.is_sound, shape.deepest, nullptr};
+    }
+    rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
+    if (!known.shape.is_sound) return {false, 0, nullptr};
+    bool watched = session->debugger || session->run_mode == mode_debug || session->run_mode == mode_minimal;
+    const rt_translation* translation = nullptr;
+    if (!watched)
+        translation = translate(
+            session, known, code,
+            describe(routine, session->current_group, at->class_id, at->routine_index, at->argument_count));
+    return {true, known.shape.deepest, translation};
+}
+
+const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
+                                      std::uint16_t class_id, std::uint16_t routine_index,
+                                      std::uint32_t parameters) {
+    if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
+    rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
+    return translate(session, known, routine->pcode,
+                     describe(routine, group, class_id, routine_index, parameters));
+}
+
+translation_options& options_of(COB_THIS* session) { return translations_of(session).options; }
+
+}  // namespace engine
+
+void rt_forget_code(COB_THIS* session) { delete std::exchange(session->translations, nullptr); }

@@ -1,0 +1,24 @@
+// New cells for what records own.
+#pragma once
+
+#include "engine.h"
+#include "session.h"
+
+namespace values {
+
+inline constexpr std::uint32_t out_of_memory = 20608;
+
+// Without a cell the record becomes null, and the error is raised.
+inline void hold(COB_THIS* session, value_record* record, const void* cell) {
+    record->set_pointer(cell);
+    if (cell) return;
+    record->flags |= value_flag::null;
+    rt_error(session, out_of_memory);
+}
+
+inline void* copy_cell(COB_THIS* session, shr_subpool subpool, const void* data, std::size_t size) {
+    void* cell = shr_heap_alloc(session->heap, size, subpool);
+    return cell ? __builtin_memcpy(cell, data, size) : nullptr;
+}
+
+}  // namespace values

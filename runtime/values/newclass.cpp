@@ -1,0 +1,60 @@
+// The class to instantiate when a script names it at run time.
+//
+// The name may be that of a class nested in the window or object where it is used, in the form that an ancestor
+// gave it. Then the group that asks gets a class of its own for it, as if it had inherited that one by name.
+#include "calls.h"
+#include "classes.h"
+#include "objects.h"
+
+namespace {
+
+constexpr std::uint32_t trace_class_search = 22;
+
+struct outer_class {
+    ob_group* group;
+    ob_class_id id;
+
+    const char16_t* name(COB_THIS* session) const { return ob_class_name(session, class_handle(group->id, id)); }
+};
+
+outer_class outermost(COB_THIS* session, ob_group* group, ob_class_id class_id) {
+    outer_class found{group, class_id};
+    found.id = ob_get_primary_class(session, &found.group, class_id);
+    return found;
+}
+
+// Null name: there is no such class.
+ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& primary, const char16_t* name) {
+    trace_line(session, trace_class_search, "Search for secondary class: %s \n", name);
+    ob_group* holder = primary.group;
+    ob_class_id found = ob_type_reference_in_ancestry(session, &holder, primary.id, name);
+    if (found == no_class) {
+        trace_line(session, 0, "Class being instantiated no longer exists: %s\n", name);
+        return no_class;
+    }
+    if (holder == group) return found;
+    outer_class its_primary = outermost(session, holder, found);
+    const char16_t* ancestor = its_primary.name(session);
+    trace_line(session, trace_class_search, "Promote ancestor sec class to current class: %s prim: %s\n", name,
+               ancestor);
+    std::uint32_t error = 0;
+    return ob_declare_actual_inherited_class(session, group, ancestor, name, primary.id, &error);
+}
+
+}  // namespace
+
+std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id, const char16_t* name,
+                                ob_group** found_group, std::uint16_t* found) {
+    shr::trace_scope trace(session->trace, trace_class_search, "ot_find_new_class");
+    outer_class primary = outermost(session, group, class_id);
+    ob_group *searched = group, *above = group;
+    bool is_nested = primary.group != group || primary.id != class_id;
+    if (is_nested &&
+        ob_find_sec_class_in_ancestors(session, &above, class_id, primary.group, primary.id) != no_class)
+        searched = above;
+    *found = ob_type_reference(session, searched, name);
+    if (*found == no_class && primary.group && primary.id != no_class)
+        *found = inherit(session, searched, primary, name);
+    *found_group = searched;
+    return 1;
+}

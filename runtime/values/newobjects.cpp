@@ -1,0 +1,48 @@
+// Objects that are made for the place they are stored in.
+#include "assign.h"
+#include "classes.h"
+#include "engine.h"
+#include "loader.h"
+#include "objects.h"
+#include "variables.h"
+
+namespace {
+
+constexpr std::uint32_t unknown_type = 20522;
+
+OB_OBJECT* create_at(COB_THIS* session, ot_refpak* packet, ob_group* group, ob_class_id class_id,
+                     OB_OBJECT* parent) {
+    OB_OBJECT* object = nullptr;
+    if (OB_OBJECT_LOCAL::create(session, group, class_id, parent, &object) < 0 || !object) return nullptr;
+    // Only development mixes classes of different builds.
+    bool valid = !session->runtime_flag || !session->development_env ||
+                 ob_validate_class_reference(session, group, class_id);
+    if (valid && ot_assign_ref_obinst(session, packet, object, 0, class_id) == 1) return object;
+    objmgr::destroy_unused(session, object);
+    return nullptr;
+}
+
+}  // namespace
+
+OB_OBJECT* ot_create_obinst_at_lval(COB_THIS* session, ot_refpak** packet, std::uint32_t, OB_OBJECT* parent) {
+    ob_group* group = find_group(session, (*packet)->class_group);
+    return create_at(session, *packet, group, (*packet)->type, parent);
+}
+
+OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std::uint32_t,
+                                      const char16_t* class_name, OB_OBJECT* parent) {
+    constexpr std::uint16_t as_type = 2;
+    ob_group* group = find_group(session, (*packet)->class_group);
+    std::uint32_t status = 0;
+    ob_class_id class_id = ob_get_local_class(session, group, class_name, as_type, &status);
+    if (class_id != no_class) return create_at(session, *packet, group, class_id, parent);
+    rt_formatted_error(session, unknown_type, class_name);
+    return nullptr;
+}
+
+ob_flag ot_assign_global_var_obinst(COB_THIS* session, const char16_t* name, OB_OBJECT* object) {
+    value_record* variable = ob_get_global_var_data(session, name);
+    if (!variable) return 0;
+    ot_assign_lvalue_obinst(session, variable, object, object == nullptr);
+    return 1;
+}

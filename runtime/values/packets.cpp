@@ -1,0 +1,231 @@
+// Reference packets, and assignment through them. A variable or an item is written in place; a field gets its
+// value from its object, which may live elsewhere; then the window that shows the field or item is told.
+#include "app.h"
+#include "assign.h"
+#include "engine.h"
+#include "fields.h"
+#include "objects.h"
+
+namespace {
+
+constexpr std::uint32_t null_object = 20502;
+
+ot_refpak* new_packet(COB_THIS* session, const ot_refpak& packet) {
+    auto* made =
+        static_cast<ot_refpak*>(shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool));
+    if (made)
+        *made = packet;
+    else
+        rt_error(session, 20608);
+    return made;
+}
+
+// The class group matters to class types alone.
+ot_refpak described(refpak_kind kind, std::uint16_t class_group, std::uint16_t type, std::uint16_t flags,
+                    void* target) {
+    return {kind, is_class_type(type) ? class_group : no_index, type, flags, target, 0, nullptr, 0};
+}
+
+ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t class_group, OB_OBJECT* object,
+                            std::uint32_t field, std::uint32_t item, ot_update_callback callback) {
+    const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
+    if (!runtime_class || !runtime_class->instance_image || field >= runtime_class->field_count)
+        return nullptr;
+    const value_record& declared = runtime_class->instance_image[field];
+    ot_refpak packet = described(kind, class_group, declared.type, ob_flags_in_instance(declared), object);
+    packet.field_index = field;
+    packet.item_index = item;
+    packet.update_callback = callback;
+    ot_refpak* made = new_packet(session, packet);
+    if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
+    return made;
+}
+
+// The object, while the packet still has it; else null, after the error.
+OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
+    auto* object = static_cast<OB_OBJECT*>(packet->target);
+    if (!object) rt_error(session, null_object);
+    return object;
+}
+
+void tell_window(COB_THIS* session, const ot_refpak* packet) {
+    auto* object = static_cast<OB_OBJECT*>(packet->target);
+    if (packet->update_callback && object)
+        packet->update_callback(session, object, packet->field_index, packet->item_index);
+}
+
+// Gives the object the value. What it refuses is freed here, but for numbers and objects.
+void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) {
+    OB_OBJECT* object = object_of(session, packet);
+    bool stored = object && object->setField(packet->field_index, value) >= 0;
+    if (!stored && !holds_object(*value)) ot_free_out_node(session, value);
+    if (object) tell_window(session, packet);
+}
+
+// The record that the value is stored into; null for a field, and for what is gone.
+value_record* record_of(COB_THIS* session, const ot_refpak* packet) {
+    if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
+    if (packet->kind != refpak_field_item) return nullptr;
+    return ot_get_field_item_lv(session, static_cast<OB_OBJECT*>(packet->target), packet->field_index,
+                                packet->item_index);
+}
+
+// `store` writes into a record, `value` is what a field gets.
+template <typename Store>
+void assign(COB_THIS* session, const ot_refpak* packet, value_record* value, Store store) {
+    if (packet->kind == refpak_field) return set_field(session, packet, value);
+    if (value_record* record = record_of(session, packet)) {
+        store(record);
+        if (packet->kind == refpak_field_item) tell_window(session, packet);
+    } else if (!holds_object(*value)) {
+        ot_free_out_node(session, value);
+    }
+}
+
+template <std::uint16_t type>
+void assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& number,
+                   std::uint32_t null) {
+    expr_stack_slot value{};
+    numbers::put<type>(value, number, null);
+    assign(session, packet, &value.value,
+           [&](value_record* record) { values::store_number<type>(session, record, number, null); });
+}
+
+void assign_inline16(COB_THIS* session, const ot_refpak* packet, std::uint16_t bits, std::uint32_t null,
+                     std::uint16_t type, std::uint16_t detail = 0) {
+    value_record value{bits, static_cast<std::uint16_t>(value_word::inline16 | detail | (null != 0)), type};
+    assign(session, packet, &value, [&](value_record* record) {
+        record->bits = bits;
+        values::put_null(record, null);
+    });
+}
+
+void assign_cell(COB_THIS* session, const ot_refpak* packet, void* cell, std::uint32_t null,
+                 std::uint16_t type) {
+    // What comes with null has no place to go to.
+    if (null) shr_heap_free(session->heap, std::exchange(cell, nullptr));
+    value_record value{reinterpret_cast<std::uint64_t>(cell),
+                       static_cast<std::uint16_t>(value_word::heap | (null != 0)), type};
+    assign(session, packet, &value,
+           [&](value_record* record) { values::store_cell(session, record, cell, null); });
+}
+
+}  // namespace
+
+ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record, std::uint16_t class_group) {
+    return new_packet(session, described(refpak_variable, class_group, record->type, record->flags, record));
+}
+
+ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
+                                 std::uint32_t field, std::uint32_t, std::uint32_t callback) {
+    return new_field_packet(session, refpak_field, class_group, object, field, 0,
+                            callback ? FN_FieldUpdate : nullptr);
+}
+
+ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::uint16_t class_group,
+                                        OB_OBJECT* object, std::uint32_t field, std::uint32_t item) {
+    return new_field_packet(session, refpak_field_item, class_group, object, field, item, FN_FieldItemUpdate);
+}
+
+std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
+    auto* packet = record->pointer<ot_refpak>();
+    if (packet && packet->kind != refpak_variable) ob_clear_instance_ref(session, &packet->target);
+    shr_heap_free(session->heap, packet);
+    return 1;
+}
+
+void ot_assign_ref_int(COB_THIS* session, ot_refpak* packet, std::int16_t value, std::uint32_t null) {
+    assign_number<type_int>(session, packet, value, null);
+}
+void ot_assign_ref_uint(COB_THIS* session, ot_refpak* packet, std::uint16_t value, std::uint32_t null) {
+    assign_number<type_uint>(session, packet, value, null);
+}
+void ot_assign_ref_byte(COB_THIS* session, ot_refpak* packet, std::uint8_t value, std::uint32_t null) {
+    assign_number<type_byte>(session, packet, value, null);
+}
+void ot_assign_ref_long(COB_THIS* session, ot_refpak* packet, std::int32_t value, std::uint32_t null) {
+    assign_number<type_long>(session, packet, value, null);
+}
+void ot_assign_ref_ulong(COB_THIS* session, ot_refpak* packet, std::uint32_t value, std::uint32_t null) {
+    assign_number<type_ulong>(session, packet, value, null);
+}
+void ot_assign_ref_longptr(COB_THIS* session, ot_refpak* packet, std::int64_t value, std::uint32_t null) {
+    assign_number<type_longptr>(session, packet, value, null);
+}
+void ot_assign_ref_float(COB_THIS* session, ot_refpak* packet, float value, std::uint32_t null) {
+    assign_number<type_real>(session, packet, value, null);
+}
+void ot_assign_ref_double(COB_THIS* session, ot_refpak* packet, double value, std::uint32_t null) {
+    assign_number<type_double>(session, packet, value, null);
+}
+void ot_assign_ref_longlong(COB_THIS* session, ot_refpak* packet, std::int64_t value, std::uint32_t null) {
+    assign_number<type_longlong>(session, packet, value, null);
+}
+void ot_assign_ref_bool(COB_THIS* session, ot_refpak* packet, std::int16_t value, std::uint32_t null) {
+    assign_inline16(session, packet, static_cast<std::uint16_t>(value), null, type_boolean);
+}
+void ot_assign_ref_char(COB_THIS* session, ot_refpak* packet, char16_t value, std::uint32_t null) {
+    assign_inline16(session, packet, value, null, type_char);
+}
+void ot_assign_ref_enum(COB_THIS* session, ot_refpak* packet, std::int16_t value, std::uint32_t null,
+                        std::uint16_t type) {
+    assign_inline16(session, packet, static_cast<std::uint16_t>(value), null, type, value_flag::enumerated);
+}
+
+void ot_assign_ref_dec(COB_THIS* session, ot_refpak* packet, const shr_dec* value, std::uint32_t null) {
+    expr_stack_slot number{};
+    numbers::put<type_decimal>(number, null ? shr_dec_zero : *value, null);
+    assign(session, packet, &number.value,
+           [&](value_record* record) { ot_assign_lvalue_dec(session, record, value, null); });
+}
+
+void ot_assign_ref_string(COB_THIS* session, ot_refpak* packet, char16_t* value, std::uint32_t null) {
+    assign_cell(session, packet, value, null, type_string);
+}
+void ot_assign_ref_date(COB_THIS* session, ot_refpak* packet, shr_datetime* value, std::uint32_t null) {
+    assign_cell(session, packet, value, null, type_date);
+}
+void ot_assign_ref_time(COB_THIS* session, ot_refpak* packet, shr_datetime* value, std::uint32_t null) {
+    assign_cell(session, packet, value, null, type_time);
+}
+void ot_assign_ref_datetime(COB_THIS* session, ot_refpak* packet, shr_datetime* value, std::uint32_t null) {
+    assign_cell(session, packet, value, null, type_datetime);
+}
+
+void ot_assign_ref_blob(COB_THIS* session, ot_refpak* packet, ob_blob* value, std::uint32_t null) {
+    if (null) shr_heap_free(session->heap, std::exchange(value, nullptr));
+    value_record blob{reinterpret_cast<std::uint64_t>(value),
+                      static_cast<std::uint16_t>(value_word::heap | (null != 0)), type_blob};
+    assign(session, packet, &blob,
+           [&](value_record* record) { ot_assign_lvalue_blob(session, record, value, null); });
+}
+
+std::uint32_t ot_assign_ref_obinst(COB_THIS* session, ot_refpak* packet, OB_OBJECT* value, std::uint32_t null,
+                                   std::uint16_t type) {
+    if (packet->kind == refpak_field) {
+        if (!null && value)
+            value = values::copy_if_structure(session, packet->type, value, packet->class_group);
+        value_record object{reinterpret_cast<std::uint64_t>(value),
+                            static_cast<std::uint16_t>(value_word::heap | (null != 0)), type};
+        set_field(session, packet, &object);
+        return 1;
+    }
+    value_record* record = record_of(session, packet);
+    if (!record) return 0;
+    std::uint32_t status = ot_assign_lvalue_obinst_checked(session, record, value, null, packet->class_group);
+    if (packet->kind == refpak_field_item) tell_window(session, packet);
+    return status;
+}
+
+void ot_assign_ref_array(COB_THIS* session, ot_refpak* packet, ob_array* value, std::uint32_t null,
+                         std::uint16_t item_type) {
+    value_record array{reinterpret_cast<std::uint64_t>(value),
+                       static_cast<std::uint16_t>(value_word::array | (null != 0)), item_type};
+    assign(session, packet, &array,
+           [&](value_record* record) { ot_assign_lvalue_array(session, record, value, null); });
+}
+
+void ot_assign_ref_any(COB_THIS* session, ot_refpak* packet, value_record* source, std::uint16_t declared) {
+    assign(session, packet, source,
+           [&](value_record* record) { ot_assign_lvalue_any(session, record, source, declared); });
+}
