@@ -1,0 +1,43 @@
+// The messages of a compilation.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quillon {
+
+enum class message : std::uint32_t {
+#define MESSAGE(number, name, text) name = number,
+#include "messages.def"
+#undef MESSAGE
+};
+
+std::u16string digits(std::int64_t number);
+std::u16string text_of(message number, std::initializer_list<std::u16string_view> arguments);
+
+struct reported {
+    message number;
+    std::uint32_t line;  // of the entry, from 1
+    std::u16string text;
+};
+
+// Collects what is told about one entry. Of what is told about a line only the first counts: the rest mostly
+// follows from it.
+class report {
+  public:
+    static constexpr std::size_t most = 100;
+
+    void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
+    const std::vector<reported>& all() const { return all_; }
+    bool is_empty() const { return all_.empty(); }
+    // Where the text that is looked at begins in the entry.
+    std::uint32_t first_line = 1;
+
+  private:
+    std::vector<reported> all_;
+};
+
+}  // namespace quillon
