@@ -1,4 +1,5 @@
-// Opcodes that call routines. The arguments stay on the stack, used up; the result goes to the result register.
+// Opcodes that call routines. The arguments stay on the stack, used up; the result goes to the result
+// register.
 #include "classes.h"
 #include "results.h"
 

@@ -1,85 +1,209 @@
-// Calls from translated code to translated code. The arguments are the callee's first variables already.
-#include "classes.h"
+#include "callsteps.h"
+
+#include "calltargets.h"
 #include "loop.h"
 #include "prototypes.h"
+#include "results.h"
 #include "steps.h"
-#include "transfersteps.h"
 #include "translations.h"
-#include "variables.h"
 
 namespace engine {
 
 namespace {
 
-// The routine that PUSH_FUNC_CLASS and the call behind it mean, if it is a script with these parameters.
-const rt_translation* find_function(COB_THIS* session, const rt_translation& caller,
-                                    const std::uint16_t* words, std::uint32_t arguments) {
+// The stack has a reserve that holds the operands of any routine.
+inline bool is_full(COB_THIS* session, const frame* next) {
+    return reinterpret_cast<const expr_stack_slot*>(next) > session->expr_stack_limit;
+}
+
+// The call has not taken place: its arguments are empty.
+position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
+    for (std::int32_t i = 0; i < call->a; ++i)
+        push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+    if (!session->pending_exception) session->routine_failed = 1;
+    return {nullptr, at};
+}
+
+// Opens the routine as native code does, but goes on in this loop. The operands are complete.
+position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
+                     OB_OBJECT* object) {
+    auto count = static_cast<std::uint32_t>(call->a);
+    const ob_prototype& prototype = target.routine.prototype();
+    const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,
+                                      prototype.module_index, prototype.is_event() ? 2u : 1u, count};
+    session->pcode_pc = behind_call(*at->translated, call);
+    if (!objmgr::begin_call(session, object)) return fail_call(session, call, at);
+    if (objmgr::open_routine(session, target.body, names, count) != 1) {
+        objmgr::end_call(session);
+        return fail_call(session, call, at);
+    }
+    frame* opened = session->call_stack_list;
+    adopt(session, opened, target.code);
+    opened->caller_call = call;
+    enter(session, opened, *target.code);
+    NEXT(target.code->entry(target.code->code->code), opened);
+}
+
+// Runs the opcodes of the call one by one.
+position run_opcodes(COB_THIS* session, std::uint32_t count, const rt_instruction* next, frame* at) {
+    for (; count; --count) {
+        call_handler(session, session->pcode_pc);
+        if (session->pending_exception || session->routine_failed) return {nullptr, at};
+    }
+    return proceed(session, next, at);
+}
+
+// Of PUSH_FUNC_CLASS and the call behind it.
+const call_target* find_function(COB_THIS* session, const rt_instruction* ip, const rt_translation& caller) {
+    const std::uint16_t* words = caller.code->code + ip->pc;
     std::uint16_t index = words[1], slot = words[1 + 2 + 1];
     ob_group* group = caller.group;
     ob_class_entry* record = ob_get_class_entry(session, &group, caller.class_id);
     if (!record || !ob_func_indirect(session, &group, &record, &index)) return nullptr;
-    ob_class_id class_id = record->header->class_id;
-    ob_index found = ob_type_vtable_module_srch(session, &group, &class_id, slot);
-    if (found == no_index || !group) return nullptr;
-    record = ob_get_class_entry(session, &group, class_id);
-    const ob_prototype& prototype = record->prototypes[found];
-    if (prototype.kind() != routine_script || prototype.argument_count() != arguments) return nullptr;
-    std::uint32_t inherited;
-    ob_routine* routine = ob_fetch_routine(record, prototype.routine_id, &inherited);
-    return routine ? translation_for(session, routine, group, class_id, prototype.module_index, arguments)
-                   : nullptr;
-}
-
-// Whether the values can be the parameters as they are.
-bool fit(const rt_translation& callee, const expr_stack_slot* arguments) {
-    for (std::uint32_t i = 0; i < callee.parameters; ++i) {
-        const value_record &declared = callee.routine->locals.entry(i)->value, &given = arguments[i].value;
-        if (declared.is_array() || given.is_array() || declared.type != given.type ||
-            given.reference_mode() || callee.releases)
-            return false;
-    }
-    return true;
-}
-
-[[gnu::noinline, gnu::cold]] bool resolve(COB_THIS* session, rt_instruction* call, frame* at) {
-    const rt_translation& caller = *translation_of(at);
-    const rt_translation* callee =
-        find_function(session, caller, caller.code->code + call->pc, static_cast<std::uint32_t>(call->a));
-    if (!callee || !fit(*callee, &slot(at, call->c))) return false;
-    call->b = call->c + static_cast<std::int32_t>(callee->variable_count * sizeof(expr_stack_slot));
-    call->start = callee->start();
-    call->run = call_function;
-    return true;
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, record->header->class_id);
+    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(ip->a))
+                         : nullptr;
 }
 
 }  // namespace
 
-// Instructions belong to the session, so they can change when more is known.
+// ---- functions
+
 position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     // Finding the routine may load groups.
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
-    if (!resolve(session, call, at)) call->run = call_exactly;
+    const call_target* target = find_function(session, ip, *at->translated);
+    if (!target || !target->code) {
+        call->run = call_exactly;
+    } else if (!target->code->uses_self && fit(*target, &slot(at, ip->c))) {
+        call->b = ip->c + target->frame_distance;
+        call->start = target->code->start();
+        call->run = call_function;
+    } else {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_script;
+    }
     NEXT(ip, at);
 }
 
 position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip->b));
-    if (reinterpret_cast<expr_stack_slot*>(callee) > session->expr_stack_limit) [[unlikely]]
+    if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
     callee->return_to = at;
     callee->call = ip;
     NEXT(ip->start, callee);
 }
 
-// Through the handlers of all opcodes that the call stands for.
+position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const auto& target = *static_cast<const call_target*>(ip->data);
+    if (!objmgr::prepare_arguments(session, target.routine, static_cast<std::uint32_t>(ip->a), false))
+        return call_exactly(session, ip, at);
+    return open_script(session, ip, at, target, nullptr);
+}
+
+// PUSH_FUNC_CLASS, the call and POP_N_TIMES.
 position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    for (std::int32_t i = 0; i < ip->b; ++i) {
-        call_handler(session, session->pcode_pc);
-        if (session->pending_exception || session->routine_failed) return {nullptr, at};
+    return run_opcodes(session, 3, ip + 1, at);
+}
+
+// ---- methods
+
+namespace {
+
+inline OB_OBJECT* called_object(const rt_instruction* ip, frame* at) {
+    return slot(at, ip->a).value.pointer<OB_OBJECT>();
+}
+inline std::uint16_t method_slot(const rt_instruction* ip) { return static_cast<std::uint16_t>(ip->c); }
+
+const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
+                               const OB_RUNTIME_CLASS* runtime_class) {
+    return find_target(session, runtime_class, method_slot(ip), static_cast<std::uint32_t>(ip[1].a));
+}
+
+// A script that is no light one, or whatever else.
+[[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                            const call_target& target) {
+    OB_OBJECT* object = called_object(ip, at);
+    complete(session, ip, at);
+    auto count = static_cast<std::uint32_t>(ip[1].a);
+    if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
+        return open_script(session, ip + 1, at, target, object);
+    return run_opcodes(session, 2, ip + 2, at);
+}
+
+[[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
+    const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
+    if (!target) return run_opcodes(session, 2, ip + 2, at);
+    methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
+    NEXT(ip, at);
+}
+
+// From now on the class is looked up each time. Frames that need what the instruction knew are completed
+// before.
+[[gnu::noinline]] position meet_other_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object || object->runtime_class == ip->data) return bail_out(session, ip, at);
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    call->run = call_any_method;
+    call[1].start = nullptr;
+    NEXT(ip, at);
+}
+
+}  // namespace
+
+position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object || !object->runtime_class) return bail_out(session, ip, at);
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    const call_target* target = find_method(session, ip, object->runtime_class);
+    if (target && fit(*target, &slot(at, ip[1].c) + 1)) {
+        call->data = object->runtime_class;
+        call[1].b = ip[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target->frame_distance;
+        call[1].start = target->code->start();
+        call->run = call_method;
+    } else {
+        call->run = call_any_method;
     }
-    return proceed(session, ip + 1, at);
+    NEXT(ip, at);
+}
+
+position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].b));
+    if (!object || object->runtime_class != ip->data || is_full(session, callee)) [[unlikely]]
+        return meet_other_class(session, ip, at);
+    callee->return_to = at;
+    callee->call = ip + 1;
+    callee->object = object;
+    NEXT(ip[1].start, callee);
+}
+
+position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object) [[unlikely]]
+        return bail_out(session, ip, at);
+    const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
+    if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
+        return remember_method(session, ip, at);
+    const call_target& target = *known.target;
+    if (!target.is_light) return call_long_method(session, ip, at, target);
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
+    callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
+    if (is_full(session, callee)) [[unlikely]]
+        return bail_out(session, ip, at);
+    callee->return_to = at;
+    callee->call = ip + 1;
+    callee->object = object;
+    callee->translated = target.code;
+    NEXT(target.code->start(), callee);
 }
 
 position open_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -1,5 +1,6 @@
 #include "frames.h"
 
+#include "assign.h"
 #include "exceptions.h"
 #include "loop.h"
 #include "results.h"
@@ -34,6 +35,26 @@ void copy_record(expr_stack_slot& to, const expr_stack_slot& from, std::uint16_t
     if (to.value.bits && holds_object(to.value)) ++to.value.pointer<OB_OBJECT>()->on_stack.operands;
 }
 
+void put_object(expr_stack_slot& to, OB_OBJECT* object) {
+    ob_group* group = nullptr;
+    std::uint16_t class_id = no_class;
+    if (object) {
+        class_id = static_cast<std::uint16_t>(ob_get_obinst_class_id(object->session, object, &group));
+        ++object->on_stack.operands;
+    }
+    to.value = {reinterpret_cast<std::uint64_t>(object), value_word::heap, class_id};
+    to.group_id = group ? group->id : no_index;
+    to.flags = 0;
+}
+
+void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from, std::uint32_t field) {
+    auto* object = from.value.pointer<OB_OBJECT>();
+    std::uint16_t group_id = object && object->runtime_class ? object->runtime_class->group->id : no_index;
+    to = {};
+    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object, field, 0, 1))
+        put_reference(to, packet, expr_stack_slot::owns_packet);
+}
+
 // Whether there is a null bit to look at says the note's.
 void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_slot* from) {
     bool in_cell = (note.flags & value_flag::storage) == (value_word::heap & value_flag::storage);
@@ -51,30 +72,15 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
     to.flags = 0;
 }
 
-void make_operands_whole(frame* at, const rt_translation& code, std::uint16_t top) {
+void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
     for (const operand_note* note = &code.notes[top]; !note->all_whole; note = &code.notes[note->below])
-        make_whole(at, *note, code.group->id);
+        make_whole(session, at, *note, code.group->id);
 }
 
 std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* call) {
     std::uint16_t note = call->note;
     for (std::int32_t i = 0; i < call->a; ++i) note = code.notes[note].below;
     return note;
-}
-
-// Behind the opcode of the call.
-const std::uint16_t* code_after(const rt_translation& code, const rt_instruction* call) {
-    const std::uint16_t* words = code.code->code + call->pc;
-    while (opcode_details[*words].family != opcode_family::call) words += 1 + opcode_table[*words].words;
-    return words + 1 + opcode_table[*words].words;
-}
-
-// The session works in the routine from now on.
-void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
-    session->call_stack_list = session->current_routine_instance = at;
-    session->running_class_handle = class_handle(routine.group->id, routine.class_id);
-    session->current_routine = routine.code;
-    session->current_group = routine.group;
 }
 
 void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
@@ -105,9 +111,9 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
 // Opens the frame as native code opens one. The caller's is complete.
 void complete_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->call;
-    const rt_translation &caller = *at->return_to->translated, &routine = owner_of(call->start);
-    make_operands_whole(at->return_to, caller, under_arguments(caller, call));
-    session->pcode_pc = code_after(caller, call);
+    const rt_translation &caller = *at->return_to->translated, &routine = *translation_of(at);
+    make_operands_whole(session, at->return_to, caller, under_arguments(caller, call));
+    session->pcode_pc = behind_call(caller, call);
     fill_in(session, at, routine);
     session->expr_stack_top = at->operands();
     if (call->run) at->object = nullptr;  // a function: nobody has written it
@@ -132,7 +138,7 @@ void complete_frames(COB_THIS* session, frame* innermost) {
 
 }  // namespace
 
-void make_whole(frame* at, const operand_note& note, std::uint16_t group_id) {
+void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
         case operand_note::whole:
@@ -140,11 +146,26 @@ void make_whole(frame* at, const operand_note& note, std::uint16_t group_id) {
         case operand_note::record: copy_record(to, from, group_id); break;
         case operand_note::number: put_number(to, note, &from); break;
         case operand_note::constant: put_number(to, note, nullptr); break;
+        case operand_note::self: put_object(to, at->object); break;
+        case operand_note::field: put_packet(session, to, from, static_cast<std::uint32_t>(note.bits)); break;
         case operand_note::lvalue:
             to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};
             to.group_id = group_id;
             to.flags = expr_stack_slot::holds_address;
     }
+}
+
+const std::uint16_t* behind_call(const rt_translation& code, const rt_instruction* call) {
+    const std::uint16_t* words = code.code->code + call->pc;
+    while (opcode_details[*words].family != opcode_family::call) words += 1 + opcode_table[*words].words;
+    return words + 1 + opcode_table[*words].words;
+}
+
+void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
+    session->call_stack_list = session->current_routine_instance = at;
+    session->running_class_handle = class_handle(routine.group->id, routine.class_id);
+    session->current_routine = routine.code;
+    session->current_group = routine.group;
 }
 
 void adopt(COB_THIS* session, frame* at, const rt_translation* code) {
@@ -158,7 +179,7 @@ void adopt(COB_THIS* session, frame* at, const rt_translation* code) {
 void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete_frames(session, at);
     const rt_translation& code = *at->translated;
-    make_operands_whole(at, code, ip->note);
+    make_operands_whole(session, at, code, ip->note);
     session->pcode_pc = code.code->code + ip->pc;
     session->expr_stack_top = at->operands() + code.notes[ip->note].count;
 }
@@ -183,6 +204,7 @@ void close_frame(COB_THIS* session, frame* at) {
 }
 
 position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
+    at->object = session->current_object;  // it may be gone
     // Native code has called a routine whose result nobody took.
     if (expr_stack_slot* result = session->last_return_record)
         if (result->value.bits) ot_free_out_node(session, &result->value);

@@ -15,11 +15,15 @@ void adopt(COB_THIS* session, frame* at, const rt_translation* code);
 
 // Of the code that runs in the frame.
 inline const rt_translation* translation_of(const frame* at) {
-    return at->return_to == at ? at->translated : &owner_of(at->call->start);
+    return at->return_to == at || !at->call->start ? at->translated : &owner_of(at->call->start);
 }
+// The session works in the routine from now on.
+void enter(COB_THIS* session, frame* at, const rt_translation& routine);
+// The p-code behind the opcode that calls.
+const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call);
 
 // An operand in its slot, as its note says. An object counts it.
-void make_whole(frame* at, const operand_note& note, std::uint16_t group_id);
+void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id);
 
 // Makes everything what the exact loop would have: the frames, the operands before the instruction, the
 // program counter.

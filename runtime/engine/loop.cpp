@@ -57,9 +57,10 @@ class activation {
             engine::adopt(session_, outermost_, translation_);
             next.ip = translation_->entry(session_->pcode_pc);
         }
-        for (;;) {
+        // An expression may run outside all routines.
+        for (bool has_run = translation_;; has_run = true) {
             while (next.ip) next = next.ip->run(session_, next.ip, next.at);
-            if (!next.at) return ending::finished;
+            if (has_run && !next.at) return ending::finished;
             ending ended = run_exactly(next);
             if (ended != ending::none) return ended;
         }

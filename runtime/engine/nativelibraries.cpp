@@ -1,7 +1,7 @@
 // Libraries and entry points that programs call.
 //
-// A root session keeps the libraries that it and its children have loaded, until its run ends. System functions
-// are found among the runtime's own exports.
+// A root session keeps the libraries that it and its children have loaded, until its run ends. System
+// functions are found among the runtime's own exports.
 #include "calls.h"
 #include "engine.h"
 #include "prototypes.h"

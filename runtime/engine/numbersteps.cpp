@@ -17,7 +17,7 @@ template <std::uint16_t type, typename Operation, operand_form form, null_form n
 position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
-    std::uint16_t flags = null == plain ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
+    std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
     number x = number_in<type>(a), y = form == from_slot ? number_in<type>(b) : constant_of<number>(ip);
     auto outcome = Operation::of(x, y);
     if (outcome.error) [[unlikely]]
@@ -66,9 +66,11 @@ position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at
 template <std::uint16_t type, typename Operation>
 constexpr operation_steps operation() {
     return {type,
-            {{compute<type, Operation, from_slot, nullable>, compute<type, Operation, from_slot, plain>},
+            {{compute<type, Operation, from_slot, nullable>, compute<type, Operation, from_slot, plain>,
+              compute<type, Operation, from_slot, marked>},
              {compute<type, Operation, from_instruction, nullable>,
-              compute<type, Operation, from_instruction, plain>}}};
+              compute<type, Operation, from_instruction, plain>,
+              compute<type, Operation, from_instruction, marked>}}};
 }
 
 template <std::uint16_t type, typename Relation, operand_form form, null_form null>

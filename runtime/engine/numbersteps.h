@@ -6,13 +6,13 @@
 namespace engine {
 
 // The right operand can stand in the instruction. Where no operand can be null, a plain step neither looks at
-// flags nor writes them.
+// flags nor writes them, and a marked one writes them for somebody who looks.
 enum operand_form { from_slot = 0, from_instruction = 1 };
-enum null_form { nullable = 0, plain = 1 };
+enum null_form { nullable = 0, plain = 1, marked = 2 };
 
 struct operation_steps {
     std::uint16_t type;
-    step* run[2][2];  // by operand and null form
+    step* run[2][3];  // by operand and null form
 };
 struct comparison_steps {
     std::uint16_t type;

@@ -10,9 +10,8 @@ constexpr std::uint32_t word_count(const char* operands) {
 }
 
 // "SM_" and the name in capitals.
-template <typename Character>
 struct shown_name {
-    Character text[40] = {};
+    char16_t text[40] = {};
 
     constexpr explicit shown_name(const char* name) {
         for (char c : {'S', 'M', '_'}) add(c);
@@ -20,18 +19,12 @@ struct shown_name {
     }
 
   private:
-    constexpr void add(int c) { text[length_++] = static_cast<Character>(c); }
+    constexpr void add(int c) { text[length_++] = static_cast<char16_t>(c); }
     std::size_t length_ = 0;
 };
 
-constexpr shown_name<char16_t> names[] = {
-#define OPCODE(number, name, words, taken, effect, family) shown_name<char16_t>(#name),
-#include "opcodes.def"
-#undef OPCODE
-};
-
-constexpr shown_name<char> narrow_names[] = {
-#define OPCODE(number, name, words, taken, effect, family) shown_name<char>(#name),
+constexpr shown_name names[] = {
+#define OPCODE(number, name, words, taken, effect, family) shown_name(#name),
 #include "opcodes.def"
 #undef OPCODE
 };
@@ -64,10 +57,6 @@ const opcode_facts opcode_details[opcode_count] = {
 };
 
 namespace engine {
-
-const char* opcode_name(std::uint16_t number) {
-    return number < opcode_count ? narrow_names[number].text : "";
-}
 
 std::int32_t stack_effect(const std::uint16_t* ip) {
     std::int32_t effect = opcode_table[*ip].effect;

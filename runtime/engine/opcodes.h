@@ -64,7 +64,6 @@ namespace engine {
 // The operands that the instruction needs, and how many more there are afterwards.
 std::uint32_t operands_taken(const std::uint16_t* instruction);
 std::int32_t stack_effect(const std::uint16_t* instruction);
-const char* opcode_name(std::uint16_t number);
 
 }  // namespace engine
 

@@ -27,6 +27,7 @@
 //   - Bodies that translated code shares are inline functions without locals that have destructors.
 #pragma once
 
+#include "assign.h"
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
@@ -103,6 +104,16 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     if (slot.flags & expr_stack_slot::owns_value || is_class_type(slot.value.type)) return;
     ot_duplicate_any(session, &slot.value);
     own(slot);
+}
+
+// An lvalue that carries the packet. It shows the type and the flags of what lies behind.
+inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::uint16_t owner) {
+    slot.value = {reinterpret_cast<std::uint64_t>(packet),
+                  static_cast<std::uint16_t>((packet->flags & ~value_flag::reference_mode) |
+                                             value_flag::reference_packet),
+                  packet->type};
+    slot.group_id = packet->class_group;
+    slot.flags = expr_stack_slot::holds_address | owner;
 }
 
 // What a variable of type any holds; the operand owns it.

@@ -21,7 +21,8 @@ class RT_POSTED_CALL_INFO final : public OB_REQUEST {
           count_(count),
           strict_(strict) {
         if (target.kind == target_class) target_.object = nullptr;
-        if (target_.object) ob_insert_inst_ref_dbg(session, target_.object, &target_.object, "rtevthnd", __LINE__);
+        if (target_.object)
+            ob_insert_inst_ref_dbg(session, target_.object, &target_.object, "rtevthnd", __LINE__);
     }
     ~RT_POSTED_CALL_INFO() { release(); }
 
@@ -70,12 +71,13 @@ class RT_POSTED_CALL_INFO final : public OB_REQUEST {
 OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_call_target* target, const char16_t*,
                                     value_record* arguments, std::uint16_t slot, std::uint32_t is_event,
                                     std::uint32_t count, std::uint32_t strict) {
-    auto* request = slots::make<RT_POSTED_CALL_INFO>(session, *target, arguments, slot, is_event, count, strict);
+    auto* request =
+        slots::make<RT_POSTED_CALL_INFO>(session, *target, arguments, slot, is_event, count, strict);
     if (!request && arguments) ob_release_kept_arguments(session, arguments, count);
     return request;
 }
 
-std::uint32_t rtRoutineExecPosted(COB_THIS*, const rt_call_target*, value_record*, std::uint32_t, std::uint16_t,
-                                  std::uint32_t, std::uint32_t) {
+std::uint32_t rtRoutineExecPosted(COB_THIS*, const rt_call_target*, value_record*, std::uint32_t,
+                                  std::uint16_t, std::uint32_t, std::uint32_t) {
     return routine_failed;
 }

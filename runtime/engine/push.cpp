@@ -86,13 +86,7 @@ inline std::int32_t push_held(COB_THIS* session, std::uint16_t index) {
 }
 
 void push_packet(COB_THIS* session, const ot_refpak* packet, std::uint16_t owner) {
-    expr_stack_slot& slot = push(session);
-    slot.value = {reinterpret_cast<std::uint64_t>(packet),
-                  static_cast<std::uint16_t>((packet->flags & ~value_flag::reference_mode) |
-                                             value_flag::reference_packet),
-                  packet->type};
-    slot.group_id = packet->class_group;
-    slot.flags = expr_stack_slot::holds_address | owner;
+    put_reference(push(session), packet, owner);
 }
 
 // A by-reference argument brings the packet that its caller made.

@@ -48,11 +48,13 @@ class outside_call {
     objmgr::free_run run_;
 };
 
-std::uint32_t run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, std::uint32_t count) {
+std::uint32_t run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                  std::uint32_t count) {
     objmgr::nesting_scope nesting(session);
     ob_status done = objmgr::run_routine(session, routine, object, count);
     if (done == status::ok) return routine_ran;
-    if (done != status::nothing_ran) return done == status::routine_not_found ? routine_absent : routine_failed;
+    if (done != status::nothing_ran)
+        return done == status::routine_not_found ? routine_absent : routine_failed;
     std::uint16_t type = routine.prototype().return_type;
     objmgr::leave_null_result(session, type ? type : std::uint16_t{type_any});
     return routine_absent;
@@ -98,7 +100,9 @@ std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, val
     ob_called_routine routine = objmgr::find_routine(session, called.runtime_class, slot);
     if (!operands || !routine) return routine_failed;
     if (strict && !objmgr::prepare_arguments(session, routine, count, true)) {
-        if (!is_event) rt_formatted_error(session, bad_arguments, objmgr::plain_name(routine.group, routine.prototype()));
+        if (!is_event)
+            rt_formatted_error(session, bad_arguments,
+                               objmgr::plain_name(routine.group, routine.prototype()));
         return routine_mismatch;
     }
     return run(session, routine, called.object, count);
@@ -135,8 +139,8 @@ std::uint32_t rtRoutineSearch(COB_THIS* session, const rt_call_target* target, c
     ob_group* group = called.runtime_class->group;
     ob_class_id class_id = called.runtime_class->class_id;
     std::uint32_t has_script, status;
-    if (rt_lookup_routine_by_args(session, &group, &class_id, name, arguments, count, is_event, slot, &has_script,
-                                  &status) &&
+    if (rt_lookup_routine_by_args(session, &group, &class_id, name, arguments, count, is_event, slot,
+                                  &has_script, &status) &&
         (!is_event || has_script))
         return 1;
     *slot = no_index;

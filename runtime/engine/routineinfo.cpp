@@ -31,7 +31,8 @@ bool make_array(COB_THIS* session, std::uint32_t count, T*& items) {
     return items;
 }
 
-value_record described(COB_THIS* session, const ob_called_routine& routine, const ob_prototype_argument& argument) {
+value_record described(COB_THIS* session, const ob_called_routine& routine,
+                       const ob_prototype_argument& argument) {
     std::uint16_t flags = ot_flags_for_type(session, class_handle(routine.group->id, argument.type));
     if (argument.is_array()) flags = value_word::array;
     if (argument.mode() == pass_reference) flags |= value_flag::reference_packet;
@@ -151,8 +152,8 @@ std::uint32_t rtGetClassDescrip(COB_THIS* session, ob_class_hndl handle, rt_clas
 
 std::uint32_t rtReferenceArgCreate(COB_THIS* session, value_record* argument, const rt_reference* reference) {
     value_record* value = reference->value;
-    std::uint16_t group_id =
-        is_system_class(value->type) ? session->system_typedef_group_id : group_of(session->running_class_handle);
+    std::uint16_t group_id = is_system_class(value->type) ? session->system_typedef_group_id
+                                                          : group_of(session->running_class_handle);
     ot_refpak* packet = ot_build_simple_refpak(session, value, group_id);
     if (!packet) return 0;
     *argument = {0, static_cast<std::uint16_t>(value->flags | value_flag::reference_packet), value->type};
@@ -168,7 +169,8 @@ void rtDataCopy(COB_THIS* session, value_record* copy, const value_record* sourc
         return;
     }
     const auto* packet = source->pointer<ot_refpak>();
-    auto* own = static_cast<ot_refpak*>(shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool));
+    auto* own =
+        static_cast<ot_refpak*>(shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool));
     copy->set_pointer(own);
     if (!own) return;
     *own = *packet;

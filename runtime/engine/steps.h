@@ -12,7 +12,7 @@
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))
 #else
 #define NEXT(instruction, frame) \
-    return position { (instruction), (frame) }
+    return static_cast<void>(session), position { (instruction), (frame) }
 #endif
 
 namespace engine {
@@ -48,6 +48,13 @@ inline void put_complete(expr_stack_slot& slot, numbers::number<type> value, std
     put_bare<type>(slot, value);
     if constexpr (numbers::storage_of<type>::in_cell) slot.value.set_pointer(slot.cell);
     put_type(slot, type, numbers::storage_of<type>::flags | null);
+}
+
+// The number in the slot's own cell, of 8 bytes.
+inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
+    std::uint64_t bits;
+    std::memcpy(&bits, from.cell, sizeof bits);
+    std::memcpy(to.cell, &bits, sizeof bits);
 }
 
 }  // namespace engine

@@ -22,15 +22,13 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
+// Flags and type are written as one word, as they are read soon after.
 inline void take_null(value_record& to, std::uint16_t flags) {
-    to.flags = (to.flags & ~value_flag::null) | (flags & value_flag::null);
+    std::uint32_t word;
+    std::memcpy(&word, &to.flags, sizeof word);
+    word = (word & ~std::uint32_t{value_flag::null}) | (flags & value_flag::null);
+    std::memcpy(&to.flags, &word, sizeof word);
 }
-inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
-    std::uint64_t bits;
-    std::memcpy(&bits, from.cell, sizeof bits);
-    std::memcpy(to.cell, &bits, sizeof bits);
-}
-
 }  // namespace
 
 position store_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -100,61 +98,6 @@ position jump_if_true(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip, at);
 }
 
-// ---- returning
-
-position return_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& from = slot(at, ip->a).value;
-    frame* caller = at->return_to;
-    const rt_instruction* call = at->call;
-    expr_stack_slot& to = slot(caller, call->c);
-    to.value.bits = from.bits;
-    std::memcpy(&to.value.flags, &from.flags, sizeof(std::uint32_t));
-    to.flags = 0;
-    NEXT(call + 1, caller);
-}
-position return_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const expr_stack_slot& from = slot(at, ip->a);
-    frame* caller = at->return_to;
-    const rt_instruction* call = at->call;
-    expr_stack_slot& to = slot(caller, call->c);
-    double value = number_in<type_double>(from);
-    if (from.value.type == type_double && value == std::numeric_limits<double>::max()) [[unlikely]]
-        return bail_out(session, ip, at);
-    copy_cell(to, from);
-    to.value.set_pointer(to.cell);
-    std::memcpy(&to.value.flags, &from.value.flags, sizeof(std::uint32_t));
-    to.flags = 0;
-    NEXT(call + 1, caller);
-}
-
-// What the operand owns goes with it.
-position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    frame* caller = at->return_to;
-    const rt_instruction* call = at->call;
-    copy_slot(slot(caller, call->c), slot(at, ip->a));
-    NEXT(call + 1, caller);
-}
-
-namespace {
-
-inline void put_empty(frame* at, std::uint16_t flags, std::uint16_t type) {
-    expr_stack_slot& to = slot(at->return_to, at->call->c);
-    to.value.bits = 0;
-    put_type(to, type, flags);
-    to.flags = 0;
-}
-
-}  // namespace
-
-position return_nothing(COB_THIS* session, const rt_instruction*, frame* at) {
-    put_empty(at, value_flag::declared, type_void);
-    NEXT(at->call + 1, at->return_to);
-}
-position return_null(COB_THIS* session, const rt_instruction*, frame* at) {
-    put_empty(at, value_word::inline32 | value_flag::null, type_any);
-    NEXT(at->call + 1, at->return_to);
-}
-
 // The exact loop finds that there is nothing more.
 position leave_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return bail_out(session, ip, at);
@@ -163,7 +106,7 @@ position leave_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // ---- the long way
 
 position make_operand_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    make_whole(at, *static_cast<const operand_note*>(ip->data), static_cast<std::uint16_t>(ip->a));
+    make_whole(session, at, *static_cast<const operand_note*>(ip->data), static_cast<std::uint16_t>(ip->a));
     NEXT(ip + 1, at);
 }
 

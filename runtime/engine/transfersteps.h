@@ -20,9 +20,6 @@ step jump_always;
 // a: the boolean.
 step jump_if_false, jump_if_true;
 
-// a: the result, with its flags.
-step return_inline, return_cell, return_whole;
-step return_nothing, return_null;
 // The p-code ends without a return.
 step leave_at_end;
 
@@ -30,11 +27,5 @@ step leave_at_end;
 step make_operand_whole;
 // One opcode. The second kind goes on where the handler says.
 step run_handler, run_handler_and_follow;
-
-// a: arguments, b: opcodes that it stands for, c: the first argument, and then the result. Finds the routine
-// and becomes one of the others.
-step call_first, call_function, call_exactly;
-// Gives the variables behind the parameters their first values.
-step open_variables;
 
 }  // namespace engine

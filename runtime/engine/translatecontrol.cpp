@@ -1,4 +1,5 @@
 // Translating jumps, returns and calls.
+#include "callsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -20,10 +21,7 @@ bool translator::translate_control(const std::uint16_t* words) {
                       0, 0, words[1] / 2u);
             return true;
         }
-        case op_store_return_val:
-            if (translate_return(words)) return true;
-            again_ |= !std::exchange(stores_by_handler_, true);
-            return false;
+        case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || out_.releases || stores_by_handler_) return false;
             emit(return_null);

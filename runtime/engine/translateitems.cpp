@@ -31,12 +31,7 @@ void translator::read_item(const item_steps& steps, bool is_double) {
     std::int32_t to = own_place(stack_.size());
     emit(is_double ? steps.get_double : steps.get, array.place, subscript.place, to);
     if (is_double) return push_number(type_double, true);
-    operand item;
-    item.is = operand_note::record;
-    item.place = to;
-    item.type = array.type;
-    item.flags = value_flag::null;
-    push(item);
+    push_record(array.type);
 }
 
 // The subscript moves to the place of the item, since further operands come where it was.
@@ -72,8 +67,7 @@ void translator::make_items() {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
         emit(item.steps->find, item.place, item.subscript, own_place(i), out_.group->id);
-        item = {};
-        item.place = own_place(i);
+        item = whole_at(i);
     }
     restart_ = {};
     note_ = note_stack();

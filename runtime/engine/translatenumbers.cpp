@@ -79,7 +79,7 @@ void translator::compute(const operation_steps& steps) {
     bool is_plain = take_operands(a, b, form);
     std::uint32_t made = emit(steps.run[form][is_plain], a.place, b.place, own_place(stack_.size()), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
-                is_plain ? steps.run[form][nullable] : nullptr);
+                is_plain ? steps.run[form][marked] : nullptr);
 }
 
 void translator::compare(const comparison_steps& steps) {
@@ -183,7 +183,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     std::size_t taken = by_one ? 1 : 2;
     if ((operation == op_noop && !is_number_assignment(*words)) || words[1] != 0) return false;
     const operand& place = stack_[stack_.size() - taken];
-    if (place.is != operand_note::lvalue) return taken == 2 && assign_item(words);
+    if (place.is != operand_note::lvalue) return taken == 2 && (assign_item(words) || assign_field(words));
     auto target = static_cast<std::uint16_t>(variable_at(place.place));
     if (!lies_in_slot(target)) return false;
     save_uses(target, taken);

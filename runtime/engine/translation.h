@@ -38,6 +38,8 @@ struct operand_note {
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits
         lvalue,    // the address of the variable at `place`
+        self,      // the object whose routine runs
+        field,     // a reference packet for field `bits` of the object at `place`
         unmade     // nothing yet: whoever bails out starts before it
     };
 
@@ -82,8 +84,8 @@ struct rt_translation {
     std::uint32_t deepest;  // operands
     // Variables that are no parameters, as they begin; empty when they can't be copied.
     std::vector<expr_stack_slot> initial;
-    bool opens_by_copy;  // all other variables start as copies
-    bool releases;       // some variable may own something
+    bool releases;   // some variable is more than a number
+    bool uses_self;  // the object whose routine it is
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

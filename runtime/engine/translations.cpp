@@ -5,17 +5,6 @@
 #include "translator.h"
 #include "verify.h"
 
-// All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
-struct rt_translations {
-    struct known_code {
-        engine::code_shape shape;
-        std::unique_ptr<rt_translation> translation;
-        bool can_translate = true;
-    };
-    std::unordered_map<const ob_pcode_blk*, known_code> code;
-    engine::translation_options options;
-};
-
 namespace engine {
 
 namespace {
@@ -111,6 +100,7 @@ const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob
                      describe(routine, group, class_id, routine_index, parameters));
 }
 
+call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
 translation_options& options_of(COB_THIS* session) { return translations_of(session).options; }
 
 }  // namespace engine

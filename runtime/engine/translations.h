@@ -1,9 +1,38 @@
 // The code that a session runs: looked at before it runs first, and translated when it first runs unwatched.
 #pragma once
 
-#include "translation.h"
+#include "calltargets.h"
+#include "verify.h"
 
 namespace engine {
+
+// By class, slot and number of arguments.
+using call_targets =
+    std::map<std::tuple<const OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t>, std::unique_ptr<call_target>>;
+
+// For tests and measurements: an opcode that is left to its handler, and whether anything is translated.
+struct translation_options {
+    std::int32_t by_handler = -1;
+    bool only_exact = false;
+};
+}  // namespace engine
+
+// All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
+struct rt_translations {
+    known_methods methods{};
+    engine::call_targets targets;
+    struct known_code {
+        engine::code_shape shape;
+        std::unique_ptr<rt_translation> translation;
+        bool can_translate = true;
+    };
+    std::unordered_map<const ob_pcode_blk*, known_code> code;
+    engine::translation_options options;
+};
+
+namespace engine {
+
+inline known_methods& methods_of(COB_THIS* session) { return session->translations->methods; }
 
 struct prepared_code {
     bool is_sound;
@@ -13,16 +42,13 @@ struct prepared_code {
 // The code of the routine that was opened last, or an expression that is evaluated in it.
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code);
 
+call_targets& targets_of(COB_THIS* session);
+
 // Of a routine that translated code calls. Null when it must be called through the exact loop.
 const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
                                       std::uint16_t class_id, std::uint16_t routine_index,
                                       std::uint32_t parameters);
 
-// For tests and measurements: an opcode that is left to its handler, and whether anything is translated.
-struct translation_options {
-    std::int32_t by_handler = -1;
-    bool only_exact = false;
-};
 translation_options& options_of(COB_THIS* session);
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #include "translator.h"
 
+#include "callsteps.h"
 #include "steps.h"
 #include "transfersteps.h"
 
@@ -74,9 +75,10 @@ void translator::translate() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known = *words != by_handler_ &&
-                 (translate_push(words) || translate_number(words) || translate_assignment(words) ||
-                  translate_control(words) || translate_call(words) || translate_item(words));
+    bool known =
+        *words != by_handler_ && (translate_push(words) || translate_number(words) ||
+                                  translate_assignment(words) || translate_control(words) ||
+                                  translate_call(words) || translate_item(words) || translate_object(words));
     if (!known) emit_handler(words);
 }
 
@@ -106,6 +108,7 @@ void translator::emit_handler(const std::uint16_t* words) {
         if (stack_[i].is == operand_note::lvalue)
             share(static_cast<std::uint16_t>(variable_at(stack_[i].place)));
     make_items();
+    if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
     bool steers = opcode_details[*words].family == opcode_family::control;
     if (steers)
         place_below(0);
@@ -155,10 +158,16 @@ translator::operand translator::pop() {
 
 void translator::push_whole(std::uint32_t count) {
     for (; count; --count) {
-        operand pushed;
-        pushed.place = own_place(stack_.size());
-        push(pushed);
+        push(whole_at(stack_.size()));
     }
+}
+
+// What it is turns out when it is there.
+translator::operand translator::whole_at(std::size_t index) const {
+    operand whole;
+    whole.place = own_place(index);
+    whole.flags = value_flag::null;
+    return whole;
 }
 
 void translator::push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags) {
@@ -167,6 +176,15 @@ void translator::push_constant(std::uint64_t bits, std::uint16_t type, std::uint
     pushed.bits = bits;
     pushed.type = type;
     pushed.flags = flags;
+    push(pushed);
+}
+
+void translator::push_record(std::uint16_t type) {
+    operand pushed;
+    pushed.is = operand_note::record;
+    pushed.place = own_place(stack_.size());
+    pushed.type = type;
+    pushed.flags = value_flag::null;
     push(pushed);
 }
 
@@ -224,8 +242,7 @@ void translator::place(std::size_t index) {
     if (each.is == operand_note::lvalue) share(static_cast<std::uint16_t>(variable_at(each.place)));
     note_ = note_stack();
     emit(make_operand_whole, 0, 0, 0, each.note);
-    each = {};
-    each.place = own_place(index);
+    each = whole_at(index);
     note_ = note_stack();
 }
 
@@ -258,10 +275,12 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
+        if (each.is == operand_note::self) place(i);
         if (each.is != operand_note::record && each.is != operand_note::number) continue;
         std::int32_t variable = variable_at(each.place);
-        bool is_object = each.is == operand_note::record && is_class_type(each.type);
-        if (is_object || (variable >= 0 && variables_[variable].shared)) place(i);
+        // A type that isn't known may be a class.
+        bool may_be_object = each.is == operand_note::record && (is_class_type(each.type) || !each.type);
+        if (may_be_object || (variable >= 0 && variables_[variable].shared)) place(i);
     }
 }
 

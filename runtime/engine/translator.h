@@ -74,10 +74,13 @@ class translator {
 
     // Operands.
     std::int32_t own_place(std::size_t index) const;
+    operand whole_at(std::size_t index) const;
     operand pop();
     void push(operand pushed) { stack_.push_back(pushed); }
     void push_whole(std::uint32_t count = 1);
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
+    // A copy of a record lies in the operand's own slot; an object does not count it yet.
+    void push_record(std::uint16_t type);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
     std::uint16_t note_stack();
@@ -102,6 +105,12 @@ class translator {
     bool translate_assignment(const std::uint16_t* words);
     bool translate_control(const std::uint16_t* words);
     bool translate_call(const std::uint16_t* words);
+    bool translate_object(const std::uint16_t* words);
+    bool is_object(const operand& object) const;
+    const value_record* own_field(const operand& object, std::uint16_t index) const;
+    bool translate_field(const std::uint16_t* words);
+    bool assign_field(const std::uint16_t* words);
+    bool translate_method(const std::uint16_t* words);
     bool translate_item(const std::uint16_t* words);
     void read_item(const item_steps& steps, bool is_double);
     void push_item(const item_steps& steps);

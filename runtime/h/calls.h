@@ -29,8 +29,8 @@ struct ob_instance_frame {
 
 // A running routine. While a routine is declared there are no variables: the values are those of its table.
 //
-// Of a routine that translated code has called, only the fields from return_to on are there until somebody looks:
-// engine::complete() fills in the others before any other code runs.
+// Of a routine that translated code has called, only the fields from return_to on are there until somebody
+// looks: engine::complete() fills in the others before any other code runs.
 struct ob_routine_instance {
     ob_routine* locals;
     expr_stack_slot* variables;
@@ -148,7 +148,8 @@ bool push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t co
 void release_result(COB_THIS* session, expr_stack_slot& result);
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
-    if (result && result->value.bits && (result->value.flags & 0x2000 || result->value.kind() == storage_kind::heap))
+    if (result && result->value.bits &&
+        (result->value.flags & 0x2000 || result->value.kind() == storage_kind::heap))
         release_result(session, *result);
 }
 
@@ -241,7 +242,8 @@ ob_called_routine find_routine(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
 ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const char16_t* name,
                              bool is_event, std::uint32_t count, ob_called_routine* found);
 // Whether the operands are passed as the prototype wants; converts them on demand.
-bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count, bool convert);
+bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count,
+                       bool convert);
 // Both together. Answers that are positive say that nothing is to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
@@ -290,8 +292,8 @@ inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* obj
 OV_EXPORT void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value,
                                       std::uint16_t default_group, std::uint16_t* group_id,
                                       std::uint16_t* type, std::uint32_t* array);
-// Number and texts in the result record are the caller's; an object is not: whoever keeps it holds it before the
-// next call. Without a result record all that stays in the last return record.
+// Number and texts in the result record are the caller's; an object is not: whoever keeps it holds it before
+// the next call. Without a result record all that stays in the last return record.
 OV_EXPORT ob_status ob_invoke_native_method(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session,
                                             OB_OBJECT* object, std::uint16_t routine_id, std::uint32_t count,
                                             value_record* arguments, value_record* result);
@@ -309,8 +311,8 @@ OV_EXPORT ob_status ob_post_dynamic_call(OB_RUNTIME_CLASS* runtime_class, COB_TH
 // Arguments and results of system functions: each is called as f(session, count), reads its arguments in
 // order, sets its result and gives 1.
 //
-// What an argument still owns afterwards is freed. The data that ot_get_valptr_arg gives is the function's; that
-// of a record belongs to the argument, and to somebody else if the record is read-only.
+// What an argument still owns afterwards is freed. The data that ot_get_valptr_arg gives is the function's;
+// that of a record belongs to the argument, and to somebody else if the record is read-only.
 OV_EXPORT void ot_set_arglist(COB_THIS* session, value_record* arguments, std::uint16_t* groups);
 OV_EXPORT std::uint32_t ot_init_arglist(COB_THIS* session, std::uint32_t count);
 OV_EXPORT OB_OBJECT** ot_get_curr_obinst_expr(COB_THIS* session, OB_OBJECT** object, std::uint32_t* flag);
@@ -351,8 +353,8 @@ OV_EXPORT expr_stack_slot* ot_get_call_return_longlong(COB_THIS* session, std::i
 OV_EXPORT expr_stack_slot* ot_get_call_return_dec(COB_THIS* session, struct shr_dec* value,
                                                   std::uint16_t* class_group);
 
-// Routines of other kinds. They read their arguments as system functions do and set the running call's result.
-// 0 after a runtime error.
+// Routines of other kinds. They read their arguments as system functions do and set the running call's
+// result. 0 after a runtime error.
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                  const char16_t* name, expr_stack_slot* arguments, std::uint32_t count,
                                  ob_prototype_slot* slot);
@@ -362,10 +364,11 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
 ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                                   std::uint32_t count);
 
-// Entry points by name. Without success null and a runtime error; that of a system function is kept in the slot.
+// Entry points by name. Without success null and a runtime error; that of a system function is kept in the
+// slot.
 OV_EXPORT void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, const char16_t* entry);
 OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
-                                const char16_t* name);
+                                          const char16_t* name);
 
 // Dynamic calls of the engine and the debugger.
 std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t descriptor, std::uint32_t count,
@@ -385,7 +388,8 @@ void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, s
 // The class of that name as the given class sees it, 0xC000 for none. It may be declared for that.
 OV_EXPORT std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                           const char16_t* name, ob_group** found_group, std::uint16_t* found);
-// Pushes the value that a variable of type any holds; and gives an operand, 1 is the topmost, data of its own.
+// Pushes the value that a variable of type any holds; and gives an operand, 1 is the topmost, data of its
+// own.
 OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
                                  std::uint32_t zero);
 OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);

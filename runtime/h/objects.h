@@ -46,8 +46,8 @@ class OB_RUNTIME_CLASS {
 
     // Calls a routine. The arguments are given or lie on the expression stack. Without a result record the
     // result stays in the session's last return record.
-    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call, std::uint32_t count,
-                     value_record* arguments, value_record* result) const;
+    ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call,
+                     std::uint32_t count, value_record* arguments, value_record* result) const;
     // Lets the session call it later.
     ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call, std::uint32_t count,
                           value_record* arguments) const;
@@ -157,6 +157,9 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
     ob_holder_list holders;
     ob_stack_places on_stack;
     void* underlying = nullptr;
+    // Null for objects of other sessions and processes.
+    OB_RUNTIME_CLASS* runtime_class = nullptr;
+    value_record* fields = nullptr;
 
   protected:
     explicit OB_OBJECT(COB_THIS* owner) : session(owner) {}
@@ -195,16 +198,16 @@ class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
     ob_status markUsed() override;
     ob_status getFieldLvalue(std::uint32_t field, value_record** value) override;
 
-    OB_RUNTIME_CLASS* runtime_class;
     OB_OBJECT* parent = nullptr;  // the object that this one is nested in
-    value_record* fields = nullptr;
     std::uint32_t field_count = 0;
     std::uint32_t list_slot = 0xFFFFFFFF;  // in its group's instance list
     OB_OBJECT_WITH_FIELDS* next_marked = nullptr;
 
   protected:
     OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class)
-        : OB_OBJECT_SYSTEM(owner), runtime_class(its_class) {}
+        : OB_OBJECT_SYSTEM(owner) {
+        runtime_class = its_class;
+    }
 };
 
 // One block of the session's heap, with room for the fields behind the object.

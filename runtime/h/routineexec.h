@@ -30,16 +30,17 @@ enum rt_exec_result : std::uint32_t {
     routine_mismatch = 4  // the arguments don't fit
 };
 
-// Texts, blobs, dates, times, arrays and numbers in cells pass over to the routine, whatever the answer is, and
-// leave null pointers behind; packets and objects stay the caller's. Strict: the arguments are converted. A
-// mismatch raises error 20551, but not for events. An error that the routine did not handle stays pending, and
-// is reported when no script runs any more.
-OV_EXPORT std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, value_record* arguments,
-                                      std::uint32_t count, std::uint16_t slot, std::uint32_t is_event,
-                                      std::uint32_t strict);
+// Texts, blobs, dates, times, arrays and numbers in cells pass over to the routine, whatever the answer is,
+// and leave null pointers behind; packets and objects stay the caller's. Strict: the arguments are converted.
+// A mismatch raises error 20551, but not for events. An error that the routine did not handle stays pending,
+// and is reported when no script runs any more.
+OV_EXPORT std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target,
+                                      value_record* arguments, std::uint32_t count, std::uint16_t slot,
+                                      std::uint32_t is_event, std::uint32_t strict);
 OV_EXPORT std::uint32_t rtRoutineExecByName(COB_THIS* session, const char16_t* name,
                                             const rt_call_target* target, value_record* arguments,
-                                            std::uint32_t count, std::uint32_t is_event, std::uint32_t strict);
+                                            std::uint32_t count, std::uint32_t is_event,
+                                            std::uint32_t strict);
 // Always fails: calls are posted through requests.
 OV_EXPORT std::uint32_t rtRoutineExecPosted(COB_THIS* session, const rt_call_target* target,
                                             value_record* arguments, std::uint32_t count, std::uint16_t slot,
@@ -63,7 +64,7 @@ OV_EXPORT std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** 
 struct rt_routine_info {
     std::uint16_t group_id;
     const char16_t* name;
-    const char16_t* alias;    // null for none, as the library
+    const char16_t* alias;  // null for none, as the library
     const char16_t* library;
     std::uint16_t return_type;
     std::uint16_t argument_count;  // without a list of any length at the end

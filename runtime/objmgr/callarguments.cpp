@@ -105,13 +105,15 @@ class converter {
         std::uint32_t is_array;
         ob_get_arg_lvalue_info(session_, &slot_.value, slot_.group_id, &group_id, &type, &is_array);
         return ot_types_match(session_, wanted_.group, wanted_.type, find_group(session_, group_id), type) &&
-               (!wanted_.is_array || !value->bits || same_bounds(*value->pointer<ob_array>(), wanted_.bounds));
+               (!wanted_.is_array || !value->bits ||
+                same_bounds(*value->pointer<ob_array>(), wanted_.bounds));
     }
 
     // Gives the operand the type and the shape of the parameter.
     bool fit() {
         value_record& value = slot_.value;
-        if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() && !wanted_.is_array)
+        if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
+            !wanted_.is_array)
             return true;
         if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
         if (!is_assignable()) return false;
@@ -166,11 +168,10 @@ class converter {
                                          : ot_convert_bounded_to_unbounded(session, array, wanted_.type);
         std::uint32_t dimensions = wanted_.bounds->dimensions();
         std::uint32_t items = ob_get_array_len(session, wanted_.bounds);
-        return array->is_unbounded()
-                   ? ot_convert_unbounded_to_bounded(session, array, wanted_.type, items, dimensions,
-                                                     wanted_.bounds->bounds)
-                   : ot_convert_bounded_to_bounded(session, array, wanted_.type, items, dimensions,
-                                                   wanted_.bounds->bounds, 0);
+        return array->is_unbounded() ? ot_convert_unbounded_to_bounded(session, array, wanted_.type, items,
+                                                                       dimensions, wanted_.bounds->bounds)
+                                     : ot_convert_bounded_to_bounded(session, array, wanted_.type, items,
+                                                                     dimensions, wanted_.bounds->bounds, 0);
     }
 
     COB_THIS* session_;
@@ -186,7 +187,8 @@ bool objmgr::prepare_arguments(COB_THIS* session, const ob_called_routine& routi
     std::uint32_t parameters = prototype.argument_count();
     const ob_prototype_argument* wanted = arguments_of(routine.group, prototype);
     // A list of any length stands last, and may be empty.
-    std::uint32_t single = parameters && wanted[parameters - 1].mode() == pass_variable ? parameters - 1 : parameters;
+    std::uint32_t single =
+        parameters && wanted[parameters - 1].mode() == pass_variable ? parameters - 1 : parameters;
     if (count < single || (count > single && single == parameters)) return false;
     expr_stack_slot* first = session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i) {
@@ -196,7 +198,8 @@ bool objmgr::prepare_arguments(COB_THIS* session, const ob_called_routine& routi
         }
         parameter each{routine.group, type_any, false, pass_value, nullptr};
         if (i < single)
-            each = {routine.group, wanted[i].type, wanted[i].is_array(), wanted[i].mode(), bounds_of(routine.group, wanted[i])};
+            each = {routine.group, wanted[i].type, wanted[i].is_array(), wanted[i].mode(),
+                    bounds_of(routine.group, wanted[i])};
         if (!converter(session, first[i], each).run()) return false;
     }
     return true;

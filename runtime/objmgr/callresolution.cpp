@@ -113,8 +113,8 @@ void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value, std::u
         *group_id = record->pointer<ob_array>()->item_group;
     } else if (record == value && record->bits && holds_object(*record)) {
         ob_group* group = nullptr;
-        *type = static_cast<std::uint16_t>(
-            ob_get_obinst_class_id(session, record->pointer<OB_OBJECT>(), &group));
+        *type =
+            static_cast<std::uint16_t>(ob_get_obinst_class_id(session, record->pointer<OB_OBJECT>(), &group));
         *group_id = group ? group->id : no_index;
     }
     if (!is_class_type(*type))
@@ -149,8 +149,8 @@ ob_status objmgr::find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* 
 
 std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                         const char16_t* name, const value_record* values, std::uint32_t count,
-                                        std::uint32_t is_event, std::uint16_t* slot, std::uint32_t* has_script,
-                                        std::uint32_t* status) {
+                                        std::uint32_t is_event, std::uint16_t* slot,
+                                        std::uint32_t* has_script, std::uint32_t* status) {
     described_arguments arguments(count);
     std::uint16_t default_group = *group ? (*group)->id : no_index;
     for (std::uint32_t i = 0; i < count; ++i) arguments.add(session, values[i], default_group);

@@ -43,13 +43,14 @@ ob_status optional_code(ob_status failure) {
 
 }  // namespace
 
-ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
-                              std::uint32_t count, ob_called_routine* routine) {
+ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
+                              const ob_call_name& call, std::uint32_t count, ob_called_routine* routine) {
     if (!call.name) {
         *routine = find_routine(session, runtime_class, call.slot);
         if (!*routine) return status::no_vtable_entry;
     } else {
-        ob_status found = find_routine_named(session, runtime_class, call.name, call.mode == 1, count, routine);
+        ob_status found =
+            find_routine_named(session, runtime_class, call.name, call.mode == 1, count, routine);
         if (found < 0) return call.mode ? optional_code(found) : found;
     }
     return prepare_arguments(session, *routine, count, call.name != nullptr) ? status::ok : status::fail;
@@ -66,9 +67,10 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
     bool is_compiled = session->native_code_app && !call.name;
     ob_status done = is_compiled ? status::ok : find_called(session, this, call, count, &routine);
     if (done == status::ok)
-        done = session->native_code_app
-                   ? run_compiled(session, this, routine ? routine.prototype().slot : call.slot, object, count)
-                   : run_routine(session, routine, object, count);
+        done =
+            session->native_code_app
+                ? run_compiled(session, this, routine ? routine.prototype().slot : call.slot, object, count)
+                : run_routine(session, routine, object, count);
     if (done < 0) return done;
     std::uint16_t type = routine ? routine.prototype().return_type : std::uint16_t{type_any};
     if (done != status::ok) leave_null_result(session, routine ? type : std::uint16_t{type_void});
@@ -120,8 +122,8 @@ ob_status OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS* asked, std::uint32_t 
 ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* asked, std::uint32_t mode,
                                               const char16_t* name, std::uint32_t count,
                                               value_record* arguments) {
-    ob_status done = ob_post_dynamic_call(asked ? asked : runtime_class, session, this, mode, name, count,
-                                          arguments);
+    ob_status done =
+        ob_post_dynamic_call(asked ? asked : runtime_class, session, this, mode, name, count, arguments);
     if (done < 0) report_failed_call(session, done, no_dynamic_function);
     return done;
 }

@@ -3,8 +3,8 @@
 // A caller computes its arguments as the topmost operands. There the routine has its first variables, so most
 // of them stay where they are and only change their flags. Native callers have theirs pushed first.
 //
-// A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed for
-// a read-only parameter.
+// A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed
+// for a read-only parameter.
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
@@ -28,7 +28,8 @@ bool has_cell(const value_record& value) {
 bool is_as_declared(const value_record& declared, const value_record& given) {
     if (declared.type == type_any) return !declared.is_array();
     if (declared.is_array() != given.is_array()) return false;
-    if (declared.type != given.type && !(is_class_type(declared.type) && is_class_type(given.type))) return false;
+    if (declared.type != given.type && !(is_class_type(declared.type) && is_class_type(given.type)))
+        return false;
     if (given.is_null()) return true;
     bool fixed_length = declared.type == type_blob && declared.detail() == 1;
     bool fixed_places = declared.type == type_decimal && declared.detail() != no_places;
@@ -100,7 +101,7 @@ std::uint32_t take_argument(COB_THIS* session, const ob_routine_instance* routin
     if (slot.value.reference_mode() == value_flag::reference_packet) {
         // The routine shares the variable that the packet refers to.
         slot.value.flags |= value_flag::declared;
-        slot.flags |= expr_stack_slot::variable;
+        slot.flags = expr_stack_slot::variable | (slot.flags & expr_stack_slot::owns_packet);
         return 1;
     }
     if (!is_as_declared(declared, slot.value)) return take_converted(session, routine, index);
@@ -125,7 +126,8 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
         ++argument.pointer<OB_OBJECT>()->on_stack.operands;
         return;
     }
-    if (argument.kind() == storage_kind::constant && !argument.is_null()) ot_duplicate_any(session, &slot.value);
+    if (argument.kind() == storage_kind::constant && !argument.is_null())
+        ot_duplicate_any(session, &slot.value);
     if (slot.value.reference_mode() == value_flag::read_only || !objmgr::has_data(slot.value)) return;
     slot.flags = expr_stack_slot::owns_value;
     argument.bits = 0;

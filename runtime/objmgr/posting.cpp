@@ -1,8 +1,8 @@
 // Calls that run later, from the session's request queue.
 //
 // What the caller passes must outlive it. So the arguments move into records that hold their objects, and a
-// packet is copied. A shared variable stays what a packet refers to; anything else that is no object's field may
-// be gone when the call runs, and the copy refers to a value of its own.
+// packet is copied. A shared variable stays what a packet refers to; anything else that is no object's field
+// may be gone when the call runs, and the copy refers to a value of its own.
 #include "assign.h"
 #include "callscopes.h"
 #include "convert.h"
@@ -50,8 +50,8 @@ void keep_value(COB_THIS* session, value_record& kept) {
 
 bool keep_packet(COB_THIS* session, value_record& kept) {
     const auto* packet = kept.pointer<ot_refpak>();
-    auto* copy = static_cast<kept_packet*>(
-        shr_heap_alloc(session->heap, sizeof(kept_packet), session->value_subpool));
+    auto* copy =
+        static_cast<kept_packet*>(shr_heap_alloc(session->heap, sizeof(kept_packet), session->value_subpool));
     kept.set_pointer(copy);
     if (!copy) return false;
     *copy = {*packet, {}};
@@ -70,9 +70,10 @@ ob_status post(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, OB_OBJE
     const ob_prototype& prototype = routine.prototype();
     const char16_t* name = plain_name(routine.group, prototype);
     if (trace_active(session) && shr_trace_category_on(session->trace, trace_calls))
-        ot_dbg_funccall(session, u"Executing POSTED function", routine.group, routine.record->header->class_id,
-                        name);
-    rt_call_target target{class_handle(runtime_class->group->id, runtime_class->class_id), object, target_class, 0};
+        ot_dbg_funccall(session, u"Executing POSTED function", routine.group,
+                        routine.record->header->class_id, name);
+    rt_call_target target{class_handle(runtime_class->group->id, runtime_class->class_id), object,
+                          target_class, 0};
     if (object) {
         OB_RUNTIME_CLASS* its_class = nullptr;
         if (object->getInstanceRecord(&its_class) < 0) return status::fail;

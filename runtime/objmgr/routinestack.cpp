@@ -67,7 +67,8 @@ void copy_variables(const ob_routine_instance* routine, std::uint32_t first, std
     }
 }
 
-void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t first, std::uint32_t end) {
+void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t first,
+                    std::uint32_t end) {
     const ob_looksym& table = routine->locals->locals;
     ob_group* group = nullptr;
     for (std::uint32_t i = first; i < end; ++i) {
@@ -78,8 +79,8 @@ void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::
     }
 }
 
-// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with an
-// operand that owned it.
+// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with
+// an operand that owned it.
 void release_variables(COB_THIS* session, ob_routine_instance* routine) {
     for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
         expr_stack_slot& slot = routine->variables[i];
@@ -107,7 +108,8 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
                                           std::uint32_t arguments) {
     shr::trace_scope trace(session->trace, trace_routines, "ob_push_routine");
     trace_line(session, trace_routines, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n",
-               std::uint32_t{names.group_id}, std::uint32_t{names.class_id}, std::uint32_t{names.routine_index});
+               std::uint32_t{names.group_id}, std::uint32_t{names.class_id},
+               std::uint32_t{names.routine_index});
     std::uint32_t variables = routine->locals.names ? routine->locals.names->count : 0;
     if (!has_room(session, variables + ob_routine_instance::link_slots)) return nullptr;
 
@@ -204,9 +206,7 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
         session, routine, {group->id, record->header->class_id, routine_index, call_kind, count}, count);
 }
 
-void ob_close_routine_inst(COB_THIS* session) {
-    ob_pop_routine(session);
-}
+void ob_close_routine_inst(COB_THIS* session) { ob_pop_routine(session); }
 
 ob_routine_instance* ob_find_routine_locals(COB_THIS* session, std::uint16_t group_id, std::uint16_t class_id,
                                             std::uint16_t routine_index) {

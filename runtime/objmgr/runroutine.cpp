@@ -18,7 +18,8 @@ constexpr std::uint32_t trace_calls = 30, trace_invocation = 32, trace_always = 
 constexpr std::uint32_t traced_call_events = 0x02;
 constexpr std::uint32_t out_of_memory = 20608, secured_session = 20570;
 
-// Calls stop while there is still room to report and handle that; what is called meanwhile may use half of it.
+// Calls stop while there is still room to report and handle that; what is called meanwhile may use half of
+// it.
 bool has_native_room(COB_THIS* session) {
     constexpr std::size_t reserve = 256 * 1024;
     std::size_t room = win::stack_room();
@@ -50,7 +51,8 @@ class observed_call {
 
   private:
     void record(std::uint32_t phase) const {
-        _ob_trace_event(session_, 1, phase, routine_.handle(), std::uint32_t{routine_.prototype().slot}, object_);
+        _ob_trace_event(session_, 1, phase, routine_.handle(), std::uint32_t{routine_.prototype().slot},
+                        object_);
     }
     void trace(const char16_t* verb) const {
         ot_dbg_funccall(session_, verb, routine_.group, routine_.record->header->class_id,
@@ -73,8 +75,8 @@ class observed_call {
     bool is_traced_ = false, is_indented_ = false;
 };
 
-// The events that the application object has at its end: "close" runs although a HALT CLOSE is on its way, and
-// "destroy" is not stepped into.
+// The events that the application object has at its end: "close" runs although a HALT CLOSE is on its way,
+// and "destroy" is not stepped into.
 class application_event {
   public:
     application_event(COB_THIS* session, const ob_called_routine& routine) : session_(session) {
@@ -161,8 +163,8 @@ ob_status run_remote_procedure(COB_THIS* session, const ob_called_routine& routi
         prototype.alias == no_offset ? nullptr : routine.group->types->name_pool->text(prototype.alias);
     return run_other(session, transaction, [&] {
         return ot_run_rpcfunccall(session, transaction, routine.group, routine.record->header->class_id,
-                                  plain_name(routine.group, prototype), session->expr_stack_top - count, count,
-                                  routine.slot, alias);
+                                  plain_name(routine.group, prototype), session->expr_stack_top - count,
+                                  count, routine.slot, alias);
     });
 }
 

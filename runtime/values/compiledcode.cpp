@@ -9,11 +9,12 @@ namespace {
 constexpr std::uint32_t too_long = 20516;
 
 template <typename T>
-std::uint32_t concatenate(COB_THIS* session, T* (*join)(COB_THIS*, const T*, const T*), const T* a, const T* b,
-                          std::uint16_t type) {
+std::uint32_t concatenate(COB_THIS* session, T* (*join)(COB_THIS*, const T*, const T*), const T* a,
+                          const T* b, std::uint16_t type) {
     T* joined = a && b ? join(session, a, b) : nullptr;
     if (a && b && !joined) rt_error(session, too_long);
-    value_record result{0, static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)), type};
+    value_record result{0, static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)),
+                        type};
     result.set_pointer(joined);
     ot_set_return_val(session, &result);
     return 1;

@@ -1,7 +1,7 @@
 // Calls that scripts make of objects, classes and events, and the evaluation of expressions for a debugger.
 //
-// The arguments are the topmost operands, the object of a call lies below them. What a call names is told by a
-// descriptor in the pool of the running group.
+// The arguments are the topmost operands, the object of a call lies below them. What a call names is told by
+// a descriptor in the pool of the running group.
 #include "callscopes.h"
 #include "classes.h"
 #include "engine.h"
@@ -32,13 +32,14 @@ ob_group* running_group(COB_THIS* session) {
 bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLASS* runtime_class,
                       const ob_group* running) {
     if (object->isRemote()) return true;
-    if (!session->development_env || !running || running->id == session->system_typedef_group_id) return false;
+    if (!session->development_env || !running || running->id == session->system_typedef_group_id)
+        return false;
     ob_group* group = runtime_class->group;
     std::uint32_t status;
     bool is_newer = group->modified > running->built;
-    if (is_newer && !ob_is_an_ancestor(session, find_group(session, running->id),
-                                       class_of(session->running_class_handle), group, runtime_class->class_id,
-                                       &status))
+    if (is_newer &&
+        !ob_is_an_ancestor(session, find_group(session, running->id), class_of(session->running_class_handle),
+                           group, runtime_class->class_id, &status))
         return true;
     return ob_is_ancestor_newer(session, group, runtime_class->class_id);
 }
@@ -76,8 +77,9 @@ std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference,
     if (!descriptor) return 0;
     const auto* name = static_cast<const char16_t*>(ob_get_const(session, group, descriptor->name));
     std::uint16_t slot = descriptor->slot;
-    OB_RUNTIME_CLASS* asked =
-        descriptor->class_id == no_class ? nullptr : ob_get_runtime_class(session, group, descriptor->class_id);
+    OB_RUNTIME_CLASS* asked = descriptor->class_id == no_class
+                                  ? nullptr
+                                  : ob_get_runtime_class(session, group, descriptor->class_id);
     const OB_RUNTIME_CLASS* runtime_class = asked ? asked : ob_get_obinst_record(object);
     if (runtime_class && !(flags & call_by_name) && must_be_searched(session, object, runtime_class, group)) {
         ob_called_routine found;
@@ -100,7 +102,8 @@ std::uint32_t ot_process_classcall(COB_THIS* session, std::uint16_t group_id, ob
     if (!record) return 0;
     OB_RUNTIME_CLASS* runtime_class = record->runtime_class.load(std::memory_order_acquire);
     if (!runtime_class)
-        runtime_class = ob_get_runtime_class(session, find_group(session, group_id), record->header->class_id);
+        runtime_class =
+            ob_get_runtime_class(session, find_group(session, group_id), record->header->class_id);
     if (!runtime_class) return 0;
     ob_status done =
         flags & call_posted
@@ -113,8 +116,8 @@ std::uint32_t ot_process_eventcall(COB_THIS* session, std::uint16_t routine_id, 
                                    std::uint16_t class_id) {
     OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, running_group(session), class_id);
     if (!runtime_class) return 0;
-    return finish(session, ob_invoke_native_method(runtime_class, session, session->current_object, routine_id,
-                                                   count, nullptr, nullptr));
+    return finish(session, ob_invoke_native_method(runtime_class, session, session->current_object,
+                                                   routine_id, count, nullptr, nullptr));
 }
 
 std::uint32_t ot_post_call(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t routine_id,

@@ -1,7 +1,8 @@
 // The class to instantiate when a script names it at run time.
 //
-// The name may be that of a class nested in the window or object where it is used, in the form that an ancestor
-// gave it. Then the group that asks gets a class of its own for it, as if it had inherited that one by name.
+// The name may be that of a class nested in the window or object where it is used, in the form that an
+// ancestor gave it. Then the group that asks gets a class of its own for it, as if it had inherited that one
+// by name.
 #include "calls.h"
 #include "classes.h"
 #include "objects.h"
@@ -14,7 +15,9 @@ struct outer_class {
     ob_group* group;
     ob_class_id id;
 
-    const char16_t* name(COB_THIS* session) const { return ob_class_name(session, class_handle(group->id, id)); }
+    const char16_t* name(COB_THIS* session) const {
+        return ob_class_name(session, class_handle(group->id, id));
+    }
 };
 
 outer_class outermost(COB_THIS* session, ob_group* group, ob_class_id class_id) {
@@ -35,16 +38,16 @@ ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& prima
     if (holder == group) return found;
     outer_class its_primary = outermost(session, holder, found);
     const char16_t* ancestor = its_primary.name(session);
-    trace_line(session, trace_class_search, "Promote ancestor sec class to current class: %s prim: %s\n", name,
-               ancestor);
+    trace_line(session, trace_class_search, "Promote ancestor sec class to current class: %s prim: %s\n",
+               name, ancestor);
     std::uint32_t error = 0;
     return ob_declare_actual_inherited_class(session, group, ancestor, name, primary.id, &error);
 }
 
 }  // namespace
 
-std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id, const char16_t* name,
-                                ob_group** found_group, std::uint16_t* found) {
+std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
+                                const char16_t* name, ob_group** found_group, std::uint16_t* found) {
     shr::trace_scope trace(session->trace, trace_class_search, "ot_find_new_class");
     outer_class primary = outermost(session, group, class_id);
     ob_group *searched = group, *above = group;

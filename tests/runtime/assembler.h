@@ -28,6 +28,14 @@ class assembler {
     assembler(COB_THIS* session, ob_group* group, ob_class_id class_id, ob_routine* routine)
         : session_(session), group_(group), class_id_(class_id), routine_(routine) {}
 
+    // A routine whose variables are declared can get other code.
+    void use_variables() {
+        for (ob_index i = 0; const ob_lookup_entry* entry = routine_->locals.entry(i); ++i) {
+            std::u16string_view name = routine_->locals.name(*entry);
+            names_[{name.begin(), name.end()}] = i;
+        }
+    }
+
     void variables(const std::string& text) {
         std::string type, name;
         for (std::istringstream in(text); in >> type >> name;) {
@@ -55,6 +63,13 @@ class assembler {
         routine_->pcode->code = block;
         routine_->pcode->code_bytes = static_cast<std::uint32_t>(code_.size() * 2);
         routine_->pcode->stack_depth = static_cast<std::uint16_t>(std::min<std::size_t>(code_.size(), 1000));
+    }
+
+    std::vector<std::uint16_t> opcodes() const {
+        std::vector<std::uint16_t> all;
+        for (std::size_t i = 0; i < code_.size(); i += 1 + opcode_table[code_[i]].words)
+            all.push_back(code_[i]);
+        return all;
     }
 
   private:

@@ -1,7 +1,7 @@
 // Calls from native code to native functions and to scripts.
+#include "calls.h"
 #include "assembler.h"
 #include "assign.h"
-#include "calls.h"
 #include "classbuilder.h"
 #include "requestqueue.h"
 #include "routineexec.h"
@@ -46,10 +46,12 @@ OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
     std::uint32_t null;
     std::u16string text = values::next_text(session, &null);
     std::uint16_t* group;
-    auto* variable = static_cast<value_record*>(ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>()->target);
+    auto* variable =
+        static_cast<value_record*>(ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>()->target);
     OB_OBJECT* object;
     ot_get_obinstarg(session, &object, &null);
-    noted.emplace_back(std::string(text.begin(), text.end()) + std::to_string(variable->bits++) + (object ? "+" : "-"));
+    noted.emplace_back(std::string(text.begin(), text.end()) + std::to_string(variable->bits++) +
+                       (object ? "+" : "-"));
     ot_no_return_val(session);
     return 1;
 }
@@ -57,19 +59,12 @@ OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
 
 namespace {
 
-constexpr const char* values[] = {
-    "integer -5",   "long 70000",  "real 1.5",  "double 2.25",         "decimal 12.345", "string some text",
-    "boolean true", "uint 50000",  "ulong 5",   "blob bytes",          "date 2026-12-26", "time 10:11:12",
-    "character x",  "longptr -70", "longlong 9000000000", "byte 200", "datetime 2026-12-26 10:11:12"};
-
-std::string type_in(std::string_view value) { return std::string(value.substr(0, value.find(' '))); }
-
 class Calls : public testing::Test {
   protected:
     Calls() {
         std::string text = "class w_calls < window\n";
         auto add = [&text](const std::string& line) { text += "  function " + line + "\n"; };
-        for (const char* value : values) {
+        for (const char* value : value_of_every_type) {
             std::string type = type_in(value);
             add("value_" + type + " TestEcho(" + type + " a) " + type);
             add("readonly_" + type + " TestEcho(readonly " + type + " a) " + type);
@@ -96,7 +91,8 @@ class Calls : public testing::Test {
 
     std::uint16_t slot_of(const std::string& name, value_record* arguments, std::uint32_t count) {
         std::uint16_t slot;
-        EXPECT_TRUE(rtRoutineSearch(session, &target, wide(name).c_str(), arguments, count, 0, &slot)) << name;
+        EXPECT_TRUE(rtRoutineSearch(session, &target, wide(name).c_str(), arguments, count, 0, &slot))
+            << name;
         return slot;
     }
     static std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
@@ -106,10 +102,10 @@ class Calls : public testing::Test {
                      std::uint32_t mode = 0) {
         auto count = static_cast<std::uint32_t>(arguments.size());
         value_record result;
-        ob_status done =
-            by_name ? object->invokeDynamic(nullptr, mode, wide(name).c_str(), count, arguments.data(), &result)
-                    : object->invokeStatic(nullptr, slot_of(name, arguments.data(), count), count,
-                                           arguments.data(), &result);
+        ob_status done = by_name ? object->invokeDynamic(nullptr, mode, wide(name).c_str(), count,
+                                                         arguments.data(), &result)
+                                 : object->invokeStatic(nullptr, slot_of(name, arguments.data(), count),
+                                                        count, arguments.data(), &result);
         if (done != status::ok) return std::to_string(static_cast<std::uint32_t>(done) & 0xFFFF);
         std::string text = texts.text(result);
         ot_free_out_node(session, &result);
@@ -133,7 +129,7 @@ class Calls : public testing::Test {
 };
 
 TEST_F(Calls, PassEveryTypeInEveryWay) {
-    for (const char* value : values)
+    for (const char* value : value_of_every_type)
         for (std::string text : {std::string(value), "null " + type_in(value)})
             for (bool by_name : {false, true}) {
                 SCOPED_TRACE(text + (by_name ? " by name" : " by number"));
@@ -223,7 +219,8 @@ TEST_F(Calls, TakeListsOfAnyLength) {
         EXPECT_EQ(call("list", {texts.make("int 1"), texts.make("string a"), texts.make("blob b")}, by_name),
                   "long 3");
     }
-    EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true), "long 3");
+    EXPECT_EQ(call("either", {texts.make("int 1"), texts.make("int 1"), texts.make("int 1")}, true),
+              "long 3");
 }
 
 TEST_F(Calls, BindSystemFunctionsOnce) {
@@ -259,7 +256,8 @@ TEST_F(Calls, ThatArePostedKeepTheirArguments) {
         std::size_t before = live();
         OB_OBJECT* other = ob_create_obinst(session, program.handle(group));
         ob_insert_instance_ref(session, other, &other);
-        value_record arguments[] = {texts.make("string word"), {}, {0, value_word::heap, runtime_class->class_id}};
+        value_record arguments[] = {
+            texts.make("string word"), {}, {0, value_word::heap, runtime_class->class_id}};
         arguments[2].set_pointer(other);
         {
             value_record number = texts.make("long 7");

@@ -8,7 +8,8 @@
 //     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
 //
 // A group is stored in the library at once, so that later ones find its classes; `store` does it again after
-// a change. Fields get their numbers by themselves. A function without a native body gets an empty script.
+// a change. Fields get their numbers by themselves. A function without a native body gets an empty script,
+// and so does an event, unless a system class declares it.
 #pragma once
 
 #include <ctime>
@@ -46,7 +47,8 @@ inline constexpr char system_class_text[] =
     "class commandbutton 16557 < graphicobject\n"
     "  field align alignment\n"
     "  event clicked ovm_clicked\n"
-    "class systemfunctions 16597 < kernobject\n";
+    "class systemfunctions 16597 < kernobject\n"
+    "  function abs -(long) long\n";
 
 // Declares what a text says in one group.
 class class_builder {

@@ -20,9 +20,18 @@ class code_program : public class_program {
         session()->development_env = 0;
     }
 
-    void define(const std::string& name, const std::string& variables, const std::string& code) {
+    // Gives the opcodes.
+    std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,
+                                      const std::string& code) {
         assembler assembly(session(), group, class_id, routine(name));
         assembly.variables(variables);
+        assembly.code(code);
+        return assembly.opcodes();
+    }
+    // Other code for the same variables.
+    void redefine(const std::string& name, const std::string& code) {
+        assembler assembly(session(), group, class_id, routine(name));
+        assembly.use_variables();
         assembly.code(code);
     }
 

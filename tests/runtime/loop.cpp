@@ -1,33 +1,121 @@
+// The exact loop and translated code give the same results: each program runs in both, and once for each
+// opcode with that opcode left to its handler.
+#include <set>
+
+#include "../../runtime/engine/translations.h"
 #include "codeprogram.h"
 
 namespace {
 
-TEST(ExactLoop, RunsRoutines) {
-    code_session session;
-    ob_routine* sum = session.assemble("long n, long sum",
-                                       "next: push_local_var n / push_const_long 0 / gt_long / jumpfalse done"
-                                       "      push_local_var_lv sum / push_local_var sum / push_local_var n"
-                                       "      add_long / assign_long 0"
-                                       "      push_local_var_lv n / push_local_var n / push_const_long 1"
-                                       "      sub_long / assign_long 0 / jump next "
-                                       "done: push_local_var sum / store_return_val 1 / return");
-    EXPECT_EQ(session.run(sum, {10}).as_long(), 55);
-    EXPECT_EQ(session.status, status::ok);
-}
+struct function {
+    std::string name, variables, code;
+};
+struct program {
+    const char* about;
+    const char* declarations;
+    std::vector<function> functions;  // main is run
+    std::int32_t result;
+};
 
-constexpr char fibonacci[] = R"(
-          push_local_var n / push_const_long 2 / lt_long / jumpfalse more
-          push_local_var n / store_return_val 1 / return
-    more: push_local_var n / push_const_long 1 / sub_long / call fib
-          push_local_var n / push_const_long 2 / sub_long / call fib
-          add_long / store_return_val 1 / return)";
+const program programs[] = {
+    {"recursion",
+     "  function fib -(long) long\n",
+     {{"fib", "long n", R"(
+              push_local_var n / push_const_long 2 / lt_long / jumpfalse more
+              push_local_var n / store_return_val 1 / return
+        more: push_local_var n / push_const_long 1 / sub_long / call fib
+              push_local_var n / push_const_long 2 / sub_long / call fib
+              add_long / store_return_val 1 / return)"},
+      {"main", "", "push_const_long 15 / call fib / store_return_val 1 / return"}},
+     610},
+    {"a loop with an inner condition",
+     "",
+     {{"main", "long i, long odd, long sum", R"(
+              push_local_var_lv i / push_const_long 1 / assign_long 0
+        loop: push_local_var i / push_const_long 10 / le_long / jumpfalse done
+              push_local_var i / push_const_long 2 / mod_long / push_const_long 1 / eq_long / jumpfalse even
+              push_local_var_lv odd / incr_long 0 0
+        even: push_local_var_lv sum / push_local_var i / addassign_long 0 0
+              push_local_var_lv i / incr_long 0 0 / jump loop
+        done: push_local_var sum / push_const_long 100 / mult_long / push_local_var odd / add_long
+              store_return_val 1 / return)"}},
+     5505},
+    {"null spreads and counts as false",
+     "",
+     {{"main", "long x, long y", R"(
+              push_local_var_lv x / push_null long / assign_long 0
+              push_local_var_lv y / push_local_var x / push_const_long 1 / add_long / assign_long 0
+              push_local_var y / push_const_long 5 / lt_long / jumpfalse null
+              push_const_long 1 / store_return_val 1 / return
+        null: push_const_long 2 / store_return_val 1 / return)"}},
+     2},
+    {"doubles",
+     "  function half -(double) double\n",
+     {{"half", "double x",
+       "push_local_var_double x / push_const_double 2 / div_double / store_return_val 1 / return"},
+      {"main", "double x, double y", R"(
+              push_local_var_lv x / push_const_double 5 / assign_double 0
+              push_local_var_lv y / push_local_var_double x / call half / push_local_var_double x / call half
+                  add_double / assign_double 0
+              push_local_var_double y / push_const_double 5 / eq_double / jumpfalse no
+              push_const_long 1 / store_return_val 1 / return
+          no: push_const_long 2 / store_return_val 1 / return)"}},
+     1},
+    {"a variable changes while an operand waits for its old value",
+     "  function next -(long) long\n",
+     {{"next", "long n", R"(
+              push_local_var_lv n / push_local_var n / push_const_long 1 / add_long / assign_long 0
+              push_local_var n / store_return_val 1 / return)"},
+      {"main", "long x", R"(
+              push_local_var_lv x / push_const_long 5 / assign_long 0
+              push_local_var x / push_local_var x / call next / push_const_long 10 / mult_long / add_long
+              store_return_val 1 / return)"}},
+     65},
+    {"items of an array",
+     "",
+     {{"main", "long[] a, long i, long sum", R"(
+              push_local_var_lv i / push_const_long 1 / assign_long 0
+        fill: push_local_var i / push_const_long 20 / le_long / jumpfalse sum
+              push_local_var a / push_local_var i / calc_unbounded_array_bound / index_lv
+                  push_local_var i / push_local_var i / mult_long / assign_long 0
+              push_local_var_lv i / incr_long 0 0 / jump fill
+         sum: push_local_var a / push_local_var a / push_const_long 2 / calc_unbounded_array_bound / index_err_chk
+                  calc_unbounded_array_bound / index_err_chk
+              push_local_var a / push_const_long 20 / calc_unbounded_array_bound / index_err_chk / add_long
+              store_return_val 1 / return)"}},
+     416},
+};
 
-TEST(Loops, CallFunctions) {
-    code_program program("  function fib -(long) long\n  function main -() long\n");
-    program.define("fib", "long n", fibonacci);
-    program.define("main", "", "push_const_long 20 / call fib / store_return_val 1 / return");
-    EXPECT_EQ(program.run("main").as_long(), 6765);
-    EXPECT_EQ(program.run("fib", {20}).as_long(), 6765);
+class Loops : public testing::Test {
+  protected:
+    static std::int32_t run(code_program& made, const engine::translation_options& options) {
+        rt_forget_code(made.session());
+        engine::options_of(made.session()) = options;
+        std::int32_t result = made.run("main").as_long();
+        EXPECT_EQ(made.status, status::ok);
+        EXPECT_EQ(made.session()->expr_stack_top, made.session()->expr_stack_base);
+        EXPECT_EQ(made.session()->nesting_depth, 0);
+        return result;
+    }
+    static std::string name_of(std::int32_t opcode) {
+        std::u16string_view name = rt_pcode_name_index(static_cast<std::uint32_t>(opcode));
+        return {name.begin(), name.end()};
+    }
+};
+
+TEST_F(Loops, GiveTheSameResults) {
+    for (const program& each : programs) {
+        SCOPED_TRACE(each.about);
+        code_program made(each.declarations + std::string("  function main -() long\n"));
+        std::set<std::int32_t> used;
+        for (const function& part : each.functions)
+            for (std::uint16_t opcode : made.define(part.name, part.variables, part.code))
+                used.insert(opcode);
+        EXPECT_EQ(run(made, {}), each.result);
+        EXPECT_EQ(run(made, {-1, true}), each.result) << "in the exact loop";
+        for (std::int32_t opcode : used)
+            EXPECT_EQ(run(made, {opcode, false}), each.result) << name_of(opcode) << " by its handler";
+    }
 }
 
 }  // namespace

@@ -17,6 +17,24 @@ class ScriptCalls : public testing::Test {
     }
     ~ScriptCalls() { ob_clear_instance_ref(session, &object); }
 
+    static std::string class_text() {
+        std::string text =
+            "class w_calls < window\n"
+            "  function sum -(long a, long b) long\n"
+            "  function outer -(string a) string\n"
+            "  function endless -(long a) long\n"
+            "  function whole -(any a) any\n"
+            "  function itself -(w_calls a) w_calls\n"
+            "  function items -(long[] a) long[]\n";
+        for (const char* value : value_of_every_type) {
+            std::string type = type_in(value);
+            text += "  function value_" + type + " -(" + type + " a) " + type + "\n";
+            text += "  function readonly_" + type + " -(readonly " + type + " a) " + type + "\n";
+            text += "  function reference_" + type + " -(ref " + type + " a) " + type + "\n";
+        }
+        return text;
+    }
+
     const ob_prototype& prototype(const std::u16string& name) {
         ob_index module = ob_looksym_reference(session, &record->prototype_names, name.c_str());
         EXPECT_NE(module, no_index);
@@ -37,8 +55,9 @@ class ScriptCalls : public testing::Test {
             std::uint16_t slot, class_id;
             std::uint32_t name;
         } call{prototype(name).slot, no_class, text | group_pool_reference};
-        return "@" + std::to_string(group_pool_reference |
-                                    ob_add_const_data(session, group->pool, &call, conpool_value64, 1, sizeof call));
+        return "@" +
+               std::to_string(group_pool_reference | ob_add_const_data(session, group->pool, &call,
+                                                                       conpool_value64, 1, sizeof call));
     }
 
     std::string call(const std::u16string& name, std::vector<const char*> arguments, bool by_name) {
@@ -46,8 +65,9 @@ class ScriptCalls : public testing::Test {
         for (const char* each : arguments) values.push_back(texts.make(each));
         value_record result;
         auto count = static_cast<std::uint32_t>(values.size());
-        ob_status done = by_name ? object->invokeDynamic(nullptr, 0, name.c_str(), count, values.data(), &result)
-                                 : object->invokeStatic(nullptr, prototype(name).slot, count, values.data(), &result);
+        ob_status done =
+            by_name ? object->invokeDynamic(nullptr, 0, name.c_str(), count, values.data(), &result)
+                    : object->invokeStatic(nullptr, prototype(name).slot, count, values.data(), &result);
         if (done != status::ok) return std::to_string(static_cast<std::uint32_t>(done) & 0xFFFF);
         std::string text = texts.text(result);
         ot_free_out_node(session, &result);
@@ -74,16 +94,7 @@ class ScriptCalls : public testing::Test {
     class_program program;
     COB_THIS* session = program.session();
     value_texts texts{session};
-    ob_group* group = program.add(u"w_calls.win",
-                                  "class w_calls < window\n"
-                                  "  field text string = begin\n"
-                                  "  function sum -(long a, long b) long\n"
-                                  "  function same -(string a) string\n"
-                                  "  function seen -(readonly string a) string\n"
-                                  "  function number -(double a) double\n"
-                                  "  function outer -(string a) string\n"
-                                  "  function endless -(long a) long\n"
-                                  "  function keep -(string a, ref long b, w_calls c) void\n");
+    ob_group* group = program.add(u"w_calls.win", class_text().c_str());
     ob_class_hndl handle = program.handle(group);
     ob_class_entry* record = ob_get_runtime_class(session, group, class_of(handle))->record;
     OB_OBJECT* object = ob_create_obinst(session, handle);
@@ -91,22 +102,44 @@ class ScriptCalls : public testing::Test {
 };
 
 TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
-    write(u"sum", "long a, long b, long c", "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
-    write(u"same", "string a", "push_local_var a / store_return_val 1 / return");
-    write(u"seen", "string a", "push_local_var a / store_return_val 1 / return");
-    write(u"number", "double a", "push_local_var_double a / store_return_val 1 / return");
+    write(u"sum", "long a, long b, long c",
+          "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
     expect(u"sum", {"long 5", "long 6"}, "long 11");
-    expect(u"same", {"string some text"}, "string some text");
-    expect(u"seen", {"string some text"}, "string some text");
-    expect(u"number", {"double 2.5"}, "double 2.5");
-    EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true), std::to_string(status::routine_not_found & 0xFFFF));
+    EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true),
+              std::to_string(status::routine_not_found & 0xFFFF));
     EXPECT_EQ(call(u"sum", {"integer 5", "decimal 2.9"}, true), "long 7");
 }
 
+TEST_F(ScriptCalls, HaveParametersOfEveryType) {
+    constexpr char give_back[] = "push_local_var a / store_return_val 1 / return";
+    write(u"whole", "any a", give_back);
+    for (const char* value : value_of_every_type) {
+        std::string type = type_in(value);
+        for (const char* way : {"value_", "readonly_"}) {
+            std::u16string name = value_texts::wide(way + type);
+            write(name, type + " a", give_back);
+            expect(name, {value}, value);
+            expect(name, {("null " + type).c_str()}, ("null " + type).c_str());
+        }
+        expect(u"whole", {value}, value);
+
+        std::u16string name = value_texts::wide("reference_" + type);
+        write(name, type + " a", "push_local_argref a / store_return_val 1 / return");
+        value_record variable = texts.make(value), argument, result;
+        rt_reference reference{0, &variable};
+        ASSERT_TRUE(rtReferenceArgCreate(session, &argument, &reference));
+        EXPECT_EQ(object->invokeDynamic(nullptr, 0, name.c_str(), 1, &argument, &result), status::ok);
+        EXPECT_EQ(texts.text(result), value);
+        ot_free_out_node(session, &result);
+        rtReferenceArgFree(session, &argument);
+        ot_free_out_node(session, &variable);
+    }
+}
+
 TEST_F(ScriptCalls, ReachOtherScripts) {
-    write(u"same", "string a", "push_local_var a / store_return_val 1 / return");
+    write(u"value_string", "string a", "push_local_var a / store_return_val 1 / return");
     write(u"outer", "string a",
-          "push_this / push_local_var a / dotfunccall " + descriptor(u"same") +
+          "push_this / push_local_var a / dotfunccall " + descriptor(u"value_string") +
               " 1 0 / pop_n_times 2 / store_return_val 1 / return");
     expect(u"outer", {"string some text"}, "string some text");
 }
@@ -118,6 +151,116 @@ TEST_F(ScriptCalls, EndWithAnErrorWhenTheyNeverEnd) {
     EXPECT_EQ(call(u"endless", {"long 1"}, false), std::to_string(status::unwound & 0xFFFF));
     EXPECT_TRUE(program.session_error(20608));
     expect_balance(live());
+}
+
+// Who takes a result holds it; the operand, the variable and the result are places of their own.
+TEST_F(ScriptCalls, PassObjectsAndArrays) {
+    write(u"itself", "w_calls a", "push_local_var a / store_return_val 1 / return");
+    write(u"items", "long[] a", "push_local_var a / store_return_val 1 / return");
+    OB_OBJECT* other = ob_create_obinst(session, handle);
+    ob_insert_instance_ref(session, other, &other);
+    for (std::uint32_t strict : {0, 1}) {
+        value_record argument{0, value_word::heap, class_of(handle)};
+        argument.set_pointer(other);
+        ASSERT_EQ(rtRoutineExec(session, &target, &argument, 1, prototype(u"itself").slot, 0, strict),
+                  routine_ran);
+        EXPECT_EQ(rtReturnValGet(session)->value.pointer<OB_OBJECT>(), other);
+        EXPECT_EQ(other->holder_count(), 1u);
+        EXPECT_EQ(other->on_stack.operands, 0u);
+        EXPECT_EQ(other->on_stack.frames, 1u);
+        rtReturnValFree(session);
+        EXPECT_EQ(other->on_stack.frames, 0u);
+
+        std::size_t before = live();
+        value_record items{0, value_word::array, type_long};
+        items.set_pointer(
+            ot_array_create_unbounded(session, class_handle(no_index, type_long), value_word::inline32));
+        array_item(items.pointer<ob_array>(), 2)->bits = 5;
+        ASSERT_EQ(rtRoutineExec(session, &target, &items, 1, prototype(u"items").slot, 0, strict),
+                  routine_ran);
+        EXPECT_EQ(items.bits, 0u);
+        auto* returned = rtReturnValGet(session)->value.pointer<ob_array>();
+        EXPECT_EQ(returned->size(), 3u);
+        EXPECT_EQ(array_item(returned, 2)->bits, 5u);
+        rtReturnValFree(session);
+        expect_balance(before);
+    }
+    ob_clear_instance_ref(session, &other);
+    EXPECT_EQ(other, nullptr);
+}
+
+// Without a look at the prototype the variables convert what they get, and extra arguments are dropped.
+TEST_F(ScriptCalls, MayBeGivenAnything) {
+    write(u"sum", "long a, long b, long c",
+          "push_local_var a / push_local_var b / add_long / push_local_var c / add_long / store_return_val 1 "
+          "/ return");
+    std::uint16_t slot = prototype(u"sum").slot;
+    value_record arguments[] = {texts.make("double 2.9"), texts.make("decimal 3.1"),
+                                texts.make("string text")};
+    EXPECT_EQ(rtRoutineExec(session, &target, arguments, 3, slot, 0, 0), routine_ran);
+    EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "long 5");
+    EXPECT_EQ(rtRoutineExec(session, &target, nullptr, 0, slot, 0, 0), routine_ran);
+    EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "long 0");
+    rtReturnValFree(session);
+
+    std::size_t before = live();
+    for (std::uint32_t is_event : {1, 0}) {
+        value_record text = texts.make("string text");
+        EXPECT_EQ(rtRoutineExec(session, &target, &text, 1, slot, is_event, 1), routine_mismatch);
+        EXPECT_EQ(program.session_error(20551), !is_event);
+        expect_balance(before);
+    }
+}
+
+// An object that its own routine lets go stays until that has returned.
+TEST_F(ScriptCalls, KeepTheirObject) {
+    write(u"itself", "w_calls a", "push_this / store_return_val 1 / return");
+    std::uint32_t objects = session->group_table[group->id].live_instances;
+    OB_OBJECT* other = ob_create_obinst(session, handle);
+    rt_call_target called{0, other, target_object, 0};
+    // Nobody holds it yet, nor afterwards.
+    EXPECT_EQ(rtRoutineExec(session, &called, nullptr, 0, prototype(u"itself").slot, 0, 0), routine_ran);
+    EXPECT_EQ(session->group_table[group->id].live_instances, objects + 1);
+    rtReturnValFree(session);
+    EXPECT_EQ(session->group_table[group->id].live_instances, objects);
+}
+
+TEST_F(ScriptCalls, CanBePreparedFromADescription) {
+    write(u"reference_string", "string a", "push_local_argref a / store_return_val 1 / return");
+    std::uint16_t slot = prototype(u"reference_string").slot;
+    rt_routine_info info;
+    std::size_t before = 0;
+    for (int round = 0; round < 2; ++round) {
+        before = live();
+        ASSERT_TRUE(rtRoutineInfo(session, &target, slot, &info));
+        EXPECT_EQ(std::u16string(info.name), u"reference_string");
+        EXPECT_EQ(info.return_type, type_string);
+        ASSERT_EQ(info.argument_count, 1);
+        EXPECT_EQ(info.arguments[0].type, type_string);
+        EXPECT_EQ(std::u16string(info.argument_names[0]), u"a");
+        ASSERT_TRUE(rtInitializeInfoForCall(session, &info));
+        auto* variable = static_cast<value_record*>(info.arguments[0].pointer<ot_refpak>()->target);
+        *variable = texts.make("string text");
+        EXPECT_EQ(rtRoutineExec(session, &target, info.arguments, 1, slot, 0, 1), routine_ran);
+        EXPECT_EQ(texts.text(rtReturnValGet(session)->value), "string text");
+        rtReturnValFree(session);
+        rtCleanupInfoAfterCall(session, &info);
+        rtRoutineInfoFree(session, &info);
+    }
+    expect_balance(before);
+    EXPECT_FALSE(rtRoutineInfo(session, &target, 999, &info));
+}
+
+TEST_F(ScriptCalls, LetExpressionsLeaveTheirValue) {
+    write(u"value_string", "", "push_const_string \"some text\"");
+    std::uint32_t inherited;
+    ob_routine* routine = ob_fetch_routine(record, prototype(u"value_string").routine_id, &inherited);
+    value_record result;
+    EXPECT_TRUE(ot_eval_expr(session, group, record, routine->pcode, &result));
+    std::size_t before = live();
+    EXPECT_EQ(texts.text(result), "string some text");
+    ot_free_out_node(session, &result);
+    expect_balance(before - 1);
 }
 
 }  // namespace

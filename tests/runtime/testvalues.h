@@ -9,6 +9,25 @@
 #include "shr/datetime.h"
 #include "testsession.h"
 
+inline constexpr const char* value_of_every_type[] = {"integer -5",
+                                                      "long 70000",
+                                                      "real 1.5",
+                                                      "double 2.25",
+                                                      "decimal 12.345",
+                                                      "string some text",
+                                                      "boolean true",
+                                                      "unsignedinteger 50000",
+                                                      "unsignedlong 5",
+                                                      "blob bytes",
+                                                      "date 2026-12-26",
+                                                      "time 10:11:12",
+                                                      "character x",
+                                                      "longptr -70",
+                                                      "longlong 9000000000",
+                                                      "byte 200",
+                                                      "datetime 2026-12-26 10:11:12"};
+inline std::string type_in(std::string_view value) { return std::string(value.substr(0, value.find(' '))); }
+
 class value_texts {
   public:
     explicit value_texts(COB_THIS* session) : session_(session) {}

@@ -1,0 +1,42 @@
+// What calls from translated code lead to.
+//
+// A call finds its routine when it first runs, and remembers it: an instruction belongs to one session. Calls
+// of objects remember it for one class; where a second class comes along, they look it up by class and slot.
+#pragma once
+
+#include "frames.h"
+
+struct call_target {
+    ob_called_routine routine;
+    ob_routine* body;            // of a script, else null
+    const rt_translation* code;  // null: the routine goes through the exact loop
+    // All variables are numbers, and the code is there: a call writes three words of the frame.
+    bool is_light;
+    // From the first argument to the frame.
+    std::int32_t frame_distance;
+};
+
+// Methods found last, by class and slot.
+struct known_methods {
+    static constexpr std::size_t count = 512;
+    struct entry {
+        const OB_RUNTIME_CLASS* runtime_class;
+        const call_target* target;
+        std::uint32_t slot;
+    };
+    entry entries[count];
+
+    entry& at(const OB_RUNTIME_CLASS* runtime_class, std::uint32_t slot) {
+        return entries[(reinterpret_cast<std::uintptr_t>(runtime_class) / 16 + slot * 7) % count];
+    }
+};
+
+namespace engine {
+
+// The routine behind a slot of the class. Null when the class has none.
+const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
+                               std::uint32_t arguments);
+// Whether the operands can be the parameters as they are.
+bool fit(const call_target& target, const expr_stack_slot* arguments);
+
+}  // namespace engine

@@ -1,0 +1,198 @@
+// Random routines run in both loops with the same results.
+#include <random>
+
+#include "../../runtime/engine/translations.h"
+#include "codeprogram.h"
+
+namespace {
+
+constexpr char variables[] =
+    "long a, long b, long c, long d, double x, double y, long[] items, long i0, long i1";
+constexpr char parameters[] = "long, long";
+
+// Writes the statements of one function. Loops count in variables of their own, so all end.
+class random_function {
+  public:
+    random_function(std::uint32_t seed, std::vector<std::string> callees)
+        : random_(seed), callees_(std::move(callees)) {}
+
+    std::string make() {
+        for (int i = 0; i < 6; ++i) statement(0);
+        number(0);
+        add("push_local_var a / push_local_var c / add_long / add_long / store_return_val 1 / return");
+        return code_;
+    }
+
+  private:
+    std::uint32_t below(std::uint32_t limit) { return random_() % limit; }
+    template <std::size_t count>
+    const char* one_of(const char* const (&choices)[count]) {
+        return choices[below(count)];
+    }
+    void add(const std::string& text) { code_ += text + "\n"; }
+    std::string label() { return "l" + std::to_string(labels_++); }
+
+    const char* long_variable() { return one_of({"a", "b", "c", "d"}); }
+    const char* double_variable() { return one_of({"x", "y"}); }
+
+    void number(int depth) {
+        switch (below(depth > 3 ? 2 : 8)) {
+            case 0: add("push_const_long " + std::to_string(static_cast<int>(below(9)) - 2)); break;
+            case 1: add(std::string("push_local_var ") + long_variable()); break;
+            case 2:
+                subscript(depth);
+                add("calc_unbounded_array_bound / index_err_chk");
+                break;
+            case 3: call(depth); break;
+            default:
+                number(depth + 1);
+                number(depth + 1);
+                add(one_of({"add_long", "sub_long", "mult_long", "mod_long"}));
+        }
+    }
+    void real(int depth) {
+        if (depth > 3 || below(3) == 0) {
+            add(below(2) ? std::string("push_local_var_double ") + double_variable()
+                         : "push_const_double " + std::to_string(below(5)));
+            return;
+        }
+        real(depth + 1);
+        real(depth + 1);
+        add(one_of({"add_double", "sub_double", "mult_double", "div_double"}));
+    }
+    void condition(int depth) {
+        switch (below(depth > 2 ? 2 : 5)) {
+            case 0:
+                real(2);
+                real(2);
+                add(one_of({"lt_double", "ge_double", "eq_double"}));
+                break;
+            case 1:
+            case 2:
+                number(2);
+                number(2);
+                add(one_of({"lt_long", "le_long", "gt_long", "ge_long", "eq_long", "ne_long"}));
+                break;
+            case 3:
+                condition(depth + 1);
+                add("not");
+                break;
+            default:
+                condition(depth + 1);
+                condition(depth + 1);
+                add(one_of({"and", "or"}));
+        }
+    }
+
+    // An array and a subscript that is mostly in reach.
+    void subscript(int depth) {
+        add("push_local_var items");
+        if (below(4)) {
+            add("push_const_long " + std::to_string(below(6)));
+        } else {
+            number(depth + 1);
+            add("push_const_long 6 / mod_long");
+        }
+    }
+    void call(int depth) {
+        if (callees_.empty()) return add("push_const_long 3");
+        number(depth + 1);
+        number(depth + 1);
+        add("call " + callees_[below(static_cast<std::uint32_t>(callees_.size()))]);
+    }
+
+    void statement(int depth) {
+        switch (below(depth > 2 ? 6 : 9)) {
+            case 0:
+            case 1:
+                add(std::string("push_local_var_lv ") + long_variable());
+                number(0);
+                add("assign_long 0");
+                break;
+            case 2:
+                add(std::string("push_local_var_lv ") + double_variable());
+                real(0);
+                add("assign_double 0");
+                break;
+            case 3:
+                subscript(1);
+                add("calc_unbounded_array_bound / index_lv");
+                number(1);
+                add("assign_long 0");
+                break;
+            case 4:
+                add(std::string("push_local_var_lv ") + long_variable());
+                number(1);
+                add("addassign_long 0 0");
+                break;
+            case 5: step(); break;
+            case 6: choice(depth); break;
+            default: loop(depth);
+        }
+    }
+    void step() {
+        add(std::string("push_local_var_lv ") + long_variable());
+        add(below(6) ? "incr_long 0 0" : "push_null long / assign_long 0");
+    }
+    void choice(int depth) {
+        std::string otherwise = label(), end = label();
+        condition(0);
+        add("jumpfalse " + otherwise);
+        statement(depth + 1);
+        add("jump " + end);
+        add(otherwise + ":");
+        statement(depth + 1);
+        add(end + ":");
+    }
+    void loop(int depth) {
+        if (loops_ == 2) return step();
+        std::string counter = "i" + std::to_string(loops_++), start = label(), end = label();
+        add("push_local_var_lv " + counter + " / push_const_long 0 / assign_long 0");
+        add(start + ": push_local_var " + counter + " / push_const_long 4 / lt_long / jumpfalse " + end);
+        statement(depth + 1);
+        statement(depth + 1);
+        add("push_local_var_lv " + counter + " / incr_long 0 0 / jump " + start);
+        add(end + ":");
+        --loops_;
+    }
+
+    std::mt19937 random_;
+    std::vector<std::string> callees_;
+    std::string code_;
+    int labels_ = 0, loops_ = 0;
+};
+
+class RandomCode : public testing::Test {
+  protected:
+    RandomCode() {
+        for (const char* name : {"f", "g", "main"}) program.define(name, variables, "return");
+    }
+    std::string run(const engine::translation_options& options) {
+        rt_forget_code(program.session());
+        engine::options_of(program.session()) = options;
+        value_record result = program.run("main", {3, 4});
+        EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);
+        return (result.is_null() ? "null" : std::to_string(result.as_long())) + " of type " +
+               std::to_string(result.type) + ", status " + std::to_string(program.status);
+    }
+
+    code_program program{std::string("  function f -(") + parameters + ") long\n  function g -(" +
+                         parameters + ") long\n  function main -(" + parameters + ") long\n"};
+};
+
+TEST_F(RandomCode, RunsAlikeInBothLoops) {
+    for (std::uint32_t seed = 1; seed <= 3000 && !HasFailure(); ++seed) {
+        std::string f = random_function(seed * 3, {}).make(), g = random_function(seed * 3 + 1, {"f"}).make(),
+                    main = random_function(seed * 3 + 2, {"f", "g"}).make();
+        program.redefine("f", f);
+        program.redefine("g", g);
+        program.redefine("main", main);
+        std::string exact = run({-1, true});
+        if (run({}) == exact) continue;
+        ADD_FAILURE() << "seed " << seed << "\nf:\n" << f << "g:\n" << g << "main:\n" << main;
+        for (std::int32_t opcode = 0; opcode < opcode_count; ++opcode)
+            if (run({opcode, false}) == exact) std::cout << "right with the handler of " << opcode << "\n";
+    }
+}
+
+}  // namespace
