@@ -1,5 +1,6 @@
 // Expressions, by the strength with which operators bind.
 #include "parser.h"
+#include "shr/decimal.h"
 
 namespace quillon {
 
@@ -91,8 +92,11 @@ expression* parser::parse_number() {
     std::string narrow(text.begin(), text.end());
     auto* made = make_expression<literal>(digits.line);
     if (digits.is(token_kind::decimal_number)) {
+        auto* number = memory_.make<shr_dec>();
         made->type.code = type_decimal;
-        made->text = memory_.keep(text);
+        made->cell = number;
+        if (!shr_dec_from_string(number, std::u16string(text).c_str()))
+            errors_.add(digits.line, message::number_too_large, {text});
     } else if (digits.is(token_kind::real_number)) {
         made->type.code = type_double;
         made->bits = std::bit_cast<std::uint64_t>(std::strtod(narrow.c_str(), nullptr));
@@ -100,7 +104,7 @@ expression* parser::parse_number() {
         std::int64_t number = 0;
         auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);
         if (result.ec != std::errc()) errors_.add(digits.line, message::number_too_large, {text});
-        made->type.code = number > INT32_MAX ? type_longlong : type_long;
+        made->type.code = number > INT32_MAX ? type_longlong : number > INT16_MAX ? type_long : type_int;
         made->bits = static_cast<std::uint64_t>(number);
     }
     return made;
@@ -115,7 +119,7 @@ expression* parser::parse_primary() {
         case token_kind::text: {
             auto* made = make_expression<literal>(first.line);
             made->type.code = type_string;
-            made->text = take_text();
+            made->cell = take_text().data();
             return made;
         }
         case token_kind::open_parenthesis: {

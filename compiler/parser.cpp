@@ -72,7 +72,7 @@ const name* parser::take_name(std::u16string_view what) {
 std::u16string_view parser::take_text() {
     if (!at(token_kind::text)) {
         fail(message::expected_before, {u"A text in quotes", text_of(peek())});
-        return {};
+        return u"";
     }
     token text = scanner_.next();
     return memory_.keep(without_escapes(scanner_.text_of(text), text.line, errors_));

@@ -41,9 +41,11 @@ struct expression {
 
 struct literal : expression {
     static constexpr expression_kind own_kind = expression_kind::literal;
-    std::u16string_view text = {};  // of texts, decimals, dates and times
-    std::uint64_t bits = 0;         // of whole numbers, booleans and real numbers
+    std::uint64_t bits = 0;  // of whole numbers, booleans, characters, items of enumerations, reals and doubles
+    const void* cell = nullptr;  // of texts, decimals, dates and times
     bool is_null = false;
+
+    std::u16string_view text() const { return static_cast<const char16_t*>(cell); }
 };
 
 struct call_target;
@@ -63,10 +65,13 @@ struct variable_place {
     const literal* value = nullptr;  // of a constant
 };
 
+struct call_use;
 struct name_use : expression {
     static constexpr expression_kind own_kind = expression_kind::name;
     const name* word;
     variable_place place = {};
+    std::uint16_t levels = 0;     // up to the outer object that has the field
+    call_use* reader = nullptr;  // of a field that is read by a function
 };
 struct object_use : expression {
     static constexpr expression_kind own_kind = expression_kind::object;
@@ -77,12 +82,13 @@ struct member_use : expression {
     expression* object;
     const name* word;
     variable_place place = {};
-    bool is_indirect = false;
+    call_use* reader = nullptr;
 };
 struct item_use : expression {
     static constexpr expression_kind own_kind = expression_kind::item;
     expression* array;
     std::span<expression*> subscripts;
+    call_use* reader = nullptr;
 };
 struct call_use : expression {
     static constexpr expression_kind own_kind = expression_kind::call;
