@@ -120,6 +120,17 @@ void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t
     register_image(name, {static_cast<const std::byte*>(bytes), size});
 }
 
+void shr_lib_register_entry(const char16_t* library, const char16_t* entry, const void* bytes,
+                            std::size_t size) {
+    register_entry(library, entry, {static_cast<const std::byte*>(bytes), size});
+}
+
+const void* shr_lib_registered_entry(const char16_t* library, const char16_t* entry, std::size_t* size) {
+    image_bytes bytes = registered_entry(view(library), view(entry));
+    *size = bytes.size();
+    return bytes.data();
+}
+
 std::int32_t shr_lib_close(shr_lib* lib) {
     if (!lib) return 0;
     keep_for_reading(std::move(lib->from));

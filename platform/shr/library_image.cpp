@@ -73,9 +73,20 @@ std::u16string_view last_part(std::u16string_view path) {
     return slash == path.npos ? path : path.substr(slash + 1);
 }
 
+struct registered_library {
+    std::u16string name;
+    image_bytes image;
+    std::vector<std::pair<std::u16string, image_bytes>> entries;
+};
 struct registry {
     std::mutex lock;
-    std::vector<std::pair<std::u16string, image_bytes>> images;
+    std::vector<registered_library> libraries;
+
+    registered_library* find(std::u16string_view name) {
+        for (registered_library& each : libraries)
+            if (same_name(each.name, name)) return &each;
+        return nullptr;
+    }
 };
 // Made at first use, since images register while the process starts.
 registry& images() {
@@ -120,18 +131,28 @@ bool append_image(const std::string& program, image_bytes library) {
 
 void register_image(std::u16string_view name, image_bytes image) {
     std::lock_guard guard(images().lock);
-    for (auto& [known, bytes] : images().images) {
-        if (!same_name(known, name)) continue;
-        bytes = image;
-        return;
-    }
-    images().images.emplace_back(name, image);
+    if (registered_library* known = images().find(name))
+        *known = {known->name, image, {}};
+    else
+        images().libraries.push_back({std::u16string(name), image, {}});
+}
+
+void register_entry(std::u16string_view library, std::u16string_view entry, image_bytes bytes) {
+    std::lock_guard guard(images().lock);
+    if (registered_library* known = images().find(library)) known->entries.emplace_back(entry, bytes);
 }
 
 image_bytes registered_image(std::u16string_view path) {
     std::lock_guard guard(images().lock);
-    for (auto& [known, bytes] : images().images)
-        if (same_name(known, last_part(path))) return bytes;
+    const registered_library* known = images().find(last_part(path));
+    return known ? known->image : image_bytes{};
+}
+
+image_bytes registered_entry(std::u16string_view path, std::u16string_view entry) {
+    std::lock_guard guard(images().lock);
+    if (const registered_library* known = images().find(last_part(path)))
+        for (const auto& [name, bytes] : known->entries)
+            if (same_name(name, entry)) return bytes;
     return {};
 }
 

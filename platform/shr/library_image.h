@@ -35,6 +35,8 @@ image_bytes find_image(image_bytes file);
 [[nodiscard]] bool append_image(const std::string& program, image_bytes library);
 
 void register_image(std::u16string_view name, image_bytes image);
+void register_entry(std::u16string_view library, std::u16string_view entry, image_bytes bytes);
+image_bytes registered_entry(std::u16string_view path, std::u16string_view entry);
 // By the last part of the path; empty when none has that name.
 image_bytes registered_image(std::u16string_view path);
 

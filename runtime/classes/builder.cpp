@@ -1,6 +1,6 @@
 // Makes the library of the system classes:
 //
-//     make_system_library FOLDER-OF-DECLARATIONS LIBRARY
+//     make_system_library FOLDER-OF-DECLARATIONS LIBRARY FILE-FOR-THE-ENTRY-OF-THE-CLASSES
 //     make_system_library FOLDER-OF-DECLARATIONS          writes the lists of missing functions instead
 //
 // The library is the first one of the session that makes it, so that it needs no other.
@@ -58,6 +58,19 @@ void make_library(declarations& all, declarations& application, const char16_t* 
     ob_close_typedef_group(session);
 }
 
+bool write_entry(const char16_t* library, const char16_t* entry, const std::filesystem::path& path) {
+    shr_lib* lib = shr_lib_open(nullptr, library, SHR_LIB_READ);
+    shr_lib_entry_data data{};
+    if (!lib || shr_lib_entry_open(lib, entry, SHR_LIB_READ, nullptr) != SHR_LIB_OK) return false;
+    shr_lib_entry_info(lib, entry, &data);
+    std::string bytes(data.length, 0);
+    shr_lib_entry_read(lib, bytes.data(), data.length);
+    shr_lib_close(lib);
+    std::ofstream file(path, std::ios::binary);
+    file << bytes;
+    return static_cast<bool>(file.flush());
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -75,6 +88,9 @@ int main(int count, char** arguments) {
     if (all.mistakes.empty() && application.mistakes.empty() &&
         shr_lib_create(nullptr, file.u16string().c_str(), nullptr) == SHR_LIB_OK)
         make_library(all, application, file.u16string().c_str());
+    if (all.mistakes.empty() && application.mistakes.empty() &&
+        !write_entry(file.u16string().c_str(), typedef_entry_name, arguments[3]))
+        all.mistakes.push_back("the entry of the classes can't be written");
     int failure = report_mistakes(all, folder) | report_mistakes(application, folder);
     if (failure) std::filesystem::remove(file);
     return failure;

@@ -26,13 +26,15 @@ add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${fold
 set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
 ov_precompile(make_system_library)
 ov_link(make_system_library PRIVATE classes runtime shr win)
-add_custom_command(OUTPUT ${generated}/system.ovl
-  COMMAND make_system_library ${folder} ${generated}/system.ovl
+set(library ${generated}/system.ovl ${generated}/system.types)
+add_custom_command(OUTPUT ${library}
+  COMMAND make_system_library ${folder} ${library}
   DEPENDS ${declarations})
 add_custom_target(unbuilt_functions COMMAND make_system_library ${folder})
 
-add_library(system_library OBJECT EXCLUDE_FROM_ALL ${folder}/library.cpp ${generated}/system.ovl)
+add_library(system_library OBJECT EXCLUDE_FROM_ALL ${folder}/library.cpp ${library})
 set_target_properties(system_library PROPERTIES OV_LAYER runtime)
 set_source_files_properties(${folder}/library.cpp PROPERTIES
-  COMPILE_DEFINITIONS SYSTEM_LIBRARY="${generated}/system.ovl" OBJECT_DEPENDS ${generated}/system.ovl)
+  COMPILE_DEFINITIONS "SYSTEM_LIBRARY=\"${generated}/system.ovl\";SYSTEM_TYPES=\"${generated}/system.types\""
+  OBJECT_DEPENDS "${library}")
 ov_link(system_library PRIVATE shr)

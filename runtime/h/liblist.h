@@ -88,6 +88,14 @@ class entry_reader {
         return static_cast<T*>(records);
     }
 
+    // The records where they lie, when the entry's bytes stay for good; else a copy.
+    template <typename T>
+    T* refer(std::uint32_t count, shr_subpool subpool) {
+        if (!session_->entry_stays) return copy<T>(count, subpool);
+        const std::byte* bytes = take(std::uint64_t{count} * sizeof(T));
+        return reinterpret_cast<T*>(const_cast<std::byte*>(bytes));
+    }
+
   private:
     COB_THIS* session_;
 };

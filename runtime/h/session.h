@@ -161,6 +161,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
     std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
+    std::uint32_t entry_stays;    // its bytes may be used where they lie, but not changed
 
     // Types: where the walk over a group's types stands, and how much was collected of the type that is being
     // declared.

@@ -41,16 +41,27 @@ std::uint32_t grown(std::uint64_t capacity, std::uint64_t needed, std::uint32_t 
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(wanted, largest_pool));
 }
 
+// A block with a capacity of 0 is no one's own: it stays where it is.
+template <typename T>
+T* move_block(COB_THIS* session, const ob_conpool* pool, T* block, std::uint32_t capacity, std::uint32_t used,
+              std::uint32_t wanted) {
+    if (capacity || !block)
+        return static_cast<T*>(shr_heap_realloc(session->heap, block, wanted, pool->subpool));
+    auto* copy = static_cast<T*>(shr_heap_alloc(session->heap, wanted, pool->subpool));
+    if (copy) std::memcpy(copy, block, used);
+    return copy;
+}
+
 bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
     std::uint64_t needed = std::max<std::uint64_t>(size + tail, smallest_block);
     if (needed > largest_pool) return false;
     if (needed <= pool->capacity) return true;
     // Most pools are read from an entry and never grow.
-    auto capacity = pool->capacity ? grown(pool->capacity, needed, pool->grow_by)
-                                   : static_cast<std::uint32_t>(needed);
-    void* moved = shr_heap_realloc(session->heap, pool->data, capacity, pool->subpool);
+    std::uint32_t capacity = pool->capacity ? grown(pool->capacity, needed, pool->grow_by)
+                                            : static_cast<std::uint32_t>(needed);
+    std::byte* moved = move_block(session, pool, pool->data, pool->capacity, pool->used, capacity);
     if (!moved) return false;
-    pool->data = static_cast<std::byte*>(moved);
+    pool->data = moved;
     std::memset(pool->data + pool->used, 0, capacity - pool->used);
     pool->capacity = capacity;
     return true;
@@ -59,10 +70,11 @@ bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
 bool reserve_mapping(COB_THIS* session, ob_conpool* pool) {
     constexpr std::uint32_t step = 20 * sizeof(ob_conpool_mapping);
     if (pool->mapping_used < pool->mapping_capacity) return true;
-    std::uint32_t capacity = (pool->mapping_capacity + std::max(step, pool->mapping_capacity / 2)) & ~7u;
-    void* moved = shr_heap_realloc(session->heap, pool->mapping, capacity, pool->subpool);
+    std::uint32_t capacity = (pool->mapping_used + std::max(step, pool->mapping_used / 2)) & ~7u;
+    ob_conpool_mapping* moved =
+        move_block(session, pool, pool->mapping, pool->mapping_capacity, pool->mapping_used, capacity);
     if (!moved) return false;
-    pool->mapping = static_cast<ob_conpool_mapping*>(moved);
+    pool->mapping = moved;
     pool->mapping_capacity = capacity;
     return true;
 }
@@ -101,6 +113,11 @@ bool check_mapping(COB_THIS* session, const ob_conpool* pool) {
 bool read_data(COB_THIS* session, ob_conpool* pool, std::uint32_t size) {
     if (size == 0) return true;
     objmgr::count_section(session, io_pool, size);
+    if (session->entry_stays) {
+        pool->data = objmgr::entry_reader(session).refer<std::byte>(size, pool->subpool);
+        pool->used = pool->data ? size : 0;
+        return pool->data;
+    }
     const std::byte* bytes = objmgr::entry_reader(session).take(size);
     if (!bytes || !reserve_data(session, pool, size)) return false;
     std::memcpy(pool->data, bytes, size);
@@ -112,10 +129,11 @@ bool read_mapping(COB_THIS* session, ob_conpool* pool, std::uint32_t size) {
     if (size == 0) return true;
     if (size % sizeof(ob_conpool_mapping) != 0) return false;
     objmgr::count_section(session, io_pool, size);
-    pool->mapping = objmgr::entry_reader(session).copy<ob_conpool_mapping>(size / sizeof(ob_conpool_mapping),
-                                                                           pool->subpool);
+    pool->mapping = objmgr::entry_reader(session).refer<ob_conpool_mapping>(size / sizeof(ob_conpool_mapping),
+                                                                            pool->subpool);
     if (!pool->mapping) return false;
-    pool->mapping_used = pool->mapping_capacity = size;
+    pool->mapping_used = size;
+    pool->mapping_capacity = session->entry_stays ? 0 : size;
     return true;
 }
 
@@ -190,8 +208,8 @@ void ob_del_conpool(COB_THIS* session, ob_conpool* pool) {
         pool->strings->free(session->heap);
         shr_heap_free(session->heap, pool->strings);
     }
-    if (pool->data) shr_heap_free(session->heap, pool->data);
-    if (pool->mapping) shr_heap_free(session->heap, pool->mapping);
+    if (pool->capacity) shr_heap_free(session->heap, pool->data);
+    if (pool->mapping_capacity) shr_heap_free(session->heap, pool->mapping);
     shr_heap_free(session->heap, pool);
 }
 

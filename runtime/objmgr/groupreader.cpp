@@ -5,6 +5,7 @@
 #include "liblist.h"
 #include "loader.h"
 #include "section.h"
+#include "shr/library.h"
 
 using namespace objmgr;
 
@@ -85,7 +86,7 @@ bool read_sections(COB_THIS* session, ob_group* group) {
     group->pool = ob_const_read(session, 200, subpool, true);
     return group->pool &&
            ob_looksym_read(session, &group->shared_variables, subpool, looksym_use::variables) == 0 &&
-           ob_typedef_read(session, 10, group, subpool) && check_group(group);
+           ob_typedef_read(session, 10, group, subpool) && (session->entry_stays || check_group(group));
 }
 
 bool read_global_sections(COB_THIS* session, ob_group* group) {
@@ -140,10 +141,23 @@ std::uint32_t read_global_part(COB_THIS* session, ob_group** result) {
     return group_ok;
 }
 
-// Reads the entry into the session's buffer and hands it to the reader.
+// Reads the entry into the session's buffer and hands it to the reader. What the runtime itself carries is
+// used where it lies, and is known to be sound.
 template <typename Reader>
 void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entry, std::uint32_t* status,
                 Reader reader) {
+    std::size_t size;
+    if (const void* bytes = shr_lib_registered_entry(library, entry, &size)) {
+        session->entry_buffer = static_cast<std::byte*>(const_cast<void*>(bytes));
+        session->entry_size = static_cast<std::uint32_t>(size);
+        session->entry_cursor = 0;
+        session->entry_stays = 1;
+        *status = group_ok;
+        reader();
+        session->entry_buffer = nullptr;
+        session->entry_stays = 0;
+        return;
+    }
     *status = ob_open_lib_for_read(session, library);
     if (*status) {
         trace_line(session, 0, "Error %d opening library %s\n", *status, library);

@@ -34,13 +34,14 @@ class library_aside {
         std::swap(session_->entry_cursor, cursor_);
         std::swap(session_->entry_size, size_);
         std::swap(session_->entry_refused, refused_);
+        std::swap(session_->entry_stays, stays_);
     }
 
     COB_THIS* session_;
     shr_lib* library_ = nullptr;
     std::byte* buffer_ = nullptr;
     std::byte* second_buffer_ = nullptr;
-    std::uint32_t cursor_ = 0, size_ = 0, refused_ = 0;
+    std::uint32_t cursor_ = 0, size_ = 0, refused_ = 0, stays_ = 0;
 };
 
 // Drops one holder; the last one takes the group with it.

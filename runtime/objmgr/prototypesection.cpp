@@ -10,7 +10,7 @@ ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool
     record->prototypes = nullptr;
     record->prototype_slots = nullptr;
     if (count == 0) return 1;
-    record->prototypes = entry_reader(session).copy<ob_prototype>(count, subpool);
+    record->prototypes = entry_reader(session).refer<ob_prototype>(count, subpool);
     if (record->prototypes)
         record->prototype_slots = create_array<ob_prototype_slot>(session, count, subpool);
     if (!record->prototype_slots) return 0;

@@ -162,7 +162,7 @@ bool load_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record, boo
     for (std::uint32_t i = 0; i < record->ext->override_count; ++i) {
         const ob_vtable_override& own = record->vtable_overrides[i];
         ob_prototype& prototype = record->prototypes[own.prototype];
-        prototype.slot = own.slot;
+        if (prototype.slot != own.slot) prototype.slot = own.slot;  // the runtime's own can't be written
         slots[own.slot] = {prototype.routine_id, own.prototype, group->id, place.id};
     }
     if (!set_vtable(session, group, record, slots)) return false;

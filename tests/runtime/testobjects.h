@@ -6,6 +6,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
+#include "liblist.h"
 #include "loader.h"
 #include "testvalues.h"
 
@@ -78,6 +79,8 @@ class object_session {
         make()->destroy(1, 1);
         ob_set_curr_rtinst_and_return(session, nullptr);
         ob_unset_curr_rtinst_and_return(session);
+        std::uint16_t group_id;
+        ob_global_class_search(session, u"nobody", &group_id);  // keeps the names of the runtime's library
         before_ = live();
     }
 
