@@ -189,7 +189,12 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
         case proto_conflict: return fail(use.line, message::ancestor_conflict, {word});
         default: break;
     }
-    if (use.object)
+    std::uint16_t slot;
+    ob_class_hndl asked = class_handle(unit_.group->id, use.object ? use.object->type.code : owner_.id);
+    ob_get_event_token_id(session_, asked, use.word->c_str(), &slot);
+    if (!use.is_event && slot != no_index)
+        fail(use.line, message::event_by_function, {word, word});
+    else if (use.object)
         fail(use.line, message::unknown_member, {text_of(unit_, use.object->type), word});
     else
         fail(use.line, message::unknown_function, {word});

@@ -120,7 +120,7 @@ class declaration {
             value_type type = type_of(unit_, each.type, each.is_array, each.bounds);
             if (type.code == type_void) continue;
             std::uint32_t error;
-            ob_index taken = ob_looksym_reference(session_, &unit_.group->shared_variables, each.word->c_str());
+            ob_index taken = ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str());
             if (taken != no_index) {
                 fail(each.line, message::declared_twice, {each.word->text});
                 continue;
@@ -137,7 +137,7 @@ class declaration {
             if (is_global) ob_add_glbsym_var(session_, unit_.group, each.word->c_str(), 1, type.code, index);
             note_constant(each, type);
             if (each.initial)
-                set_initial(unit_, unit_.group->shared_variables.entry(index)->value, type, *each.initial, each.word);
+                set_initial(unit_, variables_of(session_, unit_.group).entry(index)->value, type, *each.initial, each.word);
         }
     }
     void note_constant(const variable& each, const value_type& type) {

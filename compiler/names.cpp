@@ -103,7 +103,7 @@ class_scope::meaning script_compiler::find_name(std::uint32_t line, const name* 
 }
 
 class_scope::meaning script_compiler::find_shared(const name* word) {
-    ob_looksym& table = unit_.group->shared_variables;
+    ob_looksym& table = variables_of(session_, unit_.group);
     ob_index index = ob_looksym_reference(session_, &table, word->c_str());
     const ob_lookup_entry* entry = table.entry(index);
     if (!entry) return {};
@@ -161,10 +161,10 @@ class_scope::meaning script_compiler::find_global(const name* word) {
     std::uint16_t group_id;
     ob_index index = ob_global_decl_search(session_, word->c_str(), &group_id);
     ob_group* group = index == no_index ? nullptr : find_group(session_, group_id);
-    const ob_lookup_entry* entry = group ? group->shared_variables.entry(index) : nullptr;
+    const ob_lookup_entry* entry = group ? variables_of(session_, group).entry(index) : nullptr;
     if (!entry) return {};
     value_type type{promote(unit_, group, entry->value.type), entry->value.is_array(), detail_of(entry->value),
-                    bounds_in(unit_, group->shared_variables, *entry)};
+                    bounds_in(unit_, variables_of(session_, group), *entry)};
     ob_index reference = ob_add_glbsym_var(session_, unit_.group, word->c_str(), 0, type.code, index);
     if (reference == no_index) return {};
     return {{variable_place::global, false, reference}, type, 0, true};

@@ -90,6 +90,7 @@ void script_compiler::emit_sql_object(expression* object, const sql_object& usua
         object = named;
     }
     value_type type = analyse(object);
+    if (type.code == type_void) return fail(line, message::no_value_here);
     if (!type.is_object() || relation_of(unit_, type.code, usual.class_id) != object_relation::fits)
         fail(line, message::not_a_transaction, {usual.what, text_of(unit_, type)});
     emit(*object);

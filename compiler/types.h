@@ -25,6 +25,12 @@ struct unit {
     std::uint32_t declared_cursors = 0;
 };
 
+// The group's variables, as the session has them.
+inline ob_looksym& variables_of(COB_THIS* session, ob_group* group) {
+    ob_looksym* own = group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
+    return own ? *own : group->shared_variables;
+}
+
 // The type of that name, no_class when there is none.
 std::uint16_t find_type(unit& unit, const type_name& named);
 // The same, and tells when there is none; the type is void then.
