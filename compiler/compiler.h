@@ -22,7 +22,6 @@ OV_EXPORT std::uint32_t cm_is_word_reserved(const compiler_context* context, con
 // The value of an expression, as seen from the routine that runs. 1 when it has one.
 OV_EXPORT std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
                                                value_record* result);
-OV_EXPORT std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression, value_record* result);
 
 OV_EXPORT source_scanner* scn_init(shr_trace_context* trace, shr_heap* heap);
 // 1 when the text has blocks.

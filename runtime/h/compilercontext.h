@@ -46,3 +46,7 @@ struct source_scanner {
 using source_reader = char16_t (*)();
 
 enum compile_pass : std::uint32_t { compile_declarations = 0, compile_scripts = 1, compile_all = 2 };
+
+// Computes an expression as the running routine sees it. 1 when it could.
+OV_EXPORT std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression,
+                                                  value_record* value);

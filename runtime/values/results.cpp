@@ -88,6 +88,13 @@ expr_stack_slot* read_last_number(COB_THIS* session, T* value, const T& missing,
 }  // namespace
 
 void ot_set_return_val(COB_THIS* session, value_record* value) {
+    constexpr std::uint16_t inline_kinds = 1 << 1 | 1 << 2 | 1 << 6 | 1 << 7;
+    bool is_plain = !(value->flags & (value_flag::array | value_flag::reference_mode)) &&
+                    inline_kinds >> (value->flags >> 10 & 7) & 1 && !is_class_type(value->type);
+    if (is_plain) [[likely]] {
+        if (expr_stack_slot* result = empty_result(session)) result->value = *value;
+        return;
+    }
     if (set_number(session, *value)) {
         ot_free_val_ptr(session, value);
         return;

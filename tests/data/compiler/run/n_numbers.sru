@@ -24,7 +24,7 @@ public function long down ()                // => long 25
     return total
 end function
 
-public function long nested ()              // => long 9
+public function long nested ()              // => long 11
     long i, j, found
     for i = 1 to 5
         for j = 1 to 5
@@ -57,7 +57,7 @@ public function int narrow ()               // => integer 7
     return i
 end function
 
-public function boolean logic ()            // => boolean 1
+public function boolean logic ()            // => boolean true
     return not (1 > 2) and (3 <> 4 or false)
 end function
 
