@@ -66,6 +66,114 @@ const program programs[] = {
         skip:  push_local_var_lv i / incr_long 0 0 / jump test
         next:  push_local_var_lv r / incr_long 0 0 / jump round
         done:  push_local_var count / store_return_val 1 / return)"}}},
+    // Savings inherits deposit and has a fee of its own.
+    {"methods",
+     "  function main -() long\n"
+     "class account < nonvisualobject\n  field balance long\n  field deposits long\n"
+     "  function fee -(long) long\n  function deposit -(long) void\n"
+     "class savings < account\n  function fee -(long) long\n",
+     {{"account.fee", "long amount", "push_const_long 1 / store_return_val 1 / return"},
+      {"savings.fee", "long amount", "push_const_long 2 / store_return_val 1 / return"},
+      {"account.deposit", "long amount", R"(
+               push_this / set account.balance / push_this / get account.balance / push_local_var amount / add_long
+                   push_this / push_local_var amount / invoke account.fee / sub_long / assign_long 2
+               push_this / set account.deposits / push_this / get account.deposits / push_const_long 1 / add_long
+                   assign_long 2
+               push_this / get account.balance / push_const_long 1000000 / gt_long / jumpfalse done
+               push_this / set account.balance / push_this / get account.balance / push_const_long 1000000 / sub_long
+                   assign_long 2
+        done:  store_return_val 0 / return)"},
+      {"main", "account a, account b, long i", R"(
+               push_local_var_lv a / new account / assign_obinst 0
+               push_local_var_lv b / new savings / assign_obinst 0
+               push_local_var_lv i / push_const_long 1 / assign_long 0
+        loop:  push_local_var i / push_const_long 3000000 / le_long / jumpfalse done
+               push_local_var a / push_local_var i / push_const_long 100 / mod_long / invoke account.deposit
+                   lvalue_expr
+               push_local_var b / push_const_long 7 / invoke account.deposit / lvalue_expr
+               push_local_var_lv i / incr_long 0 0 / jump loop
+        done:  push_local_var a / get account.balance / push_local_var b / get account.balance / add_long
+               push_local_var a / get account.deposits / add_long / push_local_var b / get account.deposits / add_long
+               store_return_val 1 / return)"}}},
+    {"floatloop",
+     "  function main -() long\n",
+     {{"main",
+       "long total, long px, long py, long k, double x, double y, double ci, double cr, double zr, double "
+       "zi, "
+       "double t",
+       R"(
+        row:   push_local_var py / push_const_long 800 / lt_long / jumpfalse done
+               push_local_var_lv ci / push_const_double 2 / push_local_var_double y / mult_double / push_const_double 800
+                   div_double / push_const_double 1 / sub_double / assign_double 0
+               push_local_var_lv px / push_const_long 0 / assign_long 0
+               push_local_var_lv x / push_const_double 0 / assign_double 0
+        point: push_local_var px / push_const_long 800 / lt_long / jumpfalse nextrow
+               push_local_var_lv cr / push_const_double 3 / push_local_var_double x / mult_double / push_const_double 800
+                   div_double / push_const_double 2 / sub_double / assign_double 0
+               push_local_var_lv zr / push_const_double 0 / assign_double 0
+               push_local_var_lv zi / push_const_double 0 / assign_double 0
+               push_local_var_lv k / push_const_long 0 / assign_long 0
+        step:  push_local_var k / push_const_long 100 / lt_long / jumpfalse next
+               push_local_var_double zr / push_local_var_double zr / mult_double / push_local_var_double zi
+                   push_local_var_double zi / mult_double / add_double / push_const_double 4 / le_double / jumpfalse next
+               push_local_var_lv t / push_local_var_double zr / push_local_var_double zr / mult_double
+                   push_local_var_double zi / push_local_var_double zi / mult_double / sub_double
+                   push_local_var_double cr / add_double / assign_double 0
+               push_local_var_lv zi / push_const_double 2 / push_local_var_double zr / mult_double
+                   push_local_var_double zi / mult_double / push_local_var_double ci / add_double / assign_double 0
+               push_local_var_lv zr / push_local_var_double t / assign_double 0
+               push_local_var_lv k / incr_long 0 0 / jump step
+        next:  push_local_var_lv total / push_local_var k / addassign_long 0 0
+               push_local_var_lv x / push_local_var_double x / push_const_double 1 / add_double / assign_double 0
+               push_local_var_lv px / incr_long 0 0 / jump point
+        nextrow: push_local_var_lv y / push_local_var_double y / push_const_double 1 / add_double / assign_double 0
+               push_local_var_lv py / incr_long 0 0 / jump row
+        done:  push_local_var total / store_return_val 1 / return)"}}},
+    {"exceptions",
+     "  function check -(long) long\n  function work -(long) long\n  function main -() long\n"
+     "class failure < runtimeerror\n  field code long\n",
+     {{"check", "long i, failure e", R"(
+               push_local_var i / push_const_long 2 / mod_long / push_const_long 0 / eq_long / jumpfalse fail
+               push_const_long 1 / store_return_val 1 / return
+        fail:  push_local_var_lv e / new failure / assign_obinst 0
+               push_local_var e / set failure.code / push_local_var i / push_const_long 10 / mod_long / assign_long 2
+               push_local_var e / throw_exception / return)"},
+      {"work", "long i",
+       "push_local_var i / call check / push_const_long 1 / add_long / store_return_val 1 / return"},
+      {"main", "long total, long i, failure e", R"(
+               push_local_var_lv i / push_const_long 1 / assign_long 0
+        loop:  push_local_var i / push_const_long 2000000 / le_long / jumpfalse done
+               push_try catch finally
+               push_local_var_lv total / push_local_var i / call work / addassign_long 0 0 / jump finally
+        catch: push_local_var_rp e / catch_exception / jumpfalse finally
+               push_local_var_lv total / push_local_var e / get failure.code / addassign_long 0 0
+        finally: pop_try / push_local_var_lv i / incr_long 0 0 / jump loop
+        done:  push_local_var total / store_return_val 1 / return)"}}},
+    {"objects",
+     "  function make -(long, long) nonvisualobject\n  function main -() long\n"
+     "class item < nonvisualobject\n  field id long\n  field price long\n  field open boolean\n",
+     {{"make", "long id, long price, item o", R"(
+               push_local_var_lv o / new item / assign_obinst 0
+               push_local_var o / set item.id / push_local_var id / assign_long 2
+               push_local_var o / set item.price / push_local_var price / assign_long 2
+               push_local_var o / set item.open / push_const_bool 1 / assign_int 2
+               push_local_var o / store_return_val 1 / return)"},
+      {"main", "item[] ring, long i, long k, long total", R"(
+               push_local_var_lv i / push_const_long 1 / assign_long 0
+        fill:  push_local_var i / push_const_long 64 / le_long / jumpfalse start
+               push_local_var ring / push_local_var i / calc_unbounded_array_bound / index_lv
+                   push_local_var i / push_const_long 0 / call make / assign_obinst 0
+               push_local_var_lv i / incr_long 0 0 / jump fill
+        start: push_local_var_lv i / push_const_long 1 / assign_long 0
+        loop:  push_local_var i / push_const_long 5000000 / le_long / jumpfalse done
+               push_local_var_lv k / push_local_var i / push_const_long 64 / mod_long / push_const_long 1 / add_long
+                   assign_long 0
+               push_local_var_lv total / push_local_var ring / push_local_var k / calc_unbounded_array_bound
+                   index_err_chk / get item.price / addassign_long 0 0
+               push_local_var ring / push_local_var k / calc_unbounded_array_bound / index_lv
+                   push_local_var i / push_local_var i / push_const_long 10 / mod_long / call make / assign_obinst 0
+               push_local_var_lv i / incr_long 0 0 / jump loop
+        done:  push_local_var total / store_return_val 1 / return)"}}},
 };
 
 int run(const program& chosen, const char* option) {

@@ -1,7 +1,9 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
 #include "app.h"
+#include "assign.h"
 #include "calls.h"
+#include "compilercontext.h"
 #include "context.h"
 #include "engine.h"
 #include "group.h"
@@ -29,6 +31,9 @@
     return 0;
 }
 
+// assign.h
+[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
+
 // calls.h
 [[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
                                                expr_stack_slot*, std::uint32_t, ob_prototype_slot*) {
@@ -44,17 +49,14 @@
     return status::fail;
 }
 
+// compilercontext.h
+[[gnu::weak]] std::uint32_t ob_cm_evaluate_expression(COB_THIS*, const char16_t*, value_record*) { return 0; }
+
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
 // engine.h
-[[gnu::weak]] void rt_hit_level_0(COB_THIS*) {}
-[[gnu::weak]] void rt_stop_stepping(COB_THIS*) {}
-[[gnu::weak]] void rt_watchpoints_routine_exit(COB_THIS*, std::int32_t) {}
-[[gnu::weak]] COB_THIS* rt_init(COB_THIS* session, shr_heap*) { return session; }
-[[gnu::weak]] std::uint32_t rt_start_run(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t rt_stop_run(COB_THIS*) { return 0; }
-[[gnu::weak]] std::uint32_t ot_halt(COB_THIS*, std::uint32_t) { return 0; }
+[[gnu::weak]] void rtdb_free_all_transactions(COB_THIS*) {}
 
 // group.h
 [[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
@@ -87,3 +89,5 @@
 // rtdata.h
 [[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 [[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
+[[gnu::weak]] void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
+[[gnu::weak]] std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }

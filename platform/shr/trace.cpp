@@ -49,10 +49,15 @@ struct shr_trace_sink {
         begun.clear();
     }
 
-    ~shr_trace_sink() {
+    void write_to(std::FILE* other) {
+        std::lock_guard guard(lock);
         if (!begun.empty()) write();
         if (file && file != stderr) std::fclose(file);
+        file = other;
+        line = nullptr;
     }
+
+    ~shr_trace_sink() { write_to(nullptr); }
 };
 
 // Takes the lines of threads without a context while tracing is forced.
@@ -85,6 +90,12 @@ void shr_trace_context_destroy(shr_trace_context* context) {
     if (selected_context == context) selected_context = nullptr;
     delete context->sink;
     delete context;
+}
+
+bool shr_trace_redirect(shr_trace_context* context, const char16_t* path) {
+    std::FILE* file = std::fopen(narrow(path).c_str(), "we");
+    if (file) context->sink->write_to(file);
+    return file != nullptr;
 }
 
 static void set_category(shr_trace_context* context, std::uint32_t category, bool on) {

@@ -21,6 +21,8 @@ shr_trace_context* shr_trace_context_create(const char16_t* path);
 shr_trace_context* shr_trace_context_create_callback(void (*line)(const char16_t* text, void* context),
                                                      void* context);
 void shr_trace_context_destroy(shr_trace_context* context);
+// Further lines go to this file. False, and nothing changes, when it can't be made.
+bool shr_trace_redirect(shr_trace_context* context, const char16_t* path);
 void shr_trace_category_enable(shr_trace_context* context, std::uint32_t category);
 void shr_trace_category_disable(shr_trace_context* context, std::uint32_t category);
 

@@ -1,23 +1,126 @@
-#include "engine.h"
-#include "shr/format.h"
-#include "win/module.h"
+// Raising runtime errors.
+//
+// An error is told by a record: number, text, and where it happened. Raising it makes an exception object of
+// the record, which stays pending until the running code comes back to its loop; nothing is jumped over. The
+// loop looks for a try statement that takes it, and an exception that no routine takes is reported at last
+// (errorreport.cpp).
+//
+// An error without an exception object, for want of memory, can't be caught: the record waits in the session,
+// and the running routines end.
+#include "errors.h"
 
-// Runtime errors: their records, and the session's current one.
+#include "calls.h"
+#include "classes.h"
+#include "linker.h"
+#include "loader.h"
+#include "loop.h"
+#include "prototypes.h"
+#include "rtdata.h"
+#include "shr/format.h"
+#include "shr/text.h"
+#include "stepping.h"
+#include "systemtypes.h"
+#include "variables.h"
+#include "win/module.h"
 
 namespace {
 
+using namespace engine;
+
+constexpr std::uint32_t at_line_in_event = 20104, at_line_in_function = 20105, of_object_of_group = 20106,
+                        of_object = 20107;
+constexpr std::uint32_t null_object = 20502;
 constexpr std::size_t longest_message = 999;
-constexpr std::uint32_t first_fatal = 25000;
+constexpr std::uint16_t call_of_event = 2;
+
+std::u16string formatted_text(std::uint32_t message, va_list arguments) {
+    std::u16string text = shr::format_list(message_text(message).c_str(), arguments);
+    text.resize(std::min(text.size(), longest_message));
+    return text;
+}
+
+const char16_t* either(const char16_t* text, const char16_t* other) { return text ? text : other; }
+
+// Hosts may ask for the numbers of the message table, and for messages without a place.
+bool wants_raw_errors(const COB_THIS* session) {
+    constexpr std::uint32_t raw_errors = 0x20;
+    return session->run_flags & raw_errors;
+}
+
+// The record borrows the text, to which the place may be added.
+rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16string& text) {
+    rt_error_record error = running_place(session);
+    error.number = static_cast<std::uint16_t>(message);
+    if (!wants_raw_errors(session)) {
+        error.number = rt_normalize_error_id(session, message);
+        if (message < first_fatal_message) append_place(session, error, text);
+    }
+    error.text = text.c_str();
+    return error;
+}
+
+std::uint32_t raise(COB_THIS* session, std::uint32_t message, std::u16string text) {
+    rt_error_record error = describe(session, message, text);
+    // List controls fire this event for items that are gone.
+    if (message == null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged") return 1;
+    return rt_error_using_struct(session, &error, nullptr);
+}
+
+}  // namespace
+
+namespace engine {
 
 std::u16string message_text(std::uint32_t message) {
     return std::u16string(win::find_string(message).substr(0, longest_message));
 }
 
-std::u16string formatted_text(std::uint32_t message, va_list arguments) {
-    return shr::format_list(message_text(message).c_str(), arguments).substr(0, longest_message);
+std::u16string formatted_message(std::uint32_t message, ...) {
+    va_list arguments;
+    va_start(arguments, message);
+    std::u16string text = formatted_text(message, arguments);
+    va_end(arguments);
+    return text;
 }
 
-// A copy with texts of its own, in the session's heap.
+rt_error_record running_place(COB_THIS* session) {
+    rt_error_record place{session, u"", 0, 0, u"<no group>", u"<no class>", u"<no rout>"};
+    const ob_routine_instance* routine = session->current_routine_instance;
+    ob_group* group = routine ? find_group(session, routine->group_id) : nullptr;
+    if (!group) return place;
+    place.line = static_cast<std::uint16_t>(rt_get_error_line(session));
+    place.group_name = either(group->name(), place.group_name);
+    place.class_name = either(ot_get_class_name(session, group, routine->class_id), place.class_name);
+    ob_group* holder = group;
+    if (ob_class_entry* record = ob_get_class_entry(session, &holder, routine->class_id))
+        place.routine_name =
+            either(routine->call_kind == call_of_event
+                       ? ob_event_module_name(session, holder, record, routine->routine_index)
+                       : ob_get_module_name(session, holder, record, routine->routine_index),
+                   place.routine_name);
+    return place;
+}
+
+void append_place(COB_THIS* session, const rt_error_record& place, std::u16string& message) {
+    const ob_routine_instance* routine = session->current_routine_instance;
+    if (!routine) return;
+    bool is_event = routine->call_kind == call_of_event;
+    message += formatted_message(is_event ? at_line_in_event : at_line_in_function, std::uint32_t{place.line},
+                                 place.routine_name);
+    ob_group* group = find_group(session, routine->group_id);
+    bool is_global_function = !is_event && group && group->system_type == system_type::function_object::id;
+    if (group && !is_global_function)
+        message += shr_text_same_name(place.class_name, place.group_name)
+                       ? formatted_message(of_object, place.class_name)
+                       : formatted_message(of_object_of_group, place.class_name, place.group_name);
+    message.resize(std::min(message.size(), longest_message));
+}
+
+void profile_error(COB_THIS* session, const rt_error_record& error) {
+    constexpr std::uint32_t error_events = 0x100;
+    if (session->trace_file && session->trace_flags & error_events)
+        _ob_trace_event(session, 8, 3, std::uint32_t{error.number}, error.text);
+}
+
 rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
     auto* copy = static_cast<rt_error_record*>(shr_heap_alloc(session->heap, sizeof(rt_error_record), 0));
     if (!copy) return nullptr;
@@ -25,25 +128,20 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
     copy->session = session;
     for (auto text : {&rt_error_record::text, &rt_error_record::group_name, &rt_error_record::class_name,
                       &rt_error_record::routine_name})
-        copy->*text = ob_dup_string_in_subpool(session, error.*text, 0);
-    return copy;
+        copy->*text = ob_dup_string_in_subpool(session, either(error.*text, u""), 0);
+    if (copy->text && copy->group_name && copy->class_name && copy->routine_name) return copy;
+    rt_free_error_struct(session, copy);
+    return nullptr;
 }
 
-// The texts stay the caller's.
-rt_error_record describe_error(COB_THIS* session, std::uint32_t message, std::u16string& text) {
-    return {session, text.data(), rt_normalize_error_id(session, message), 0, nullptr, nullptr, nullptr};
-}
-
-}  // namespace
+}  // namespace engine
 
 std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
-    return static_cast<std::uint16_t>(message < first_fatal ? message - 20500 : message - 24999);
+    return static_cast<std::uint16_t>(message < first_fatal_message ? message - 20500 : message - 24999);
 }
 
 std::uint32_t rt_error(COB_THIS* session, std::uint32_t message) {
-    std::u16string text = message_text(message);
-    rt_error_record error = describe_error(session, message, text);
-    return rt_error_using_struct(session, &error, nullptr);
+    return raise(session, message, message_text(message));
 }
 
 std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) {
@@ -51,13 +149,24 @@ std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) 
     va_start(arguments, message);
     std::u16string text = formatted_text(message, arguments);
     va_end(arguments);
-    rt_error_record error = describe_error(session, message, text);
-    return rt_error_using_struct(session, &error, nullptr);
+    return raise(session, message, std::move(text));
 }
 
-std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error, const char16_t*) {
-    rt_error_record* previous = std::exchange(session->current_error, copy_error(session, *error));
-    rt_free_error_struct(session, previous);
+std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error,
+                                    const char16_t* exception_class) {
+    // Errors on the way to an exception object would go round in circles.
+    if (session->making_exception) return 1;
+    profile_error(session, *error);
+    if (session->run_mode == mode_minimal) {
+        FN_RtTerminate(session, 1);
+        return 0;
+    }
+    if (session->stop_requested) return 0;
+    if (!raise_exception(session, *error, exception_class)) {
+        rt_free_error_struct(session, std::exchange(session->current_error, copy_error(session, *error)));
+        session->routine_failed = 1;
+    }
+    tell_debugger(session, debug_event_error);
     return 1;
 }
 
@@ -66,17 +175,13 @@ rt_error_record* rt_build_error_struct(COB_THIS* session, std::uint32_t message,
     va_start(arguments, message);
     std::u16string text = formatted_text(message, arguments);
     va_end(arguments);
-    return copy_error(session, describe_error(session, message, text));
-}
-
-rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* allocating_session) {
-    return session->current_error ? copy_error(allocating_session, *session->current_error) : nullptr;
+    return copy_error(session, describe(session, message, text));
 }
 
 void rt_free_error_struct(COB_THIS* session, rt_error_record* error) {
     if (!error) return;
-    for (char16_t* text : {error->text, error->group_name, error->class_name, error->routine_name})
-        shr_heap_free(session->heap, text);
+    for (const char16_t* text : {error->text, error->group_name, error->class_name, error->routine_name})
+        shr_heap_free(session->heap, const_cast<char16_t*>(text));
     shr_heap_free(session->heap, error);
 }
 

@@ -8,6 +8,7 @@
 #include "exceptions.h"
 #include "frames.h"
 #include "opcodes.h"
+#include "results.h"
 #include "translations.h"
 
 namespace {
@@ -80,8 +81,9 @@ class activation {
             } else if (session_->routine_done || session_->pcode_pc >= code_end()) {
                 session_->routine_done = 0;
                 if (session_->call_stack_list == outermost_) return ending::finished;
+                // This runs the caller's translated code.
                 next = engine::return_to_caller(session_, session_->call_stack_list);
-                if (next.ip) return ending::none;
+                return ending::none;
             } else if (!execute()) {
                 continue;
             }
@@ -99,8 +101,7 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
-        result_->value = {0, value_flag::declared, type_void};
-        result_->flags = 0;
+        engine::take_call_result(session_, result_);
         return true;
     }
 

@@ -86,6 +86,7 @@ std::int32_t stack_effect(const std::uint16_t* ip) {
         case op_build_bounded_arraylist: return 1 - ip[3];
         case op_lowerbound:
         case op_upperbound: return ip[1] == 2 ? -1 : 0;
+        case op_blob: return ip[2] == 2 ? -1 : 0;
         default: return varies;
     }
 }
@@ -114,6 +115,7 @@ std::uint32_t operands_taken(const std::uint16_t* ip) {
         case op_build_bounded_arraylist: return ip[3];
         case op_lowerbound:
         case op_upperbound: return ip[1] == 2 ? 2 : 1;
+        case op_blob: return ip[2] == 2 ? 2 : 1;
         // The rest leaves nothing.
         default: return static_cast<std::uint32_t>(-stack_effect(ip));
     }

@@ -3,7 +3,8 @@
 //     OPCODE(add_long) { return calculate<type_long>(session, numbers::add<std::int32_t>); }
 //
 // Operands. They lie below the session's stack top; operand(session, 1) is the topmost. An operand is a
-// value, or an lvalue: then its value field is the address of a value record or of a reference packet. It
+// value, or an lvalue: then its value field is the address of a value record or of a reference packet. Where
+// a place can't be had, a null value stands for the lvalue, and what is assigned to it is dropped. An operand
 // owns
 //   - one use of the object that it names, which the object counts;
 //   - the packet, when its flags say owns_packet;
@@ -161,14 +162,17 @@ inline void push_result(COB_THIS* session, expr_stack_slot* result) {
     result->flags = 0;
 }
 
-// Puts the result in place of the topmost operands. Dropping these may run script, so it comes after.
-inline void replace_by_result(COB_THIS* session, std::uint32_t count, expr_stack_slot* result) {
-    push_result(session, result);
+// Puts the topmost operand in place of those below it. Dropping these may run script, so it comes after.
+inline void replace_operands(COB_THIS* session, std::uint32_t count) {
     if (!count) return;
     expr_stack_slot* top = session->expr_stack_top - 1;
     for (std::uint32_t i = 1; i <= count; ++i) objmgr::release_operand(session, *(top - i));
     copy_slot(*(top - count), *top);
     session->expr_stack_top -= count;
+}
+inline void replace_by_result(COB_THIS* session, std::uint32_t count, expr_stack_slot* result) {
+    push_result(session, result);
+    replace_operands(session, count);
 }
 
 // Runs an operation of any.h whose result takes the place of its first operand.

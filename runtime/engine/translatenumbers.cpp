@@ -181,11 +181,11 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     bool by_one = false;
     std::uint16_t operation = operation_in_place(*words, by_one);
     std::size_t taken = by_one ? 1 : 2;
-    if ((operation == op_noop && !is_number_assignment(*words)) || words[1] != 0) return false;
+    if (operation == op_noop && !is_number_assignment(*words)) return false;
     const operand& place = stack_[stack_.size() - taken];
     if (place.is != operand_note::lvalue) return taken == 2 && (assign_item(words) || assign_field(words));
     auto target = static_cast<std::uint16_t>(variable_at(place.place));
-    if (!lies_in_slot(target)) return false;
+    if (words[1] != 0 || !lies_in_slot(target)) return false;
     save_uses(target, taken);
     if (operation == op_noop)
         assign(target);

@@ -28,18 +28,6 @@ rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code
     return found->second;
 }
 
-const rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, ob_pcode_blk* code,
-                                const rt_translation& routine) {
-    if (known.translation || !known.can_translate || translations_of(session).options.only_exact)
-        return known.translation.get();
-    auto made = std::make_unique<rt_translation>(routine);
-    made->code = code;
-    made->deepest = known.shape.deepest;
-    known.can_translate = known.shape.is_sound && translator(session, *made, known.shape).run();
-    if (known.can_translate) known.translation = std::move(made);
-    return known.translation.get();
-}
-
 const void* initial_number(const ob_routine& routine, const ob_group& group, const value_record& value) {
     if (value.kind() != storage_kind::constant) return value.pointer<void>();
     const ob_conpool* pool = value.as_ulong() & group_pool_reference ? group.pool : routine.pool;
@@ -71,6 +59,28 @@ rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t clas
     return described;
 }
 
+// What translating needs to know of a routine.
+struct routine_place {
+    ob_routine* routine;
+    ob_group* group;
+    std::uint16_t class_id;
+    std::uint16_t routine_index;
+    std::uint32_t parameters;
+};
+
+const rt_translation* translate(COB_THIS* session, rt_translations::known_code& known,
+                                const routine_place& place) {
+    if (known.translation || !known.can_translate) return known.translation.get();
+    if (translations_of(session).options.only_exact) return nullptr;
+    auto made = std::make_unique<rt_translation>(
+        describe(place.routine, place.group, place.class_id, place.routine_index, place.parameters));
+    made->code = place.routine->pcode;
+    made->deepest = known.shape.deepest;
+    known.can_translate = known.shape.is_sound && translator(session, *made, known.shape).run();
+    if (known.can_translate) known.translation = std::move(made);
+    return known.translation.get();
+}
+
 }  // namespace
 
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
@@ -82,12 +92,14 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     }
     rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
     if (!known.shape.is_sound) return {false, 0, nullptr};
-    bool watched = session->debugger || session->run_mode == mode_debug || session->run_mode == mode_minimal;
+    // With a stop request there is one instruction to run.
+    bool watched = session->stop_requested || session->debugger || session->run_mode == mode_debug ||
+                   session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
     if (!watched)
-        translation = translate(
-            session, known, code,
-            describe(routine, session->current_group, at->class_id, at->routine_index, at->argument_count));
+        translation =
+            translate(session, known,
+                      {routine, session->current_group, at->class_id, at->routine_index, at->argument_count});
     return {true, known.shape.deepest, translation};
 }
 
@@ -96,8 +108,7 @@ const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob
                                       std::uint32_t parameters) {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
     rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
-    return translate(session, known, routine->pcode,
-                     describe(routine, group, class_id, routine_index, parameters));
+    return translate(session, known, {routine, group, class_id, routine_index, parameters});
 }
 
 call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }

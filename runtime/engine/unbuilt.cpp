@@ -23,8 +23,3 @@ std::int32_t refuse(COB_THIS* session) {
     }
 #include "opcodes.def"
 #undef OPCODE
-
-[[gnu::weak]] std::uint32_t rt_debug_hook(COB_THIS*) { return 1; }
-[[gnu::weak]] void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
-    engine::hold_exception(session, &session->pending_exception, exception);
-}

@@ -163,6 +163,19 @@ inline void store_number(COB_THIS* session, value_record* target, const numbers:
     put_null(target, null);
 }
 
+// With the target's decimal places.
+template <std::uint16_t type>
+inline void store_as_declared(COB_THIS* session, value_record* target, const numbers::number<type>& value,
+                              bool null) {
+    if constexpr (type == type_decimal)
+        ot_assign_lvalue_dec(session, target, &value, null);
+    else
+        store_number<type>(session, target, value, null);
+}
+// The same through a packet, for every type of numbers.
+template <std::uint16_t type>
+void assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& value, bool null);
+
 // A text, date or time; the target owns the cell from now on.
 inline void store_cell(COB_THIS* session, value_record* target, void* cell, bool null) {
     value_record old = *target;

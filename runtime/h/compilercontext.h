@@ -10,3 +10,7 @@ struct compiler_context {
     std::uint16_t external_event_class;  // 0 for none
     std::uint32_t routine_value;         // given to the routines declared for it
 };
+
+// Computes an expression as the running routine sees it. 1 when it could.
+OV_EXPORT std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression,
+                                                  value_record* value);

@@ -27,6 +27,10 @@ struct FN_RTDATA {
 // While a session is suspended, window messages fire no script event.
 OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
 OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
+// Closes all windows of the session.
+OV_EXPORT void FN_RtTerminate(COB_THIS* session, std::uint32_t state);
+// Open windows that keep the user from all others.
+OV_EXPORT std::uint32_t FN_RtRespCnt(COB_THIS* session);
 
 namespace objmgr {
 

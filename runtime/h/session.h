@@ -53,7 +53,10 @@ enum run_mode : std::uint32_t {
 inline constexpr std::uint32_t no_thread = 0xFFFFFFFF;
 
 using ob_looksym_key_function = const char16_t* (*)(const void* node, const void* pool);
-using ob_host_error_hook = std::int32_t (*)(COB_THIS* session, struct rt_error_record* error);
+// Told of an error that no script handled. Answer: 1 to show the usual report. Action: 1 go on, 2 end the
+// run, else end it after the application's close event. Both are 0 before.
+using ob_host_error_hook = void (*)(const struct rt_error_record* error, std::uint32_t* answer,
+                                    std::uint32_t* action);
 
 struct ob_event_nesting {
     std::int32_t depth;
@@ -170,7 +173,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t collected_enum_items;
     std::uint32_t collected_prototypes;
 
-    // The runtime error that was raised last, until it is handled.
+    // A runtime error that no exception object could be made for. It can't be caught.
     struct rt_error_record* current_error;
 
     // The lines seen last by the debugger and by the line trace, 65535 for none.
@@ -231,6 +234,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t native_caller;  // the routine runs for somebody outside the scripts
     std::uint32_t runs_posted_call;
     std::uint32_t reports_full_stack;
+    std::uint32_t making_exception;
+    std::uint32_t in_system_error;  // the application's event runs
+    OVIUnknown* accessibility;      // of the windows; released when the run ends
 };
 
 struct COB_THIS : ob_this {

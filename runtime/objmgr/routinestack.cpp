@@ -163,7 +163,8 @@ ob_routine* ob_pop_routine(COB_THIS* session) {
         session->call_stack_list = popped->below;
     }
     session->current_routine_instance = session->call_stack_list;
-    if (session->run_mode == mode_debug) rt_watchpoints_routine_exit(session, session->nesting_depth);
+    if (session->debugger) [[unlikely]]
+        rt_watchpoints_routine_exit(session, session->nesting_depth);
     objmgr::leave_level(session);
     return session->call_stack_list ? session->call_stack_list->locals : nullptr;
 }

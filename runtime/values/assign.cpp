@@ -145,7 +145,6 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
 
 void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value, std::uint32_t null) {
     value_record old = *target;
-    bool same = old.kind() == storage_kind::heap && old.pointer<ob_array>() == value;
     if (value) {
         adopt_places(*target, *value);
         target->set_pointer(value);
@@ -153,9 +152,10 @@ void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* v
         target->flags &= ~value_flag::reference_mode;
     }
     values::put_null(target, null);
-    if (null && target->kind() == storage_kind::heap)
-        ob_remove_array_data(session, target->pointer<ob_array>(), 1);
-    if (value && !same) values::let_go(session, target, old);
+    // Without an array to take, the target empties its own.
+    if ((null || !value) && target->kind() == storage_kind::heap)
+        ob_remove_array_data(session, target->pointer<ob_array>(), null != 0);
+    if (value && old.pointer<ob_array>() != value) values::let_go(session, target, old);
 }
 
 // The target has its new object by the time the old one goes.

@@ -132,11 +132,7 @@ bool store_converted(COB_THIS* session, std::uint16_t class_group, value_record*
     }
     if (ot_type_attr(target->type) == 1) {
         store_number_of(*target, [&](auto type) {
-            auto number = numbers::read_as<type>(session, *source);
-            if constexpr (type == type_decimal)
-                ot_assign_lvalue_dec(session, target, &number, 0);
-            else
-                values::store_number<type>(session, target, number, false);
+            values::store_as_declared<type>(session, target, numbers::read_as<type>(session, *source), false);
         });
         return true;
     }

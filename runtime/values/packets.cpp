@@ -82,15 +82,6 @@ void assign(COB_THIS* session, const ot_refpak* packet, value_record* value, Sto
     }
 }
 
-template <std::uint16_t type>
-void assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& number,
-                   std::uint32_t null) {
-    expr_stack_slot value{};
-    numbers::put<type>(value, number, null);
-    assign(session, packet, &value.value,
-           [&](value_record* record) { values::store_number<type>(session, record, number, null); });
-}
-
 void assign_inline16(COB_THIS* session, const ot_refpak* packet, std::uint16_t bits, std::uint32_t null,
                      std::uint16_t type, std::uint16_t detail = 0) {
     value_record value{bits, static_cast<std::uint16_t>(value_word::inline16 | detail | (null != 0)), type};
@@ -111,6 +102,29 @@ void assign_cell(COB_THIS* session, const ot_refpak* packet, void* cell, std::ui
 }
 
 }  // namespace
+
+template <std::uint16_t type>
+void values::assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& number,
+                           bool null) {
+    expr_stack_slot value{};
+    numbers::put<type>(value, number, null);
+    assign(session, packet, &value.value,
+           [&](value_record* record) { store_as_declared<type>(session, record, number, null); });
+}
+#define FOR(type)                                                                                        \
+    template void values::assign_number<type>(COB_THIS*, const ot_refpak*, const numbers::number<type>&, \
+                                              bool);
+FOR(type_int)
+FOR(type_uint)
+FOR(type_byte)
+FOR(type_long)
+FOR(type_ulong)
+FOR(type_longptr)
+FOR(type_longlong)
+FOR(type_real)
+FOR(type_double)
+FOR(type_decimal)
+#undef FOR
 
 ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record, std::uint16_t class_group) {
     return new_packet(session, described(refpak_variable, class_group, record->type, record->flags, record));
@@ -135,31 +149,31 @@ std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
 }
 
 void ot_assign_ref_int(COB_THIS* session, ot_refpak* packet, std::int16_t value, std::uint32_t null) {
-    assign_number<type_int>(session, packet, value, null);
+    values::assign_number<type_int>(session, packet, value, null);
 }
 void ot_assign_ref_uint(COB_THIS* session, ot_refpak* packet, std::uint16_t value, std::uint32_t null) {
-    assign_number<type_uint>(session, packet, value, null);
+    values::assign_number<type_uint>(session, packet, value, null);
 }
 void ot_assign_ref_byte(COB_THIS* session, ot_refpak* packet, std::uint8_t value, std::uint32_t null) {
-    assign_number<type_byte>(session, packet, value, null);
+    values::assign_number<type_byte>(session, packet, value, null);
 }
 void ot_assign_ref_long(COB_THIS* session, ot_refpak* packet, std::int32_t value, std::uint32_t null) {
-    assign_number<type_long>(session, packet, value, null);
+    values::assign_number<type_long>(session, packet, value, null);
 }
 void ot_assign_ref_ulong(COB_THIS* session, ot_refpak* packet, std::uint32_t value, std::uint32_t null) {
-    assign_number<type_ulong>(session, packet, value, null);
+    values::assign_number<type_ulong>(session, packet, value, null);
 }
 void ot_assign_ref_longptr(COB_THIS* session, ot_refpak* packet, std::int64_t value, std::uint32_t null) {
-    assign_number<type_longptr>(session, packet, value, null);
+    values::assign_number<type_longptr>(session, packet, value, null);
 }
 void ot_assign_ref_float(COB_THIS* session, ot_refpak* packet, float value, std::uint32_t null) {
-    assign_number<type_real>(session, packet, value, null);
+    values::assign_number<type_real>(session, packet, value, null);
 }
 void ot_assign_ref_double(COB_THIS* session, ot_refpak* packet, double value, std::uint32_t null) {
-    assign_number<type_double>(session, packet, value, null);
+    values::assign_number<type_double>(session, packet, value, null);
 }
 void ot_assign_ref_longlong(COB_THIS* session, ot_refpak* packet, std::int64_t value, std::uint32_t null) {
-    assign_number<type_longlong>(session, packet, value, null);
+    values::assign_number<type_longlong>(session, packet, value, null);
 }
 void ot_assign_ref_bool(COB_THIS* session, ot_refpak* packet, std::int16_t value, std::uint32_t null) {
     assign_inline16(session, packet, static_cast<std::uint16_t>(value), null, type_boolean);
@@ -173,10 +187,7 @@ void ot_assign_ref_enum(COB_THIS* session, ot_refpak* packet, std::int16_t value
 }
 
 void ot_assign_ref_dec(COB_THIS* session, ot_refpak* packet, const shr_dec* value, std::uint32_t null) {
-    expr_stack_slot number{};
-    numbers::put<type_decimal>(number, null ? shr_dec_zero : *value, null);
-    assign(session, packet, &number.value,
-           [&](value_record* record) { ot_assign_lvalue_dec(session, record, value, null); });
+    values::assign_number<type_decimal>(session, packet, null ? shr_dec_zero : *value, null);
 }
 
 void ot_assign_ref_string(COB_THIS* session, ot_refpak* packet, char16_t* value, std::uint32_t null) {

@@ -32,11 +32,9 @@ class AnyValues : public testing::Test {
         return text;
     }
     std::string error() {
-        std::string number;
-        if (session->current_error) number = std::to_string(session->current_error->number + 20500) + " ";
-        message = session->current_error ? session.narrow(session->current_error->text) : "";
-        session.raised(0);
-        return number;
+        told_error raised = session.take_error();
+        message = session.narrow(raised.text);
+        return raised.number ? std::to_string(raised.number + 20500) + " " : "";
     }
 
     test_values session;
@@ -302,10 +300,9 @@ TEST(AnyValueClasses, AreCheckedWhereTheyLive) {
                 size = session.declare(session.group, u"size");
     value_record value{1, value_word::inline16 | value_flag::enumerated, color};
     EXPECT_EQ(ot_check_any_enum_type(session, &value, session.group, color), 1u);
-    EXPECT_FALSE(session->current_error);
+    EXPECT_EQ(session.session.take_error().number, 0);
     ot_check_any_enum_type(session, &value, session.group, size);
-    ASSERT_TRUE(session->current_error);
-    EXPECT_EQ(session->current_error->text, std::u16string(u"Cannot convert color in Any variable to size"));
+    EXPECT_EQ(session.session.take_error().text, u"Cannot convert color in Any variable to size");
 
     value_record object{0, value_word::heap, session.node};
     EXPECT_EQ(ot_check_any_object_type(session, &object, session.group, size), 1u);  // there is none

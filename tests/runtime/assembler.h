@@ -10,16 +10,18 @@
 //
 // Variables begin with the parameters; "[]" behind a type makes an unbounded array, and a class of the group
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
-// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for one
-// that is there. Slashes and lines only
-// help the eye.
-// "call f" stands for all the opcodes of calling a function of the own class.
+// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
+// one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
+// function of the own class; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
+// C.f", a field of the object on top; "new C".
 #pragma once
 
 #include <deque>
 #include <map>
 
 #include "../../runtime/engine/opcodes.h"
+#include "classes.h"
+#include "fields.h"
 #include "shr/decimal.h"
 #include "testobjects.h"
 
@@ -101,25 +103,79 @@ class assembler {
         return found == numbers.end() ? op_noop : found->second;
     }
 
-    void add_call(const std::string& name) {
+    // A member written as CLASS.NAME, or as NAME for the own class.
+    struct member {
+        ob_class_id class_id;
+        ob_class_entry* record;
+        std::u16string name;
+
+        const ob_prototype& prototype(COB_THIS* session) const {
+            ob_index module = ob_looksym_reference(session, &record->prototype_names, name.c_str());
+            EXPECT_NE(module, no_index) << std::string(name.begin(), name.end());
+            return record->prototypes[record->prototype_names.entry(module)->value.as_uint()];
+        }
+    };
+    member find_member(const std::string& text) {
+        std::size_t dot = text.find('.');
+        ob_class_id class_id = dot == text.npos ? class_id_ : type_of(text.substr(0, dot));
         ob_group* group = group_;
-        ob_class_entry* record = ob_get_class_entry(session_, &group, class_id_);
-        ob_index module = ob_looksym_reference(session_, &record->prototype_names,
-                                               std::u16string(name.begin(), name.end()).c_str());
-        ASSERT_NE(module, no_index) << name;
-        const ob_prototype& callee =
-            record->prototypes[record->prototype_names.entry(module)->value.as_uint()];
+        return {class_id,
+                ob_get_class_entry(session_, &group, class_id),
+                {text.begin() + static_cast<std::ptrdiff_t>(dot + 1), text.end()}};
+    }
+
+    void add_call(const std::string& name) {
+        const ob_prototype& callee = find_member(name).prototype(session_);
         auto count = static_cast<std::uint16_t>(callee.argument_count());
-        code_.insert(code_.end(), {op_push_func_class, module, class_id_, op_class_call, callee.slot, count,
-                                   0, op_pop_n_times, count});
+        code_.insert(code_.end(), {op_push_func_class, callee.module_index, class_id_, op_class_call,
+                                   callee.slot, count, 0, op_pop_n_times, count});
+    }
+    void add_method_call(const std::string& name) {
+        const ob_prototype& callee = find_member(name).prototype(session_);
+        auto count = static_cast<std::uint16_t>(callee.argument_count());
+        code_.push_back(op_dotfunccall);
+        add_wide(add_item(callee.slot, no_class, add_text(name.substr(name.find('.') + 1))));
+        code_.insert(code_.end(), {count, 0, op_pop_n_times, static_cast<std::uint16_t>(count + 1)});
+    }
+    void add_field(const std::string& name) {
+        member field = find_member(name);
+        std::uint16_t type, index = no_index;
+        ob_type_field_search(session_, group_, field.class_id, field.name.c_str(), &type, &index);
+        EXPECT_NE(index, no_index) << name;
+        code_.push_back(op_push_const_ref);
+        std::uint32_t text = add_text(name.substr(name.find('.') + 1));
+        add_wide(add_item(static_cast<std::uint16_t>(text), static_cast<std::uint16_t>(text >> 16), index));
+    }
+    std::uint32_t add_item(std::uint16_t first, std::uint16_t second, std::uint32_t third) {
+        struct {
+            std::uint16_t first, second;
+            std::uint32_t third;
+        } item{first, second, third};
+        return add(item);
+    }
+    bool add_macro(const std::string& name, const std::string& operand) {
+        if (name == "call") {
+            add_call(operand);
+        } else if (name == "invoke") {
+            add_method_call(operand);
+        } else if (name == "get" || name == "get_double") {
+            add_field(operand);
+            code_.insert(code_.end(), {name == "get" ? op_dot : op_dot_double, 0});
+        } else if (name == "set") {
+            add_field(operand);
+            code_.insert(code_.end(), {op_dot_lv, 2});
+        } else if (name == "new") {
+            code_.push_back(op_create_ext_obj);
+            add_wide(add_item(0xFFFF, 0, type_of(operand)));
+        } else {
+            return false;
+        }
+        return true;
     }
 
     // The number of words that stand behind the opcode's name.
     std::size_t add_instruction(const std::vector<std::string>& words, std::size_t first) {
-        if (words[first] == "call") {
-            add_call(words[first + 1]);
-            return 1;
-        }
+        if (first + 1 < words.size() && add_macro(words[first], words[first + 1])) return 1;
         opcode number = number_of(words[first]);
         code_.push_back(number);
         std::size_t used = 0;
@@ -158,7 +214,12 @@ class assembler {
 
     // Offset in the group's pool.
     std::uint32_t constant(opcode number, const std::string& word) {
-        if (word[0] == '"') return add_text(word.substr(1, word.size() - 2));
+        if (word[0] == '"') {
+            std::uint32_t text = add_text(word.substr(1, word.size() - 2));
+            // Fields and classes are named by an item that names the text.
+            bool names = number == op_push_const_ref || number == op_create;
+            return names ? add(named_item{text, 0, 0}) : text;
+        }
         if (word[0] == '@') return static_cast<std::uint32_t>(std::stoul(word.substr(1)));
         if (number == op_push_const_double) return add(std::stod(word));
         if (number == op_push_const_dec) {
@@ -169,12 +230,12 @@ class assembler {
         }
         if (number == op_push_const_longlong) return add(std::int64_t{std::stoll(word)});
         // An item that begins with a name, here none, and has a 16-bit number behind it.
-        struct {
-            std::uint32_t name;
-            std::uint16_t index, spare;
-        } item{no_offset, word_of(word), 0};
-        return add(item);
+        return add(named_item{no_offset, word_of(word), 0});
     }
+    struct named_item {
+        std::uint32_t name;
+        std::uint16_t index, spare;
+    };
     template <typename T>
     std::uint32_t add(const T& value) {
         return group_pool_reference |
@@ -190,7 +251,8 @@ class assembler {
         std::u16string wide(name.begin(), name.end());
         std::uint16_t simple = ot_type_srch(wide.c_str());
         if (simple != no_index) return simple;
-        ob_class_id class_id = ob_type_reference(session_, group_, wide.c_str());
+        std::uint32_t status;
+        ob_class_id class_id = ob_get_local_class(session_, group_, wide.c_str(), 2, &status);
         return class_id == no_class ? no_index : class_id;
     }
 
@@ -199,7 +261,7 @@ class assembler {
         std::uint16_t type = type_of(type_name);
         ASSERT_NE(type, no_index) << type_name;
         std::uint16_t flags = ot_flags_for_type(session_, std::uint32_t{type} << 16 | group_->id);
-        if (is_class_type(type)) flags = value_word::heap | value_flag::null;
+        if (is_class_type(type)) flags = value_word::heap | (array ? 0 : value_flag::null);
         std::uint32_t error = 0;
         ob_arraydef unbounded{};
         ob_index index =

@@ -8,29 +8,34 @@
 #include "assembler.h"
 #include "classbuilder.h"
 
-class code_program : public class_program {
+class code_program {
   public:
-    // The functions are those of one class, without an object.
+    // The functions are those of one class, without an object; further classes follow them. All stand on the
+    // real system classes.
     explicit code_program(const std::string& functions) {
-        std::string text = "class w_main < nonvisualobject\n" + functions;
-        group = ob_load_group_by_lib_entry(session(), library.path(), u"w_main.win", lock_kept, 1);
-        class_builder(session(), group, text.c_str()).declare();
+        const char16_t* names[] = {library_.path()};
+        EXPECT_EQ(ob_set_liblist(session(), names, 1, 0), 1);
+        EXPECT_TRUE(ob_open_typedef_group(session(), runtime_library_name, typedef_entry_name, 0));
+        group = ob_load_group_by_lib_entry(session(), library_.path(), u"w_main.win", lock_kept, 1);
+        class_builder(session(), group, ("class w_main < nonvisualobject\n" + functions).c_str()).declare();
         class_id = ob_type_reference(session(), group, u"w_main");
         session()->runtime_flag = 1;
         session()->development_env = 0;
     }
 
+    COB_THIS* session() const { return session_; }
+
     // Gives the opcodes.
     std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,
                                       const std::string& code) {
-        assembler assembly(session(), group, class_id, routine(name));
+        assembler assembly(session(), group, class_of(name), routine(name));
         assembly.variables(variables);
         assembly.code(code);
         return assembly.opcodes();
     }
     // Other code for the same variables.
     void redefine(const std::string& name, const std::string& code) {
-        assembler assembly(session(), group, class_id, routine(name));
+        assembler assembly(session(), group, class_of(name), routine(name));
         assembly.use_variables();
         assembly.code(code);
     }
@@ -58,21 +63,31 @@ class code_program : public class_program {
     ob_status status = status::ok;
 
   private:
-    ob_class_entry* record() {
+    ob_class_entry* record(const std::string& name = "w_main") {
         ob_group* holder = group;
-        return ob_get_class_entry(session(), &holder, class_id);
+        std::u16string wide(name.begin(), name.end());
+        return ob_get_class_entry(session(), &holder, ob_type_reference(session(), group, wide.c_str()));
     }
     ob_index module(const std::string& name) {
         std::u16string wide(name.begin(), name.end());
         return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());
     }
+    // NAME or CLASS.NAME.
     ob_routine* routine(const std::string& name) {
-        ob_index index = module(name);
+        std::size_t dot = name.find('.');
+        ob_class_entry* owner = record(dot == name.npos ? "w_main" : name.substr(0, dot));
+        std::u16string wide(name.begin() + static_cast<std::ptrdiff_t>(dot + 1), name.end());
+        ob_index index = ob_looksym_reference(session(), &owner->prototype_names, wide.c_str());
         EXPECT_NE(index, no_index) << name;
+        std::uint16_t prototype = owner->prototype_names.entry(index)->value.as_uint();
         std::uint32_t inherited;
-        const ob_class_entry* owner = record();
-        return ob_fetch_routine(
-            record(), owner->prototypes[owner->prototype_names.entry(index)->value.as_uint()].routine_id,
-            &inherited);
+        return ob_fetch_routine(owner, owner->prototypes[prototype].routine_id, &inherited);
     }
+    ob_class_id class_of(const std::string& name) {
+        std::size_t dot = name.find('.');
+        return dot == name.npos ? class_id : record(name.substr(0, dot))->header->class_id;
+    }
+
+    test_library library_{"program"};
+    test_session session_;
 };

@@ -84,6 +84,78 @@ const program programs[] = {
               push_local_var a / push_const_long 20 / calc_unbounded_array_bound / index_err_chk / add_long
               store_return_val 1 / return)"}},
      416},
+    {"an error three routines down is caught, with operands pending",
+     "  function fails -(long) long\n",
+     {{"fails", "long n",
+       "push_const_long 7 / push_local_var n / push_const_long 0 / mod_long / add_long"
+       " / store_return_val 1 / return"},
+      {"main", "long n, runtimeerror e", R"(
+              push_try catch finally
+              push_const_long 50 / push_const_long 60 / call fails / add_long / store_return_val 1 / return
+       catch: push_local_var_rp e / catch_exception / jumpfalse finally
+              push_local_var_lv n / push_local_var e / get runtimeerror.number / push_const_long 100 / add_long
+                  assign_long 0
+     finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
+     101},
+    {"a finally block runs after an error, after a return and after no error",
+     "  function ends -(long) long\n",
+     {{"ends", "long n, runtimeerror e", R"(
+              push_try catch finally
+              push_local_var n / push_const_long 1 / eq_long / jumpfalse more
+              push_const_long 5 / store_return_val 1 / gosub last / pop_try / return
+        more: push_local_var_lv n / push_const_long 8 / push_local_var n / mod_long / assign_long 0 / jump finally
+       catch: push_local_var_rp e / catch_exception / jumpfalse finally
+              push_local_var_lv n / push_const_long 9 / assign_long 0
+     finally: gosub last / pop_try / push_local_var n / store_return_val 1 / return
+        last: push_local_var_lv n / push_local_var n / push_const_long 10 / mult_long / assign_long 0 / return_sub)"},
+      {"main", "", R"(
+              push_const_long 0 / call ends / push_const_long 1 / call ends / add_long / push_const_long 3 / call ends
+                  add_long / store_return_val 1 / return)"}},
+     90 + 5 + 20},
+    {"after an error in a finally block the next instruction runs, and the error goes on when the block has "
+     "ended",
+     "  function ends -(long) long\n",
+     {{"ends", "long n", R"(
+              push_try last last
+        last: push_local_var_lv n / push_const_long 1 / push_const_long 0 / mod_long / assign_long 0
+              push_local_var_lv n / push_const_long 4 / push_const_long 1 / push_const_long 0 / mod_long / add_long
+                  assign_long 0
+              push_local_var_lv n / push_const_long 6 / assign_long 0
+              pop_try / push_const_long 3 / store_return_val 1 / return)"},
+      {"main", "long n, runtimeerror e", R"(
+              push_try catch finally
+              push_const_long 1 / call ends / store_return_val 1 / return
+       catch: push_local_var_rp e / catch_exception / jumpfalse finally
+              push_local_var_lv n / push_local_var e / get runtimeerror.number / assign_long 0
+     finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
+     1},
+    {"an error in a catch clause goes on to the outer try",
+     "  function fails -(long) long\n",
+     {{"fails", "long n", "push_local_var n / push_const_long 0 / mod_long / store_return_val 1 / return"},
+      {"main", "long n, runtimeerror e", R"(
+              push_try catch finally
+              push_try inner last
+              push_const_long 1 / call fails / store_return_val 1 / return
+       inner: push_local_var_rp e / catch_exception / jumpfalse last
+              push_local_var_lv n / push_const_long 10 / assign_long 0
+              push_const_long 1 / call fails / store_return_val 1 / return
+        last: pop_try / push_const_long 1 / store_return_val 1 / return
+       catch: push_local_var_rp e / catch_exception / jumpfalse finally
+              push_local_var_lv n / push_local_var n / push_local_var e / get runtimeerror.number / add_long
+                  assign_long 0
+     finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
+     11},
+    {"endless recursion ends in an error",
+     "  function deep -(long) long\n",
+     {{"deep", "long n", R"(
+              push_local_var n / push_const_long 1 / add_long / call deep / store_return_val 1 / return)"},
+      {"main", "long n, runtimeerror e", R"(
+              push_try catch finally
+              push_const_long 1 / call deep / store_return_val 1 / return
+       catch: push_local_var_rp e / catch_exception / jumpfalse finally
+              push_local_var_lv n / push_local_var e / get runtimeerror.number / assign_long 0
+     finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
+     108},
 };
 
 class Loops : public testing::Test {

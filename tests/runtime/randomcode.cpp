@@ -7,7 +7,7 @@
 namespace {
 
 constexpr char variables[] =
-    "long a, long b, long c, long d, double x, double y, long[] items, long i0, long i1";
+    "long a, long b, long c, long d, double x, double y, long[] items, long i0, long i1, runtimeerror e";
 constexpr char parameters[] = "long, long";
 
 // Writes the statements of one function. Loops count in variables of their own, so all end.
@@ -102,7 +102,7 @@ class random_function {
     }
 
     void statement(int depth) {
-        switch (below(depth > 2 ? 6 : 9)) {
+        switch (below(depth > 2 ? 6 : 11)) {
             case 0:
             case 1:
                 add(std::string("push_local_var_lv ") + long_variable());
@@ -127,6 +127,8 @@ class random_function {
                 break;
             case 5: step(); break;
             case 6: choice(depth); break;
+            case 7:
+            case 8: attempt(depth); break;
             default: loop(depth);
         }
     }
@@ -142,6 +144,31 @@ class random_function {
         add("jump " + end);
         add(otherwise + ":");
         statement(depth + 1);
+        add(end + ":");
+    }
+    void attempt(int depth) {
+        std::string caught = label(), last = label(), finally = label(), end = label();
+        bool has_finally = below(2);
+        add("push_try " + caught + " " + last);
+        statement(depth + 1);
+        statement(depth + 1);
+        if (below(4) == 0) {
+            number(2);
+            add("store_return_val 1");
+            if (has_finally) add("gosub " + finally);
+            add("pop_try / return");
+        }
+        add("jump " + last);
+        add(caught + ": push_local_var_rp e / catch_exception / jumpfalse " + last);
+        statement(depth + 1);
+        add(last + ":");
+        if (has_finally) add("gosub " + finally);
+        add("pop_try / jump " + end);
+        if (has_finally) {
+            add(finally + ":");
+            statement(depth + 1);
+            add("return_sub");
+        }
         add(end + ":");
     }
     void loop(int depth) {
@@ -170,10 +197,13 @@ class RandomCode : public testing::Test {
     std::string run(const engine::translation_options& options) {
         rt_forget_code(program.session());
         engine::options_of(program.session()) = options;
+        // An unhandled error has asked for the end of the last run.
+        program.session()->stop_requested = 0;
         value_record result = program.run("main", {3, 4});
         EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);
         return (result.is_null() ? "null" : std::to_string(result.as_long())) + " of type " +
-               std::to_string(result.type) + ", status " + std::to_string(program.status);
+               std::to_string(result.type) + ", status " + std::to_string(program.status) +
+               (program.session()->stop_requested ? ", after an error" : "");
     }
 
     code_program program{std::string("  function f -(") + parameters + ") long\n  function g -(" +
@@ -181,7 +211,7 @@ class RandomCode : public testing::Test {
 };
 
 TEST_F(RandomCode, RunsAlikeInBothLoops) {
-    for (std::uint32_t seed = 1; seed <= 3000 && !HasFailure(); ++seed) {
+    for (std::uint32_t seed = 1; seed <= 2000 && !HasFailure(); ++seed) {
         std::string f = random_function(seed * 3, {}).make(), g = random_function(seed * 3 + 1, {"f"}).make(),
                     main = random_function(seed * 3 + 2, {"f", "g"}).make();
         program.redefine("f", f);

@@ -109,15 +109,11 @@ TEST(SessionThreads, TaskStateBelongsToTheThread) {
 
 TEST(Errors, KeepNumberAndText) {
     test_session session;
-    EXPECT_EQ(rt_get_current_error_struct(session, session), nullptr);
     EXPECT_EQ(rt_formatted_error(session, 20519, u"string", u"long"), 1u);
-    rt_error_record* error = rt_get_current_error_struct(session, session);
-    EXPECT_EQ(error->number, 19);
-    EXPECT_EQ(std::u16string(error->text), u"Cannot convert string in Any variable to long");
-    rt_free_error_struct(session, error);
-    EXPECT_TRUE(session.raised(20519));
+    told_error error = session.take_error();
+    EXPECT_EQ(error.number, 19);
+    EXPECT_EQ(error.text, u"Cannot convert string in Any variable to long");
     rt_error(session, 25010);
-    EXPECT_EQ(session->current_error->number, 11);
     EXPECT_TRUE(session.raised(25010));
     EXPECT_FALSE(session.raised(25010));
 }

@@ -1,0 +1,160 @@
+// Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
+// value: a type that doesn't fit gives a runtime error and leaves the operand as it is.
+#include "arrays.h"
+#include "assign.h"
+#include "classes.h"
+#include "conversion.h"
+#include "objects.h"
+
+namespace {
+
+using namespace engine;
+
+constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529, many_dimensions = 20561,
+                        no_value = 20563, cannot_convert_unset = 20591;
+
+ob_group* group_of_class(COB_THIS* session, std::uint16_t type) {
+    return is_system_class(type) ? session->system_typedef_group : session->current_group;
+}
+
+const char16_t* name_of(COB_THIS* session, ob_group* group, std::uint16_t type) {
+    const char16_t* name = ot_get_class_name(session, group, type);
+    return name ? name : u"";
+}
+
+std::int32_t refuse(COB_THIS* session, const char16_t* held, std::uint16_t wanted,
+                    std::uint32_t message = cannot_convert) {
+    return static_cast<std::int32_t>(
+        rt_formatted_error(session, message, held, name_of(session, session->current_group, wanted)));
+}
+std::int32_t refuse(COB_THIS* session, const value_record& held, std::uint16_t wanted) {
+    if (held.is_array()) return fail(session, non_array_expected);
+    if (held.type == type_void) return fail(session, no_value);
+    return refuse(session, name_of(session, session->current_group, held.type), wanted,
+                  held.type == type_any ? cannot_convert_unset : cannot_convert);
+}
+
+template <std::uint16_t target>
+std::int32_t become_number(COB_THIS* session, const std::uint16_t* ip) {
+    using number = numbers::number<target>;
+    expr_stack_slot& slot = operand(session, ip[1]);
+    if (slot.value.is_array() || ot_type_attr(slot.value.type) != 1)
+        return refuse(session, slot.value, target);
+    bool null = slot.value.is_null(), is_empty = null && target == type_decimal;
+    numbers::put<target>(
+        slot, is_empty ? numbers::zero<number> : numbers::read_as<target>(session, slot.value), null);
+    return go_on;
+}
+
+std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
+    const value_record& value = operand(session, ip[1]).value;
+    return !value.is_array() && value.type == type ? go_on : refuse(session, value, type);
+}
+
+void name_object(COB_THIS* session, expr_stack_slot& slot, OB_OBJECT* object, std::uint16_t type) {
+    ++object->on_stack.operands;
+    std::uint16_t group_id = slot.group_id;
+    empty(session, slot);
+    slot.value = {0, value_word::heap, type};
+    slot.value.set_pointer(object);
+    slot.group_id = group_id;
+}
+
+// The items of an array become the fields of an object.
+std::int32_t make_object(COB_THIS* session, expr_stack_slot& slot, std::uint16_t type) {
+    auto* array = slot.value.pointer<ob_array>();
+    std::uint32_t dimensions = array ? array->dimensions : 0;
+    if (dimensions != 1)
+        return static_cast<std::int32_t>(rt_formatted_error(session, many_dimensions, dimensions));
+    OB_OBJECT* object = ot_convert_array_to_object(session, array, type);
+    if (!object) return stop;
+    slot.group_id = current_group_id(session);
+    name_object(session, slot, object, type);
+    return go_on;
+}
+
+}  // namespace
+
+OPCODE(cnv_any_to_int) { return become_number<type_int>(session, ip); }
+OPCODE(cnv_any_to_uint) { return become_number<type_uint>(session, ip); }
+OPCODE(cnv_any_to_byte) { return become_number<type_byte>(session, ip); }
+OPCODE(cnv_any_to_long) { return become_number<type_long>(session, ip); }
+OPCODE(cnv_any_to_ulong) { return become_number<type_ulong>(session, ip); }
+OPCODE(cnv_any_to_longptr) { return become_number<type_longptr>(session, ip); }
+OPCODE(cnv_any_to_longlong) { return become_number<type_longlong>(session, ip); }
+OPCODE(cnv_any_to_float) { return become_number<type_real>(session, ip); }
+OPCODE(cnv_any_to_double) { return become_number<type_double>(session, ip); }
+OPCODE(cnv_any_to_dec) { return become_number<type_decimal>(session, ip); }
+
+OPCODE(cnv_any_to_bool) { return require(session, ip, type_boolean); }
+OPCODE(cnv_any_to_date) { return require(session, ip, type_date); }
+OPCODE(cnv_any_to_time) { return require(session, ip, type_time); }
+OPCODE(cnv_any_to_datetime) { return require(session, ip, type_datetime); }
+OPCODE(cnv_any_to_handle) { return require(session, ip, type_longptr); }
+
+OPCODE(cnv_any_to_string) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    const value_record& value = slot.value;
+    if (value.type == type_string && !value.is_array()) return go_on;
+    if (value.type != type_char) return refuse(session, value, type_string);
+    bool null = value.is_null();
+    char16_t* text = null               ? nullptr
+                     : value.is_array() ? ot_get_string_from_chararray(session, value.pointer<ob_array>())
+                                        : ot_get_string_from_char(session, value.as_uint());
+    empty(session, slot);
+    return put_data(session, slot, text, type_string, null);
+}
+
+OPCODE(cnv_any_to_char) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    if (slot.value.is_array() || (slot.value.type != type_char && slot.value.type != type_string))
+        return refuse(session, slot.value, type_char);
+    if (slot.value.type == type_char) return go_on;
+    std::uint16_t null = slot.value.flags & value_flag::null;
+    char16_t unit = null ? u'\0' : ot_get_char_value(session, &slot.value);
+    empty(session, slot);
+    slot.value = {unit, static_cast<std::uint16_t>(value_word::inline16 | null), type_char};
+    return go_on;
+}
+
+OPCODE(cnv_any_to_binary) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    const value_record& value = slot.value;
+    if (value.type == type_blob && !value.is_array()) return go_on;
+    if (value.type != (value.is_array() ? type_byte : type_string)) return refuse(session, value, type_blob);
+    bool null = value.is_null();
+    ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
+    empty(session, slot);
+    return put_data(session, slot, blob, type_blob, null);
+}
+
+// The second word is the enumeration. Its values lie in the operand.
+OPCODE(cnv_any_to_enum) {
+    const value_record& value = operand(session, ip[1]).value;
+    bool is_enumerated = is_class_type(value.type) && !value.is_array() && value.kind() != storage_kind::heap;
+    ob_group *held_group = group_of_class(session, value.type), *group = session->current_group;
+    ob_class_id held = value.type, wanted = ip[2];
+    if (is_enumerated && ob_class_indirect(session, &held_group, &held) &&
+        ob_class_indirect(session, &group, &wanted) && held_group == group && held == wanted)
+        return go_on;
+    return refuse(session, value, ip[2]);
+}
+
+// The second word is the class. An object of a descendant will do; a structure is copied.
+OPCODE(cnv_any_to_object) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    if (slot.value.is_array()) return make_object(session, slot, ip[2]);
+    if (!holds_object(slot.value)) return refuse(session, slot.value, ip[2]);
+    auto* object = slot.value.pointer<OB_OBJECT>();
+    if (slot.value.is_null() || !object) return go_on;
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
+    if (!its_class || ob_find_type_ancestor(session, group_of_class(session, ip[2]), ip[2], its_class->group,
+                                            its_class->class_id) != 1)
+        return refuse(session, its_class ? name_of(session, its_class->group, its_class->class_id) : u"",
+                      ip[2]);
+    if (!ob_is_rtinst_autoinstantiate(session, object)) return go_on;
+    OB_OBJECT* copy = ob_copy_rtinst(session, object);
+    if (!copy) return stop;
+    name_object(session, slot, copy, slot.value.type);
+    return go_on;
+}

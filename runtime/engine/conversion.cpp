@@ -1,0 +1,101 @@
+// Opcodes that change the type of an operand. The first operand word is its place below the top.
+#include "conversion.h"
+
+namespace {
+
+using namespace engine;
+
+constexpr std::uint16_t type_float = type_real, type_dec = type_decimal;
+
+// For values that lie in the operand's own cell already.
+std::int32_t point_to_cell(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    std::uint16_t null = slot.value.flags & value_flag::null;
+    slot.value = {0, static_cast<std::uint16_t>(value_word::heap | null), type};
+    slot.value.set_pointer(slot.cell);
+    slot.flags &= ~expr_stack_slot::holds_address;
+    return go_on;
+}
+
+const char16_t* text_of(COB_THIS* session, const expr_stack_slot& slot) {
+    return slot.value.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session, &slot.value));
+}
+
+// Where the array is missing, its error is raised already.
+void become_array(COB_THIS* session, expr_stack_slot& slot, const value_record& array, bool frees) {
+    empty(session, slot, frees);
+    slot.value = array;
+    own(slot);
+}
+
+}  // namespace
+
+#define CONVERT(source, target)                                                \
+    OPCODE(cnv_##source##_to_##target) {                                       \
+        convert_number<type_##source, type_##target>(operand(session, ip[1])); \
+        return go_on;                                                          \
+    }
+#define CONVERT_EACH(source, a, b, c, d, e, f, g, h, i)                                            \
+    CONVERT(source, a)                                                                             \
+    CONVERT(source, b)                                                                             \
+    CONVERT(source, c) CONVERT(source, d) CONVERT(source, e) CONVERT(source, f) CONVERT(source, g) \
+        CONVERT(source, h) CONVERT(source, i)
+
+CONVERT_EACH(int, uint, byte, long, ulong, longptr, longlong, float, double, dec)
+CONVERT_EACH(uint, int, byte, long, ulong, longptr, longlong, float, double, dec)
+CONVERT_EACH(byte, int, uint, long, ulong, longptr, longlong, float, double, dec)
+CONVERT_EACH(long, int, uint, byte, ulong, longptr, longlong, float, double, dec)
+CONVERT_EACH(ulong, int, uint, byte, long, longptr, longlong, float, double, dec)
+CONVERT_EACH(longptr, int, uint, byte, long, ulong, longlong, float, double, dec)
+CONVERT_EACH(longlong, int, uint, byte, long, ulong, longptr, float, double, dec)
+CONVERT_EACH(float, int, uint, byte, long, ulong, longptr, longlong, double, dec)
+CONVERT_EACH(double, int, uint, byte, long, ulong, longptr, longlong, float, dec)
+CONVERT_EACH(dec, int, uint, byte, long, ulong, longptr, longlong, float, double)
+
+OPCODE(conv_dbl_rvalue_to_ptr) { return point_to_cell(session, ip, type_double); }
+OPCODE(conv_longlong_rvalue_to_ptr) { return point_to_cell(session, ip, type_longlong); }
+OPCODE(conv_dec_rvalue_to_ptr) { return point_to_cell(session, ip, type_decimal); }
+
+OPCODE(cnv_string_to_char) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    std::uint16_t null = slot.value.flags & value_flag::null;
+    const char16_t* text = text_of(session, slot);
+    char16_t unit = text ? *text : u'\0';
+    empty(session, slot, ip[2]);
+    slot.value = {unit, static_cast<std::uint16_t>(value_word::inline16 | null), type_char};
+    return go_on;
+}
+
+OPCODE(cnv_char_to_string) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    bool null = slot.value.is_null();
+    char16_t* text = null ? nullptr : ot_get_string_from_char(session, slot.value.as_uint());
+    return put_data(session, slot, text, type_string, null);
+}
+
+OPCODE(cnv_string_to_chararray) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    value_record array;
+    ot_create_chararray_from_string(session, text_of(session, slot), &array);
+    become_array(session, slot, array, ip[2]);
+    return go_on;
+}
+
+// The topmost operands are the bounds, the lower one on top.
+OPCODE(cnv_string_to_bounded_chararray) {
+    const ob_array_bound bounds{operand(session, 1).value.as_long(), operand(session, 2).value.as_long()};
+    expr_stack_slot& slot = operand(session, ip[1]);
+    value_record array;
+    ot_create_bounded_chararray_from_string(session, text_of(session, slot), &bounds, &array);
+    become_array(session, slot, array, ip[2]);
+    drop_numbers(session, 2);
+    return go_on;
+}
+
+OPCODE(cnv_chararray_to_string) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    bool null = slot.value.is_null();
+    char16_t* text = null ? nullptr : ot_get_string_from_chararray(session, slot.value.pointer<ob_array>());
+    empty(session, slot);
+    return put_data(session, slot, text, type_string, null);
+}

@@ -1,0 +1,221 @@
+// Stopping in the debugger, and stepping.
+#include <atomic>
+
+#include "calls.h"
+#include "classes.h"
+#include "exceptions.h"
+#include "loader.h"
+#include "loop.h"
+#include "prototypes.h"
+#include "rtdata.h"
+#include "stepping.h"
+
+namespace {
+
+using namespace engine;
+
+constexpr std::uint16_t no_line = 0xFFFF;
+
+// While the environment is called back, nothing that it runs is debugged, and the debugger stays. An
+// exception that is pending waits: evaluating an expression would fail with it.
+class callback_scope {
+  public:
+    explicit callback_scope(COB_THIS* session)
+        : session_(session), debugger_(session->debugger), mode_(session->run_mode) {
+        debugger_->is_called_back = true;
+        session->run_mode = mode_design;
+        move_exception(session, &session->pending_exception, &exception_);
+    }
+    ~callback_scope() {
+        move_exception(session_, &exception_, &session_->pending_exception);
+        session_->run_mode = mode_;
+        debugger_->is_called_back = false;
+        if (debugger_->has_ended) delete debugger_;
+    }
+    callback_scope(const callback_scope&) = delete;
+    callback_scope& operator=(const callback_scope&) = delete;
+
+    std::int32_t tell(rt_debug_event& event) const {
+        std::int32_t answer = debugger_->callbacks.stopped(&event, debugger_->context);
+        return debugger_->has_ended ? debug_go_on : answer;
+    }
+
+  private:
+    COB_THIS* session_;
+    rt_debugger* debugger_;
+    std::uint32_t mode_;
+    OB_OBJECT* exception_ = nullptr;
+};
+
+rt_debug_event running_place(COB_THIS* session, std::uint32_t line) {
+    const ob_routine_instance* routine = session->current_routine_instance;
+    return {class_handle(routine->group_id, routine->class_id),
+            routine->routine_index,
+            line,
+            nullptr,
+            0,
+            0,
+            nullptr,
+            debug_event_step,
+            session};
+}
+
+// False when the routine is to end.
+bool stop_at(COB_THIS* session, rt_debug_event event) {
+    rt_debugger* debugger = session->debugger;
+    debugger->stop_level = session->nesting_depth;
+    debugger->target_class = event.class_handle;
+    debugger->target_routine = event.routine;
+    callback_scope callback(session);
+    std::int32_t answer = callback.tell(event);
+    debugger->target_line = event.line;
+    debugger->step = answer >= debug_step_into && answer <= debug_run_to_line ? answer : debug_go_on;
+    return answer != debug_end_routine;
+}
+
+// The events that make and end an object's parts are no code of the user's.
+bool is_life_event(COB_THIS* session) {
+    constexpr std::uint16_t last_life_slot = 1;
+    const ob_routine_instance* routine = session->current_routine_instance;
+    ob_group* group = find_group(session, routine->group_id);
+    const ob_class_entry* record = ob_get_class_entry(session, &group, routine->class_id);
+    const ob_lookup_entry* name = record ? record->prototype_names.entry(routine->routine_index) : nullptr;
+    if (!name || name->value.as_uint() >= record->ext->prototype_count) return false;
+    const ob_prototype& prototype = record->prototypes[name->value.as_uint()];
+    return prototype.is_event() && prototype.slot <= last_life_slot;
+}
+
+bool ends_step(COB_THIS* session, const rt_debug_event& place) {
+    const rt_debugger& debugger = *session->debugger;
+    switch (debugger.step) {
+        case debug_step_into: return !is_life_event(session);
+        case debug_step_over: return session->nesting_depth <= debugger.stop_level && !is_life_event(session);
+        case debug_step_out: return session->nesting_depth < debugger.stop_level && !is_life_event(session);
+        case debug_run_to_line:
+            return place.line == debugger.target_line && place.class_handle == debugger.target_class &&
+                   place.routine == debugger.target_routine;
+        default: return false;
+    }
+}
+
+// The routine that has just ended was called by no script, or by a window that keeps the user from all
+// others.
+bool is_outermost_end(COB_THIS* session) {
+    std::uint32_t running = 0;
+    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below) ++running;
+    return running <= FN_RtRespCnt(session);
+}
+
+shr_trace_context* own_trace() {
+    COB_THIS* session = rt_get_current_this();
+    return session ? session->trace : nullptr;
+}
+
+}  // namespace
+
+std::uint32_t engine::next_debug_id() {
+    static std::atomic<std::uint32_t> last{0};
+    return ++last;
+}
+
+std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbacks* callbacks, void* context) {
+    rt_stop_debug(session);
+    ob_run_start_prepare(session);
+    session->debugger = new rt_debugger(*callbacks, context);
+    session->run_mode = mode_design;
+    session->stop_requested = 0;
+    session->debug_last_line = no_line;
+    return 1;
+}
+
+std::uint32_t rt_stop_debug(COB_THIS* session) {
+    rt_debugger* debugger = session->debugger;
+    if (!debugger) return 0;
+    while (!debugger->watchpoints.empty()) rt_delete_watchpoint(session, debugger->watchpoints.back().get());
+    session->debugger = nullptr;
+    debugger->has_ended = true;
+    if (!debugger->is_called_back) delete debugger;
+    session->run_mode = mode_design;
+    if (session->nesting_depth > 0 || session->current_routine_instance)
+        session->stop_requested = 1;
+    else
+        ob_run_stop_cleanup(session);
+    return 1;
+}
+
+std::uint32_t rt_debug_hook(COB_THIS* session) {
+    const ob_pcode_blk* code = session->current_routine;
+    if (session->debugger->is_called_back || !code->table_count ||
+        is_system_class(class_of(session->running_class_handle)))
+        return 1;
+    std::uint32_t line = rt_get_current_line(session);
+    if (line == session->debug_last_line) return 1;
+    session->debug_last_line = static_cast<std::uint16_t>(line);
+
+    rt_debug_event event = running_place(session, line);
+    if (rt_watchpoint* watchpoint = find_changed_watchpoint(session)) {
+        event.watchpoint = watchpoint;
+        event.id = -watchpoint->id;
+    } else if (const rt_debug_event* breakpoint = find_breakpoint(session, event)) {
+        event = *breakpoint;
+    } else if (!ends_step(session, event)) {
+        return 1;
+    }
+    return stop_at(session, event);
+}
+
+void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
+    if (!session->current_routine_instance || session->debugger->is_called_back) return;
+    rt_debug_event event = running_place(session, rt_get_error_line(session));
+    event.id = id ? id : next_debug_id();
+    stop_at(session, event);
+}
+
+void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
+    rt_debugger* debugger = session->debugger;
+    if (!debugger || debugger->is_called_back) return;
+    end_local_watchpoints(session, depth);
+    if (session->debugger != debugger || debugger->step == debug_go_on || !is_outermost_end(session)) return;
+    debugger->step = debug_go_on;
+    rt_debug_event end{};
+    callback_scope(session).tell(end);
+}
+
+void rt_stop_stepping(COB_THIS* session) {
+    if (session->debugger) session->debugger->step = debug_go_on;
+}
+
+std::uint32_t rt_debug_break(COB_THIS* session, std::uint32_t) {
+    if (!session->debugger || session->rtinst_top == session->rtinst_stack) return 1;
+    // The script's object, not that of this call.
+    OB_OBJECT* called = session->current_object;
+    session->current_object = session->rtinst_top[-1].saved_object;
+    tell_debugger(session, debug_event_break);
+    session->current_object = called;
+    return 1;
+}
+
+std::uint32_t rt_dbg_outfile(const char16_t* path) {
+    shr_trace_context* trace = own_trace();
+    return trace && shr_trace_redirect(trace, path);
+}
+std::uint32_t rt_dbg_set(std::uint32_t category) {
+    shr_trace_context* trace = own_trace();
+    shr_trace_category_enable(trace, category);
+    return trace != nullptr;
+}
+std::uint32_t rt_dbg_del(std::uint32_t category) {
+    shr_trace_context* trace = own_trace();
+    shr_trace_category_disable(trace, category);
+    return trace != nullptr;
+}
+std::uint32_t rt_dbg_on() {
+    shr_trace_context* trace = own_trace();
+    if (trace) trace->on = 1;
+    return trace != nullptr;
+}
+std::uint32_t rt_dbg_off() {
+    shr_trace_context* trace = own_trace();
+    if (trace) trace->on = 0;
+    return trace != nullptr;
+}

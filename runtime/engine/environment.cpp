@@ -1,0 +1,78 @@
+// The process that the runtime lives in, and the start and end of a session's runs.
+#include <clocale>
+#include <cstdio>
+#include <mutex>
+
+#include "engine.h"
+#include "objects.h"
+#include "routineexec.h"
+#include "rtdata.h"
+#include "stepping.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+
+namespace {
+
+// Of the system or of the user, as the environment asks. Numbers keep their form: programs read and write
+// them with a point.
+void set_locale() {
+    const char* wanted = std::getenv("OV_DEFAULT_LOCALE");
+    bool system = wanted && strcasecmp(wanted, "system") == 0;
+    std::setlocale(LC_ALL, system ? "C.UTF-8" : "");
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+}  // namespace
+
+// Other threads may be reading the locale already, so the first session sets it for all.
+COB_THIS* rt_init(COB_THIS* session, shr_heap*) {
+    static std::once_flag once;
+    std::call_once(once, set_locale);
+    return session;
+}
+
+std::uint32_t rt_set_class_handle(COB_THIS* session, ob_class_hndl application_class,
+                                  OB_OBJECT* application) {
+    session->appl_class = application_class;
+    if (application == session->appl_object) return application != nullptr;
+    if (application) ob_insert_instance_ref(session, application, &session->appl_object);
+    if (session->appl_object) ob_clear_instance_ref(session, &session->appl_object);
+    session->appl_object = application;
+    return application != nullptr;
+}
+
+std::uint32_t rt_start_run(COB_THIS* session) {
+    rt_reset_breakpoint_hits(session);
+    ob_run_start_prepare(session);
+    session->stop_requested = session->close_event_ran = 0;
+    return 1;
+}
+
+std::uint32_t rt_stop_run(COB_THIS* session) {
+    if (OVIUnknown* accessibility = std::exchange(session->accessibility, nullptr)) accessibility->Release();
+    rtdb_free_all_transactions(session);
+    ob_run_stop_cleanup(session);
+    session->stop_requested = 0;
+    ot_free_loaded_dlls(session);
+    return 1;
+}
+
+// A HALT in the close event that another one has led to is no more than its end.
+std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
+    if (session->no_halt || session->in_close_event) return 0;
+    FN_RtTerminate(session, 1);
+    if (close && session->appl_object) {
+        const rt_call_target application{0, session->appl_object, target_object, 0};
+        session->stop_requested = 0;
+        session->close_event_ran = 1;
+        rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::close, 1, 0);
+    }
+    session->close_event_ran = session->stop_requested = 1;
+    return 0;
+}
+
+// Without windows it is a text on the terminal.
+std::uint32_t rt_message_box(const char16_t* text, const char16_t* title, std::uint32_t) {
+    std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
+    return 1;
+}

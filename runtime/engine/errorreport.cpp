@@ -1,0 +1,150 @@
+// What happens to an exception that no routine caught, when the outermost one has ended.
+//
+// The application's event "systemerror" gets it, with the details in the global variable "error", and the run
+// goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
+// Then the run ends.
+#include "app.h"
+#include "errors.h"
+#include "exceptions.h"
+#include "prototypes.h"
+#include "routineexec.h"
+#include "systemtypes.h"
+
+namespace {
+
+using namespace engine;
+
+constexpr std::uint32_t error_title = 20100, fatal_error_title = 20101, application_terminated = 20103,
+                        unhandled_exception = 20596;
+constexpr std::uint32_t trace_always = 0, trace_shutdown = 32;
+
+// An error whose texts stay, whatever scripts do meanwhile.
+class kept_error {
+  public:
+    explicit kept_error(COB_THIS* session, const rt_error_record& error)
+        : session_(session), copy_(copy_error(session, error)) {}
+    kept_error(COB_THIS* session, rt_error_record* owned) : session_(session), copy_(owned) {}
+    ~kept_error() { rt_free_error_struct(session_, copy_); }
+    kept_error(const kept_error&) = delete;
+    kept_error& operator=(const kept_error&) = delete;
+
+    const rt_error_record& operator*() const { return copy_ ? *copy_ : nothing_known; }
+    const rt_error_record* operator->() const { return &**this; }
+
+  private:
+    static constexpr rt_error_record nothing_known{nullptr, u"", 0, 0, u"", u"", u""};
+
+    COB_THIS* session_;
+    rt_error_record* copy_;
+};
+
+rt_error_record* take_error(COB_THIS* session) {
+    OB_OBJECT* exception = session->pending_exception;
+    if (!exception) return std::exchange(session->current_error, nullptr);
+    rt_error_record told;
+    rt_error_record* error = read_exception(session, exception, &told)
+                                 ? copy_error(session, told)
+                                 : rt_build_error_struct(session, unhandled_exception);
+    hold_exception(session, &session->pending_exception, nullptr);
+    return error;
+}
+
+// 0 when the event ran.
+std::uint32_t run_system_error(COB_THIS* session) {
+    const rt_call_target application{0, session->appl_object, target_object, 0};
+    return rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::systemerror, 1,
+                         0);
+}
+
+bool has_system_error(COB_THIS* session) {
+    return class_of(session->appl_class) != no_class &&
+           ob_does_event_script_exist(session, session->appl_class,
+                                      system_type::application::slot::systemerror);
+}
+
+void show(COB_THIS* session, const rt_error_record& error) {
+    constexpr std::uint32_t no_message_box = 1 | 4;
+    std::uint32_t title = error.number < first_fatal_message ? error_title : fatal_error_title;
+    trace_line(session, trace_always, "%s\n", error.text);
+    if (session->error_flags & no_message_box) return;
+    rt_message_box(formatted_message(application_terminated, error.text).c_str(),
+                   formatted_message(title, std::uint32_t{error.number}).c_str(), 0);
+}
+
+void shut_down(COB_THIS* session) {
+    FN_RtTerminate(session, 1);
+    trace_line(session, trace_shutdown, "Terminating shutdown code\n");
+}
+
+void tell(COB_THIS* session, const rt_error_record& error) {
+    if (rt_call_error_hook(session, &error, 1) == 1) show(session, error);
+}
+
+}  // namespace
+
+std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error, std::uint32_t act) {
+    if (!session->host_error_hook) return 1;
+    const rt_error_record nothing{session, u"", 0, 0, u"", u"", u""};
+    std::uint32_t answer = 0, action = 0;
+    session->host_error_hook(error ? error : &nothing, &answer, &action);
+    if (act && action != 1) ot_halt(session, action != 2);
+    return answer;
+}
+
+void rt_report_unhandled_exception(COB_THIS* session) {
+    kept_error error(session, take_error(session));
+    bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
+    bool is_fatal = error->number >= first_fatal_message;
+    if (!is_fatal && has_application) fill_error_variable(session, *error);
+    if (!is_fatal && has_application && !session->native_caller && !session->in_system_error &&
+        has_system_error(session)) {
+        session->in_system_error = 1;
+        run_system_error(session);
+        rt_call_error_hook(session, &*error, 1);
+        session->in_system_error = 0;
+        return;
+    }
+    if (session->native_caller) {
+        constexpr std::uint32_t mode_of_tools = 9;
+        if (session->run_mode == mode_design || session->run_mode == mode_of_tools) return;
+        tell(session, *error);
+        shut_down(session);
+        return;
+    }
+    if (session->rtdata) FN_RtSuspend(session, 1);
+    tell(session, *error);
+    trace_line(session, trace_shutdown, "Initiating shutdown code\n");
+    if (!session->debugger) shut_down(session);
+    session->stop_requested = 1;
+}
+
+void rt_hit_level_0(COB_THIS* session) {
+    if (session->pending_exception || session->current_error) {
+        if (session->stop_requested) {
+            kept_error dropped(session, take_error(session));
+            FN_RtTerminate(session, 1);
+        } else {
+            rt_report_unhandled_exception(session);
+        }
+    }
+    ob_run_garbage_collection(session, 0);
+}
+
+std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char16_t* text,
+                            std::uint32_t run_handler) {
+    rt_error_record error = running_place(session);
+    error.number = static_cast<std::uint16_t>(number);
+    std::u16string message = text;
+    error.text = message.c_str();
+    profile_error(session, error);
+    if (run_handler && !has_system_error(session)) {
+        rt_call_error_hook(session, &error, 0);
+        return 1;
+    }
+    if (run_handler) append_place(session, error, message);
+    error.text = message.c_str();
+    kept_error kept(session, error);
+    fill_error_variable(session, *kept);
+    rt_call_error_hook(session, &*kept, 0);
+    return !run_handler || !session->appl_object || run_system_error(session) == 0;
+}

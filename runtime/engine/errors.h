@@ -1,0 +1,35 @@
+// What the sources that deal with runtime errors share.
+//
+// An error record borrows its texts, unless a function says that it owns them: names lie in the pools of
+// loaded groups, everything else with whoever made the record.
+#pragma once
+
+#include <string>
+
+#include "engine.h"
+
+namespace engine {
+
+inline constexpr std::uint32_t first_fatal_message = 25000;
+
+// Where the session's running routine is. Number and text are left out.
+rt_error_record running_place(COB_THIS* session);
+// Appends the place to a message, as in " at line 3 in function f of object w_main."
+void append_place(COB_THIS* session, const rt_error_record& place, std::u16string& message);
+// At most 999 characters.
+std::u16string message_text(std::uint32_t message);
+std::u16string formatted_message(std::uint32_t message, ...);
+
+void profile_error(COB_THIS* session, const rt_error_record& error);
+// An own copy in the session's heap; null when memory runs out.
+rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error);
+
+// Makes an exception of the class, or of the one that belongs to the number, the session's pending exception.
+// False when there is no memory for it.
+bool raise_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class);
+// What an exception object tells. The texts are the object's. False for objects that are no runtime errors.
+bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error);
+// Fills the global variable "error", which the application's event reads.
+void fill_error_variable(COB_THIS* session, const rt_error_record& error);
+
+}  // namespace engine

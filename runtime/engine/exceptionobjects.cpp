@@ -1,0 +1,162 @@
+// Exception objects: made of error records, read as such, thrown by scripts.
+#include "assign.h"
+#include "calls.h"
+#include "errors.h"
+#include "exceptions.h"
+#include "objects.h"
+#include "stepping.h"
+#include "systemtypes.h"
+#include "variables.h"
+
+namespace {
+
+using namespace engine;
+using runtimeerror = system_type::runtimeerror;
+
+// The object is being made by the engine, which fills it itself.
+class making_exception {
+  public:
+    explicit making_exception(COB_THIS* session) : session_(session) { session_->making_exception = 1; }
+    ~making_exception() { session_->making_exception = 0; }
+    making_exception(const making_exception&) = delete;
+    making_exception& operator=(const making_exception&) = delete;
+
+  private:
+    COB_THIS* session_;
+};
+
+ob_class_id class_for(std::uint16_t number) {
+    switch (number) {
+        case 1: return system_type::dividebyzeroerror::id;
+        case 2: return system_type::nullobjecterror::id;
+        case 69: return system_type::gtruntimeerror::id;
+        default: return runtimeerror::id;
+    }
+}
+
+OB_OBJECT* make_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class) {
+    making_exception making(session);
+    OB_OBJECT* exception = nullptr;
+    if (exception_class)
+        rt_create_obinst(session, exception_class, &exception);
+    else if (session->system_typedef_group)
+        ob_instantiate_system_object(session, class_for(error.number), &exception);
+    return exception;
+}
+
+void set_text(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, const char16_t* text) {
+    ob_set_ptr_field(session, object, field, ob_dup_string(session, text));
+}
+
+void set_place(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
+    set_text(session, exception, runtimeerror::field::groupname, place.group_name);
+    set_text(session, exception, runtimeerror::field::objectname, place.class_name);
+    set_text(session, exception, runtimeerror::field::routinename, place.routine_name);
+    ob_set_long_field(session, exception, runtimeerror::field::line, place.line);
+}
+
+const char16_t* text_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, object, field));
+    return text ? text : u"";
+}
+
+bool is_runtime_error(OB_OBJECT* exception) {
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(exception);
+    return its_class && its_class->descends_from(runtimeerror::id);
+}
+
+OB_OBJECT* error_variable(COB_THIS* session) {
+    const value_record* variable = ob_get_global_var_data(session, u"error");
+    return variable && holds_object(*variable) && !variable->is_null() ? variable->pointer<OB_OBJECT>()
+                                                                       : nullptr;
+}
+
+}  // namespace
+
+namespace engine {
+
+bool raise_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class) {
+    OB_OBJECT* exception = make_exception(session, error, exception_class);
+    if (!exception) return false;
+    hold_exception(session, &session->pending_exception, exception);
+    set_place(session, exception, error);
+    set_text(session, exception, runtimeerror::field::text, error.text);
+    ob_set_long_field(session, exception, runtimeerror::field::number, error.number);
+    return true;
+}
+
+bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error) {
+    using field = runtimeerror::field;
+    if (!is_runtime_error(exception)) return false;
+    *error = {session,
+              text_in(session, exception, field::text),
+              static_cast<std::uint16_t>(ob_get_long_field(session, exception, field::number)),
+              static_cast<std::uint16_t>(ob_get_long_field(session, exception, field::line)),
+              text_in(session, exception, field::groupname),
+              text_in(session, exception, field::objectname),
+              text_in(session, exception, field::routinename)};
+    return true;
+}
+
+void fill_error_variable(COB_THIS* session, const rt_error_record& error) {
+    using field = system_type::error::field;
+    OB_OBJECT* variable = error_variable(session);
+    if (!variable) return;
+    ob_set_long_field(session, variable, field::number, error.number);
+    set_text(session, variable, field::text, error.text);
+    set_text(session, variable, field::groupname, error.group_name);
+    set_text(session, variable, field::objectname, error.class_name);
+    set_text(session, variable, field::routinename, error.routine_name);
+    ob_set_long_field(session, variable, field::line, error.line);
+}
+
+}  // namespace engine
+
+rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* allocating_session) {
+    using field = system_type::error::field;
+    OB_OBJECT* variable = error_variable(session);
+    if (!variable) return nullptr;
+    auto number = static_cast<std::uint16_t>(ob_get_long_field(session, variable, field::number));
+    if (!number) return nullptr;
+    return copy_error(
+        allocating_session,
+        {session, text_in(session, variable, field::text), number,
+         static_cast<std::uint16_t>(ob_get_long_field(session, variable, field::line)),
+         text_in(session, variable, field::groupname), text_in(session, variable, field::objectname),
+         text_in(session, variable, field::routinename)});
+}
+
+void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
+    hold_exception(session, &session->pending_exception, exception);
+    if (is_runtime_error(exception)) set_place(session, exception, running_place(session));
+    tell_debugger(session, debug_event_error);
+}
+
+extern "C" {
+
+// The body of the event "create" of runtime errors: a script's new error tells where it was made.
+OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
+    OB_OBJECT* exception = session->current_object;
+    if (exception && !session->making_exception) set_place(session, exception, running_place(session));
+    ot_no_return_val(session);
+    return 1;
+}
+
+struct ot_exception_handler {
+    std::uint32_t action;
+    std::uint16_t type;
+};
+
+// For routines in machine code, whose innermost handler is the last one. Answers where they go on: 0 they
+// end, 2 and 3 with the actions 1 and 2.
+OV_EXPORT std::uint32_t ot_handle_exception(COB_THIS* session, const ot_exception_handler* handlers,
+                                            std::uint32_t count) {
+    if (!count) {
+        ot_set_null_return_val(session, type_any);
+        return 0;
+    }
+    move_exception(session, &session->pending_exception, &session->caught_exception);
+    std::uint32_t action = handlers[count - 1].action;
+    return action == 1 || action == 2 ? action + 1 : 0;
+}
+}

@@ -1,0 +1,168 @@
+// Functions on numbers that the compiler writes as opcodes. The result takes the place of the first operand,
+// and is null when an operand is.
+#include "any.h"
+#include "conversion.h"
+
+namespace {
+
+using namespace engine;
+
+constexpr std::uint32_t negative_value = 20505;
+
+template <std::uint16_t type, typename Function>
+std::int32_t apply(COB_THIS* session, Function function) {
+    expr_stack_slot& slot = operand(session, 1);
+    numbers::put<type>(slot, function(number_in<type>(slot)), slot.value.is_null());
+    return go_on;
+}
+
+// The function has no value below the limit.
+std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(double)) {
+    if (operand(session, 1).value.is_null()) return go_on;
+    return allowed ? apply<type_double>(session, function) : fail(session, negative_value);
+}
+
+// Where the operation does not take place, the first operand stays.
+template <std::uint16_t type, typename Operation>
+std::int32_t combine(COB_THIS* session, Operation operation) {
+    expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
+    drop_numbers(session);
+    left.value.flags |= right.value.flags & value_flag::null;
+    if (left.value.is_null()) return go_on;
+    numbers::outcome<numbers::number<type>> outcome =
+        operation(number_in<type>(left), number_in<type>(right));
+    if (outcome.error) return fail(session, outcome.error);
+    numbers::put<type>(left, outcome.value);
+    return go_on;
+}
+template <std::uint16_t type>
+std::int32_t take_remainder(COB_THIS* session) {
+    return combine<type>(session, [](const auto& a, const auto& b) { return numbers::remainder(a, b); });
+}
+template <std::uint16_t type>
+std::int32_t take_smaller(COB_THIS* session) {
+    using number = numbers::number<type>;
+    return combine<type>(session, [](const number& a, const number& b) {
+        return numbers::outcome<number>{numbers::smaller(a, b)};
+    });
+}
+template <std::uint16_t type>
+std::int32_t take_larger(COB_THIS* session) {
+    using number = numbers::number<type>;
+    return combine<type>(session, [](const number& a, const number& b) {
+        return numbers::outcome<number>{numbers::larger(a, b)};
+    });
+}
+
+template <std::uint16_t type>
+std::int32_t take_absolute(COB_THIS* session) {
+    return apply<type>(session, [](const auto& value) { return numbers::absolute(value); });
+}
+template <std::uint16_t type>
+std::int32_t take_ceiling(COB_THIS* session) {
+    return apply<type>(session, [](const auto& value) { return numbers::ceiling(value); });
+}
+
+using unary_any = std::uint32_t(COB_THIS* session, expr_stack_slot* result, value_record* value);
+std::int32_t apply_any(COB_THIS* session, unary_any* operation) {
+    expr_stack_slot& slot = operand(session, 1);
+    return compute_any(session, slot, [&] { return operation(session, &slot, &slot.value); });
+}
+
+void put_int(expr_stack_slot& slot, std::int32_t value) {
+    numbers::put<type_int>(slot, static_cast<std::int16_t>(value), slot.value.is_null());
+}
+
+// Half of a long; -1 for null.
+std::int32_t take_half(COB_THIS* session, unsigned shift) {
+    expr_stack_slot& slot = operand(session, 1);
+    put_int(slot, slot.value.is_null() ? -1 : slot.value.as_long() >> shift);
+    return go_on;
+}
+
+std::int32_t report_unwritten(COB_THIS* session, const char* message, std::uint32_t line) {
+    trace_line(session, 0, "Internal Error: %S", message);
+    shr_internal_error(message, "intrinsics", line);
+    return go_on;
+}
+
+}  // namespace
+
+#define TWO_OPERANDS(name, type)                                 \
+    OPCODE(mod_##name) { return take_remainder<type>(session); } \
+    OPCODE(min_##name) { return take_smaller<type>(session); }   \
+    OPCODE(max_##name) { return take_larger<type>(session); }
+
+TWO_OPERANDS(long, type_long)
+TWO_OPERANDS(ulong, type_ulong)
+TWO_OPERANDS(longlong, type_longlong)
+TWO_OPERANDS(double, type_double)
+TWO_OPERANDS(dec, type_decimal)
+
+OPCODE(mod_any) { return compute_any(session, ot_mod_any); }
+OPCODE(min_any) { return compute_any(session, ot_min_any); }
+OPCODE(max_any) { return compute_any(session, ot_max_any); }
+
+OPCODE(abs_long) { return take_absolute<type_long>(session); }
+OPCODE(abs_longlong) { return take_absolute<type_longlong>(session); }
+OPCODE(abs_double) { return take_absolute<type_double>(session); }
+OPCODE(abs_dec) { return take_absolute<type_decimal>(session); }
+OPCODE(abs_any) { return apply_any(session, ot_abs_any); }
+
+OPCODE(ceiling) {
+    bool is_decimal = operand(session, 1).value.type == type_decimal;
+    return is_decimal ? take_ceiling<type_decimal>(session) : take_ceiling<type_double>(session);
+}
+OPCODE(ceiling_any) { return apply_any(session, ot_ceiling_any); }
+
+// 0 for what no int can hold.
+OPCODE(int) {
+    expr_stack_slot& slot = operand(session, 1);
+    double whole = std::floor(number_in<type_double>(slot));
+    put_int(slot, whole >= -32768 && whole <= 32767 ? static_cast<std::int32_t>(whole) : 0);
+    return go_on;
+}
+OPCODE(inthigh) { return take_half(session, 16); }
+OPCODE(intlow) { return take_half(session, 0); }
+
+OPCODE(sin) {
+    return apply<type_double>(session, [](double x) { return std::sin(x); });
+}
+OPCODE(cos) {
+    return apply<type_double>(session, [](double x) { return std::cos(x); });
+}
+OPCODE(tan) {
+    return apply<type_double>(session, [](double x) { return std::tan(x); });
+}
+OPCODE(exp) {
+    return apply<type_double>(session, [](double x) { return std::exp(x); });
+}
+OPCODE(pi) {
+    return apply<type_double>(session, [](double x) { return x * 3.141592653589793; });
+}
+
+OPCODE(sqrt) { return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0, std::sqrt); }
+OPCODE(log) { return apply_above(session, number_in<type_double>(operand(session, 1)) > 0, std::log); }
+// Of 0 it is 0.
+OPCODE(logten) {
+    return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0,
+                       [](double x) { return x == 0 ? 0 : std::log10(x); });
+}
+
+// Null when no double can hold it.
+OPCODE(fact) {
+    constexpr std::int16_t largest = 170;
+    expr_stack_slot& slot = operand(session, 1);
+    std::int16_t last = slot.value.as_int();
+    bool null = slot.value.is_null() || last > largest;
+    double product = null ? 0 : 1;
+    for (std::int16_t factor = last; !null && factor > 1; --factor) product *= factor;
+    numbers::put<type_double>(slot, product, null);
+    return go_on;
+}
+
+OPCODE(rand_long) {
+    return apply<type_long>(session, [session](std::int32_t limit) { return ot_rand(session, limit); });
+}
+OPCODE(rand_double) { return report_unwritten(session, "RAND_DOUBLE should not be generated", __LINE__); }
+OPCODE(rand_longlong) { return report_unwritten(session, "RAND_LONGLONG should not be generated", __LINE__); }

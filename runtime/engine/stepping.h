@@ -1,0 +1,54 @@
+// The debugger of a session, as the sources that make it up share it.
+//
+// It looks at each line once, before the first instruction of the line runs: the exact loop asks
+// rt_debug_hook, and keeps for every routine which line it has seen last.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "debugger.h"
+
+struct rt_debugger {
+    struct breakpoint : rt_debug_event {
+        std::u16string condition_text;
+    };
+
+    rt_debug_callbacks callbacks;
+    void* context;
+    std::vector<std::unique_ptr<breakpoint>> breakpoints;
+    std::vector<std::unique_ptr<rt_watchpoint>> watchpoints;
+    std::int32_t step = debug_go_on;
+    std::int32_t stop_level = 0;                   // nesting depth where it stopped last
+    ob_class_hndl target_class = no_class_handle;  // of debug_run_to_line
+    std::uint16_t target_routine = 0;
+    std::uint32_t target_line = 0;
+    bool is_called_back = false;
+    bool has_ended = false;  // in the middle of a callback, which deletes it
+
+    explicit rt_debugger(const rt_debug_callbacks& own_callbacks, void* own_context)
+        : callbacks(own_callbacks), context(own_context) {}
+};
+
+// For a new run.
+void rt_reset_breakpoint_hits(COB_THIS* session);
+// Tells where the running routine is, and takes the answer.
+void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id);
+
+namespace engine {
+
+// Errors that a debugger may want to look at.
+inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
+    if (session->debugger && !session->stop_requested && !session->in_system_error)
+        rt_debug_notify_stop(session, id);
+}
+
+std::uint32_t next_debug_id();
+// Whose condition and hit count say that it is time to stop; null for none.
+const rt_debug_event* find_breakpoint(COB_THIS* session, const rt_debug_event& place);
+// The first watchpoint whose variable is not as it was, which is then saved anew.
+rt_watchpoint* find_changed_watchpoint(COB_THIS* session);
+// Those on variables of the routine that ends, after the environment has heard of it.
+void end_local_watchpoints(COB_THIS* session, std::int32_t level);
+
+}  // namespace engine

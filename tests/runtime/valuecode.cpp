@@ -1,0 +1,304 @@
+// Code that assigns, computes in place, takes items of arrays and fields of objects, and copies.
+#include "assembler.h"
+
+namespace {
+
+struct code_case {
+    const char* variables;
+    const char* code;
+    const char* result;  // as text
+    std::uint32_t error = 0;
+};
+
+// Each runs translated and in the exact loop, and leaves nothing behind.
+class ValueCode : public testing::Test {
+  protected:
+    void expect(const code_case& each) {
+        SCOPED_TRACE(each.code);
+        ob_routine* routine = session.assemble(each.variables, each.code);
+        for (run_mode mode : {mode_run, mode_debug}) {
+            session->run_mode = mode;
+            std::size_t live = 0;
+            for (int round = 0; round < 2; ++round) {
+                value_record result = session.run(routine);
+                std::string text = session.session.text(result);
+                EXPECT_EQ(session->current_error != nullptr, each.error != 0);
+                EXPECT_TRUE(!each.error || session.session.raised(each.error));
+                EXPECT_EQ(text, *each.result ? each.result : text);
+                ob_set_curr_rtinst_and_return(session, nullptr);
+                ob_unset_curr_rtinst_and_return(session);
+                EXPECT_EQ(session.objects(), 0u);
+                std::size_t before = std::exchange(live, session.live());
+                EXPECT_EQ(live, round ? before : live);
+            }
+        }
+    }
+    void expect_all(std::initializer_list<code_case> cases) {
+        for (const code_case& each : cases) expect(each);
+    }
+
+    code_session session;
+};
+
+TEST_F(ValueCode, AssignsToVariables) {
+    expect_all({
+        {"int x",
+         "push_local_var_lv x / push_const_int 5 / assign_int 0 / push_local_var x / store_return_val 1",
+         "integer 5"},
+        {"double x",
+         "push_local_var_lv x / push_const_double 2.5 / assign_double 0 / push_local_var_double x"
+         " store_return_val 1",
+         "double 2.5"},
+        {"double x",
+         "push_local_var_lv x / push_const_double 2.5 / assign_double 0 / push_local_var_lv x / push_null "
+         "double"
+         " assign_double 0 / push_local_var_double x / store_return_val 1",
+         "null double"},
+        {"decimal x",
+         "push_local_var_lv x / push_const_dec 2.55 / assign_dec 0 / push_local_var_dec x / store_return_val "
+         "1",
+         "decimal 2.55"},
+        {"string x, string y",
+         "push_local_var_lv x / push_const_string \"abc\" / copy_const_string 1 / assign_string 0"
+         " push_local_var_lv y / push_local_var x / assign_string 0"
+         " push_local_var_lv x / push_const_string \"d\" / assign_string 0"
+         " push_local_var y / store_return_val 1",
+         "string abc"},
+        {"string x",
+         "push_local_var_rp x / push_const_string \"abc\" / assign_string 2 / push_local_var x / "
+         "store_return_val 1",
+         "string abc"},
+        {"any x",
+         "push_local_var_lv x / push_const_string \"abc\" / assign_any 0 8 / push_local_var_lv x"
+         " push_const_double 1.5 / assign_any 0 8 / push_local_var_rp x / push_local_var_any x / assign_any "
+         "2 8"
+         " push_local_var_any x / store_return_val 1",
+         "double 1.5"},
+        {"date x",
+         "push_local_var_lv x / push_local_var x / copy_lvalue_date 1 / assign_time 0 / push_local_var x"
+         " store_return_val 1",
+         "date 1900-01-01"},
+    });
+}
+
+TEST_F(ValueCode, AssignsToFieldsAndItems) {
+#define NEW_OBJECT "push_local_var_lv x / create_ext_obj node / assign_obinst 0 "
+    expect_all({
+        {"node x",
+         NEW_OBJECT "push_local_var x / push_const_ref 1 / dot_lv 1 / push_const_long 5 / assign_long 2"
+                    " push_local_var x / push_const_ref 1 / dot 0 / store_return_val 1",
+         "long 5"},
+        {"node x",
+         NEW_OBJECT
+         "push_local_var x / push_const_ref 2 / dot_lv 1 / push_const_string \"abc\" / assign_string 2"
+         " push_local_var x / push_const_ref 2 / dot 0 / store_return_val 1",
+         "string abc"},
+        {"node x",
+         NEW_OBJECT "push_local_var x / push_const_ref 3 / dot_lv 2 / push_const_double 2.5 / assign_any 2 8"
+                    " push_local_var x / push_const_ref 3 / dot_double 0 / store_return_val 1",
+         "double 2.5"},
+        {"long[] x",
+         "push_local_var x / push_const_long 20 / calc_unbounded_array_bound / index_lv / push_const_long 5"
+         " assign_long 0 / push_local_var x / push_const_ulong 19 / index / store_return_val 1",
+         "long 5"},
+        {"string[] x, string[] y",
+         "push_local_var x / push_const_ulong 3 / index_rp / push_const_string \"abc\" / assign_string 2"
+         " push_local_var_lv y / push_local_var x / copy_array_instance 1 / assign_array 0"
+         " push_local_var x / push_const_ulong 3 / index_lv / push_const_string \"d\" / assign_string 0"
+         " push_local_var y / push_const_ulong 3 / index_err_chk / store_return_val 1",
+         "string abc"},
+        // n = n.next, where n is all that leads to the next one.
+        {"node x",
+         NEW_OBJECT "push_local_var x / push_const_ref 0 / dot_lv 1 / create_ext_obj node / assign_ancestor 2"
+                    " push_local_var_lv x / push_local_var x / push_const_ref 0 / dot 0 / assign_obinst 0"
+                    " push_local_var x / push_const_ref 1 / dot 0 / store_return_val 1",
+         "long 7"},
+    });
+}
+
+TEST_F(ValueCode, ComputesInPlace) {
+    expect_all({
+        {"int x",
+         "push_local_var_lv x / push_const_int 32767 / assign_int 0 / push_local_var_lv x / incr_int 0 0"
+         " push_local_var x / store_return_val 1",
+         "integer -32768"},
+        {"byte x",
+         "push_local_var_lv x / push_const_byte 200 / assign_byte 0 / push_local_var_lv x / push_const_byte "
+         "100"
+         " addassign_byte 0 0 / push_local_var x / store_return_val 1",
+         "byte 44"},
+        {"uint x", "push_local_var_rp x / decr_uint 2 0 / push_local_var x / store_return_val 1",
+         "unsignedinteger 65535"},
+        {"long x",
+         "push_local_var_lv x / push_const_long 5 / assign_long 0 / push_local_var_lv x / push_null long"
+         " multassign_long 0 0 / push_local_var x / store_return_val 1",
+         "null long"},
+        {"double x",
+         "push_local_var_lv x / push_const_double 1.5e308 / assign_double 0 / push_local_var_lv x"
+         " push_const_double 1.5e308 / addassign_double 0 0 / push_local_var_double x / store_return_val 1",
+         "double inf"},
+        {"real x",
+         "push_local_var_lv x / push_const_float 3.0e38 / assign_float 0 / push_local_var_lv x"
+         " push_const_float 1.0e38 / addassign_float 0 0 / push_local_var x / store_return_val 1",
+         "", 20525},
+        {"double x",
+         "push_local_var_lv x / push_null double / assign_double 0 / push_local_var_lv x / incr_double 0 0"
+         " push_local_var_double x / store_return_val 1",
+         "null double"},
+        {"decimal x",
+         "push_local_var_lv x / push_const_dec 1.25 / assign_dec 0 / push_local_var_rp x / push_const_dec 1.5"
+         " multassign_dec 2 0 / push_local_var_rp x / incr_dec 2 0 / push_local_var_dec x / store_return_val "
+         "1",
+         "decimal 2.875"},
+        {"any x",
+         "push_local_var_lv x / push_const_double 1.5 / assign_any 0 8 / push_local_var_lv x / incr_any 0 0"
+         " push_local_var_rp x / incr_any 2 0 / push_local_var_any x / store_return_val 1",
+         "double 3.5"},
+        {"any x",
+         "push_local_var_lv x / push_const_string \"abc\" / assign_any 0 8 / push_local_var_lv x / incr_any "
+         "0 0"
+         " push_local_var_any x / store_return_val 1",
+         "", 20541},
+        {"string x",
+         "push_local_var_lv x / push_const_string \"abc\" / assign_string 0 / push_local_var_lv x"
+         " push_const_string \"def\" / dup_stacked_lvalue 0 / cat_string / pop_pop / assign_string 0"
+         " push_local_var x / store_return_val 1",
+         "string abcdef"},
+        {"double x",
+         "push_local_var_lv x / push_const_double 1.5 / assign_double 0 / push_local_var_lv x"
+         " push_const_double 2.5 / dup_stacked_lvalue 0 / add_double / assign_double 0"
+         " push_local_var_double x / store_return_val 1",
+         "double 4"},
+    });
+}
+
+TEST_F(ValueCode, FindsItemsBySubscripts) {
+    expect_all({
+        {"long x", "push_const_long 0 / calc_unbounded_array_bound / store_return_val 1", "", 20503},
+        {"long x", "push_null long / calc_unbounded_array_bound / store_return_val 1", "", 20508},
+        {"long x", "push_const_long 6 / calc_simple_array_bound 5 / store_return_val 1", "", 20503},
+        {"long x", "push_const_long 5 / calc_simple_array_bound 5 / store_return_val 1", "unsignedlong 4"},
+        {"long x",
+         "push_const_long 2 / array_bound_info 2 1 / calc_complex_array_bound 1 0"
+         " push_const_long 3 / array_bound_info 3 1 / calc_complex_array_bound 2 1 / store_return_val 1",
+         "unsignedlong 5"},
+        {"long x",
+         "push_const_long 9 / array_bound_info 2 1 / calc_complex_array_bound 1 0"
+         " push_const_long 3 / array_bound_info 3 1 / calc_complex_array_bound 2 1 / store_return_val 1",
+         "", 20503},
+        {"long[] x", "push_local_var x / push_const_ulong 0 / index_err_chk / store_return_val 1", "", 20503},
+        {"double[] x",
+         "push_local_var_lv x / push_null double / assign_array 0 / push_local_var x / push_const_ulong 0"
+         " index_err_chk_dbl / store_return_val 1",
+         "null double", 20502},
+        {"double[] x",
+         "push_local_var_lv x / push_null double / assign_array 0 / push_local_var x / push_const_ulong 0"
+         " index_lv / push_const_double 1 / assign_double 0 / push_const_long 1 / store_return_val 1",
+         "long 1", 20546},
+        {"long[] x",
+         "push_local_var x / push_const_ulong 4294967295 / index_rp / push_const_long 1 / assign_long 2"
+         " push_const_long 1 / store_return_val 1",
+         "", 20566},
+        {"long[] x",
+         "push_local_var x / push_const_ulong 4294967294 / index_lv / push_const_long 1 / assign_long 0"
+         " push_const_long 1 / store_return_val 1",
+         "long 1", 20608},
+    });
+}
+
+TEST_F(ValueCode, BuildsAndTransformsArrays) {
+    expect_all({
+        {"long x",
+         "push_const_long 4 / push_const_long 5 / push_const_long 6 / build_unbounded_arraylist long 0x1D00 3"
+         " push_const_ulong 2 / index / store_return_val 1",
+         "long 6"},
+        {"string[] x",
+         "push_local_var_lv x / push_const_string \"a\" / push_const_string \"b\""
+         " build_bounded_arraylist string 0x0D00 2 5 / transform_bounded_to_unbounded string / assign_array 0"
+         " push_local_var x / upperbound 1 0 / store_return_val 1",
+         "long 5"},
+        {"long x",
+         "push_const_string \"a\" / push_const_string \"b\" / push_const_string \"c\""
+         " build_bounded_arraylist string 0x0D00 3 2 / push_const_ulong 1 / index / store_return_val 1",
+         "string b"},
+        // Bounds 3 to 4.
+        {"long x",
+         "push_const_long 7 / push_const_long 8 / build_unbounded_arraylist long 0x1D00 2"
+         " push_const_long 4 / push_const_long 3 / transform_unbounded_to_bounded double 1 2 / lowerbound 1 1"
+         " store_return_val 1",
+         "long 3"},
+        {"long x",
+         "push_const_long 7 / push_const_long 8 / build_unbounded_arraylist long 0x1D00 2"
+         " transform_unbounded_to_unbounded double / push_const_ulong 1 / index_double / store_return_val 1",
+         "double 8"},
+        {"any x",
+         "push_local_var_lv x / push_const_long 7 / build_unbounded_arraylist long 0x1D00 1 / assign_any 0 8"
+         " push_local_var_any x / transform_any_to_unbounded long / push_const_ulong 0 / index"
+         " store_return_val 1",
+         "long 7"},
+        {"any x",
+         "push_local_var_lv x / push_const_long 7 / assign_any 0 8 / push_local_var_any x"
+         " transform_any_to_unbounded long / store_return_val 1",
+         "", 20547},
+        {"long[] x", "push_local_var x / push_const_int 2 / upperbound 2 0 / store_return_val 1", "long -1"},
+    });
+}
+
+TEST_F(ValueCode, ReadsFieldsOfObjects) {
+    expect_all({
+        {"node x", "push_local_var x / push_const_ref 1 / dot 0 / store_return_val 1", "", 20502},
+        {"node x",
+         "push_local_var x / push_const_ref 1 / dot_lv 1 / push_const_long 1 / assign_long 2"
+         " push_const_long 1 / store_return_val 1",
+         "long 1", 20502},
+        {"node x", "push_local_var x / destroy / push_const_long 1 / store_return_val 1", "long 1"},
+        {"node x",
+         NEW_OBJECT "push_local_var x / destroy / push_local_var x / push_const_ref 1 / dot 0"
+                    " store_return_val 1",
+         "", 20502},
+        // The texts of two objects that nothing but the expression holds.
+        {"node x",
+         "create_ext_obj node / push_const_ref 2 / dot 0 / create_ext_obj node / push_const_ref 2 / dot 0"
+         " cat_string / pop_pop / store_return_val 1",
+         "string "},
+        {"node x", NEW_OBJECT "push_local_var x / push_const_ref 1 / dot_double 0 / store_return_val 1", ""},
+        {"node x", "push_null string / create_using 0 / push_const_ref 1 / dot 0 / store_return_val 1", "",
+         20502},
+    });
+}
+
+// Fields that the compiler could not number for good.
+TEST_F(ValueCode, LooksForFieldsByNameInDevelopment) {
+    session->development_env = 1;
+    expect({"node x", NEW_OBJECT "push_local_var x / push_const_ref \"number\" / dot 0 / store_return_val 1",
+            ""});
+}
+
+TEST_F(ValueCode, AppendsTextsInLinearTime) {
+    constexpr char append[] =
+        "next: push_local_var n / push_const_long 0 / gt_long / jumpfalse done"
+        " push_local_var_lv s / push_local_var s / push_const_string \"0123456789\" / cat_string / pop_pop"
+        " assign_string 0 / push_local_var_lv n / push_const_long 1 / subassign_long 0 0 / jump next "
+        "done: push_local_var s / store_return_val 1";
+    ob_routine* routine = session.assemble("long n, string s", append);
+    for (run_mode mode : {mode_run, mode_debug}) {
+        session->run_mode = mode;
+        // A copy of the text for each would take minutes.
+        value_record text = session.run(routine, {300000});
+        EXPECT_EQ(values::text_length(session, text), 3000000u);
+    }
+    expect(
+        {"string s",
+         "push_local_var_lv s / push_const_string \"ab\" / assign_string 0"
+         " push_local_var_lv s / push_local_var s / push_local_var s / cat_string / pop_pop / assign_string 0"
+         " push_local_var_lv s / push_local_var s / push_local_var s / cat_string / pop_pop / assign_string 0"
+         " push_local_var s / push_const_string \"c\" / cat_string / pop_pop / push_const_string \"d\""
+         " cat_string / pop_pop / store_return_val 1",
+         "string ababababcd"});
+    expect({"string s",
+            "push_local_var_lv s / push_null string / push_const_string \"c\" / cat_string / pop_pop"
+            " assign_string 0 / push_local_var s / store_return_val 1",
+            "null string"});
+}
+
+}  // namespace
