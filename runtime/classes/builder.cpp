@@ -38,24 +38,19 @@ bool store_new(COB_THIS* session, ob_group* group, const char16_t* library, cons
     return store(session, group, library, entry);
 }
 
-void make_library(declarations& all, declarations& application, const char16_t* library) {
-    auto numbered = number_classes(all);
-    library_session session(library);
-    if (!ob_open_typedef_group(session, library, typedef_entry_name, 1)) {
-        all.mistakes.push_back("the group of the system classes can't be made");
-        return;
-    }
-    ob_group* types = session->system_typedef_group;
-    group_declaration(session, types, all).declare_system_types(numbered);
-    if (!all.mistakes.empty()) return;
-    bool stored = store_new(session, types, library, typedef_entry_name);
+bool make_types(COB_THIS* session, declarations& types, const char16_t* library) {
+    auto numbered = number_classes(types);
+    if (!ob_open_typedef_group(session, library, typedef_entry_name, 1)) return false;
+    group_declaration(session, session->system_typedef_group, types).declare_system_types(numbered);
+    return types.mistakes.empty() &&
+           store_new(session, session->system_typedef_group, library, typedef_entry_name);
+}
+
+bool make_application(COB_THIS* session, declarations& application, const char16_t* library) {
     ob_group* group = ob_load_group_by_lib_entry(session, library, application_entry, lock_none, 1);
-    if (group) {
-        group_declaration(session, group, application).declare();
-        stored = stored && store_new(session, group, library, application_entry);
-    }
-    if (!group || !stored) all.mistakes.push_back("the library can't be written");
-    ob_close_typedef_group(session);
+    if (!group) return false;
+    group_declaration(session, group, application).declare();
+    return application.mistakes.empty() && store_new(session, group, library, application_entry);
 }
 
 bool write_entry(const char16_t* library, const char16_t* entry, const std::filesystem::path& path) {
@@ -71,27 +66,42 @@ bool write_entry(const char16_t* library, const char16_t* entry, const std::file
     return static_cast<bool>(file.flush());
 }
 
+// False when something is wrong that the declarations don't tell of.
+bool make_library(declarations& types, declarations& application, const std::filesystem::path& file,
+                  const std::filesystem::path& entry_file) {
+    const std::u16string library = file.u16string();
+    std::filesystem::remove(file);
+    if (shr_lib_create(nullptr, library.c_str(), nullptr) != SHR_LIB_OK) return false;
+    library_session session(library.c_str());
+    bool made = make_types(session, types, library.c_str()) &&
+                make_application(session, application, library.c_str()) &&
+                write_entry(library.c_str(), typedef_entry_name, entry_file);
+    ob_close_typedef_group(session);
+    return made;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-    std::filesystem::path folder = arguments[1];
-    declarations all = read_system_types(folder), application = read_application(folder);
+    const std::filesystem::path folder = arguments[1];
+    declarations types = read_system_types(folder), application = read_application(folder);
     missing_functions missing;
-    check_exports(all, folder, missing);
+    check_exports(types, folder, missing);
     check_exports(application, folder, missing);
     if (count == 2) {
         write_lists(missing, folder);
         return 0;
     }
-    std::filesystem::path file = arguments[2];
-    std::filesystem::remove(file);
-    if (all.mistakes.empty() && application.mistakes.empty() &&
-        shr_lib_create(nullptr, file.u16string().c_str(), nullptr) == SHR_LIB_OK)
-        make_library(all, application, file.u16string().c_str());
-    if (all.mistakes.empty() && application.mistakes.empty() &&
-        !write_entry(file.u16string().c_str(), typedef_entry_name, arguments[3]))
-        all.mistakes.push_back("the entry of the classes can't be written");
-    int failure = report_mistakes(all, folder) | report_mistakes(application, folder);
-    if (failure) std::filesystem::remove(file);
-    return failure;
+    bool made = types.mistakes.empty() && application.mistakes.empty() &&
+                make_library(types, application, arguments[2], arguments[3]);
+    if (made) {
+        if (std::size_t built = count_built(missing, folder))
+            std::printf("%zu functions in %s/*.unbuilt are built by now: ninja unbuilt_functions\n", built,
+                        folder.c_str());
+        return 0;
+    }
+    std::filesystem::remove(arguments[2]);
+    if (!report_mistakes(types, folder) && !report_mistakes(application, folder))
+        std::fprintf(stderr, "%s can't be made\n", arguments[2]);
+    return 1;
 }

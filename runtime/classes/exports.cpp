@@ -49,6 +49,13 @@ void check_exports(declarations& all, const std::filesystem::path& folder, missi
         }
 }
 
+std::size_t count_built(const missing_functions& missing, const std::filesystem::path& folder) {
+    std::size_t listed = 0, needed = 0;
+    for (const auto& each : files_in(folder, ".unbuilt")) listed += read_list(each).size();
+    for (const auto& [file, names] : missing) needed += names.size();
+    return listed - needed;
+}
+
 void write_lists(const missing_functions& missing, const std::filesystem::path& folder) {
     for (const auto& old : files_in(folder, ".unbuilt"))
         if (!missing.contains(old.filename().replace_extension(".txt").string()))

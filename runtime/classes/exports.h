@@ -16,6 +16,8 @@ using missing_functions = std::map<std::string, std::set<std::string>>;  // by f
 
 // Mistakes go to the declarations.
 void check_exports(declarations& all, const std::filesystem::path& folder, missing_functions& missing);
+// How many functions the lists name without need.
+std::size_t count_built(const missing_functions& missing, const std::filesystem::path& folder);
 // Writes the lists anew, without the functions that are there now.
 void write_lists(const missing_functions& missing, const std::filesystem::path& folder);
 

@@ -1,25 +1,5 @@
-// Declarations of classes, enumerations and system events as text, read into plain records.
-//
-// A line is one fact. Facts about a class, a group of lines or an enumeration stand indented below it:
-//
-//     class NAME ID < ANCESTOR auto               auto: an instance comes with its variable
-//       field NUMBER NAME TYPE = VALUE
-//       attribute NAME TYPE get=EXPORT set=...    read and written by functions; arrays: low, count, item
-//       event NAME TOKEN @SLOT
-//       event NAME EXPORT(ARGUMENTS) RESULT @SLOT
-//       function NAME EXPORT(ARGUMENTS) RESULT    EXPORT -: no native body
-//       reserved N                                slots without use
-//       use GROUP                                 the lines of that group belong here
-//       global NAME TYPE                          a global variable, which the class's group declares
-//     group NAME
-//     enum NAME ID
-//       item VALUE NAME
-//     token NUMBER NAME(ARGUMENTS)                system event; the name of a reserved one is -
-//
-// An argument is a type with or without a name, `ref` or `readonly` in front. `A|B` takes either type,
-// `TYPE...` a list of any length, and what stands in [] may be left out with all that follows. The id of a
-// class and the number of a field may be missing where nothing depends on them. `#` begins a comment and
-// ` -- ` a note.
+// Declarations of classes, enumerations and system events as text, read into plain records. README.md tells
+// their form; the id of a class and the number of a field may be missing where nothing depends on them.
 //
 // A line with a mistake is left out and reported; reading goes on, so that one look shows all mistakes.
 #pragma once

@@ -6,13 +6,14 @@
 #include "classes.h"
 #include "operands.h"
 #include "variables.h"
+#include "systemtypes.h"
 
 namespace {
 
 using namespace engine;
 
 constexpr std::uint32_t null_object = 20502, no_parent = 20543;
-constexpr ob_class_id system_functions = 16597;
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // A variable's record, and the group that its type is named in. No record: the variable can't be had.
 struct place {

@@ -2,6 +2,7 @@
 #include "callsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
+#include "systemtypes.h"
 
 namespace engine {
 
@@ -55,7 +56,7 @@ bool translator::translate_return(const std::uint16_t* words) {
 
 // PUSH_FUNC_CLASS, the call and POP_N_TIMES in one.
 bool translator::translate_call(const std::uint16_t* words) {
-    constexpr std::uint16_t system_functions = 16597;
+    constexpr std::uint16_t system_functions = system_type::systemfunctions::id;
     if (*words != op_push_func_class || words[2] == system_functions || !follows(op_class_call)) return false;
     const std::uint16_t* call = out_.code->code + next_;
     std::uint32_t arguments = call[2], behind = next_ + 1 + opcode_table[*call].words;

@@ -305,7 +305,6 @@ ob_status ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t 
                                  std::uint32_t line);
 ob_status ob_remove_reference_entry(OB_OBJECT* object, void* holder);
 namespace objmgr {
-inline constexpr std::uint16_t menu_class = 16564;
 // Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
 // yet.
 void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);

@@ -7,12 +7,13 @@
 #include "routineexec.h"
 #include "routineplace.h"
 #include "variables.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr ob_class_id root_class = 16508;
+constexpr ob_class_id root_class = system_type::kernobject::id;
 
 ob_called_routine called(const slot_routine& found) {
     return found ? ob_called_routine{found.place.group, found.record, found.slot()} : ob_called_routine{};

@@ -2,13 +2,14 @@
 #include "classplace.h"
 #include "objects.h"
 #include "variables.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
 namespace {
 
 constexpr std::uint32_t trace_classes = 25;
-constexpr ob_class_id function_class = 16597;
+constexpr ob_class_id function_class = system_type::systemfunctions::id;
 
 // The class extension of the handle's class, wherever it lives.
 const ob_class_ext* extension_of(COB_THIS* session, class_place& place) {

@@ -12,12 +12,13 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
+#include "systemtypes.h"
 
 namespace {
 
 constexpr std::uint32_t circular_reference = 20597;
 constexpr std::uint32_t trace_creation = 0x20;
-constexpr std::uint32_t menu_window_field = 9;
+constexpr std::uint32_t menu_window_field = system_type::menu::field::parentwindow;
 
 ob_class_hndl handle_of(const OB_RUNTIME_CLASS* runtime_class) {
     return class_handle(runtime_class->group->id, runtime_class->class_id);

@@ -4,6 +4,7 @@
 #include "constantscope.h"
 #include "convert.h"
 #include "fieldlist.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
@@ -144,8 +145,8 @@ ob_indattr_item* ob_field_get_indattr_funcs(COB_THIS* session, ob_group* group, 
 
 ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                               std::uint32_t field) {
-    constexpr ob_class_id shown_classes[] = {16518, 16512, 16519, 16516};  // application, graphicobject,
-                                                                           // graxis, grdispattr
+    constexpr ob_class_id shown_classes[] = {system_type::application::id, system_type::graphicobject::id,
+                                             system_type::graxis::id, system_type::grdispattr::id};
     if (class_id == no_class) return 0;
     bool is_system = is_system_class(class_id);
     class_place place{group, class_id};

@@ -8,6 +8,7 @@
 #include "groups.h"
 #include "liblist.h"
 #include "loader.h"
+#include "systemtypes.h"
 
 using objmgr::elements;
 using objmgr::extension_of;
@@ -241,7 +242,7 @@ ob_index ob_find_entry_in_liblist(COB_THIS* session, ob_liblist_entry* library, 
 ob_index ob_find_function_entry_in_lib(COB_THIS* session, const char16_t* function, const char16_t* library,
                                        std::uint16_t* group_id, std::uint16_t* class_id,
                                        std::uint32_t* found) {
-    constexpr std::uint16_t function_type = 16509;
+    constexpr std::uint16_t function_type = system_type::function_object::id;
     ob_liblist_entry* place = ob_liblist_find_library(session, library, session->liblist);
     if (!place) place = ob_liblist_add_library(session, session->liblist, library, library_implicit);
     return ob_find_entry_in_liblist(session, place, function, group_id, class_id, function_type,
@@ -260,7 +261,7 @@ ob_group* ob_get_appl_info(COB_THIS* session, ob_class_id* class_id) {
 }
 
 char16_t** ob_get_global_func_names_in_lib(COB_THIS* session, std::uint32_t* count, const char16_t* library) {
-    return ob_get_objnames_of_class_in_lib(session, 16509, count, library);
+    return ob_get_objnames_of_class_in_lib(session, system_type::function_object::id, count, library);
 }
 
 ob_global_var_info* ob_get_global_vars_of_class(COB_THIS* session, std::uint16_t type, std::uint32_t* count) {

@@ -10,6 +10,7 @@
 #include "fields.h"
 #include "linker.h"
 #include "prototypes.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
@@ -17,7 +18,7 @@ namespace {
 
 constexpr std::uint32_t trace_types = 22;
 constexpr std::uint32_t type_not_found = 2;
-constexpr ob_class_id structure_class = 16510;
+constexpr ob_class_id structure_class = system_type::structure::id;
 constexpr std::uint16_t level_type = 2;  // referred to as a type, not as an ancestor
 
 class_place primary_of(COB_THIS* session, class_place place) {

@@ -4,11 +4,12 @@
 #include "linker.h"
 #include "loader.h"
 #include "objectparts.h"
+#include "systemtypes.h"
 #include "shr/text.h"
 
 namespace {
 
-constexpr std::uint16_t structure_class = 16510;
+constexpr std::uint16_t structure_class = system_type::structure::id;
 constexpr std::uint16_t group_marked = 0x0002;
 
 bool is_structure(COB_THIS* session, OB_OBJECT* object) {

@@ -2,6 +2,7 @@
 #include "classes.h"
 #include "create.h"
 #include "objects.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
@@ -33,7 +34,7 @@ OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_cl
     if (record->ext->ancestor != no_class && has_root(session, group, made->class_id))
         made->ancestor = ob_get_runtime_class(session, group, record->ext->ancestor);
     if (made->ancestor) made->depth = made->ancestor->depth + 1;
-    made->is_menu = made->descends_from(objmgr::menu_class);
+    made->is_menu = made->descends_from(system_type::menu::id);
     return made;
 }
 

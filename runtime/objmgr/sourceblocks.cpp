@@ -3,10 +3,11 @@
 // class with its own declarations and its routines.
 #include "groups.h"
 #include "liblist.h"
+#include "systemtypes.h"
 
 namespace {
 
-constexpr ob_class_id structure_class = 16510;
+constexpr ob_class_id structure_class = system_type::structure::id;
 
 class distribution {
   public:

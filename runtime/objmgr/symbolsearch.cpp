@@ -7,12 +7,13 @@
 #include "liblist.h"
 #include "linker.h"
 #include "routineplace.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr ob_class_id system_functions = 16597;
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 struct found_field {
     bool is_constant = false, is_private = false;

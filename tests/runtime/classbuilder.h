@@ -1,4 +1,4 @@
-// Classes for tests, declared from a few lines of text (runtime/classes/reader.h tells their form).
+// Classes for tests, declared from a few lines of text (runtime/classes/README.md tells their form).
 //
 //     class_program program;                              // with the system classes below, in a library
 //     ob_group* base = program.add(u"w_base.win",
