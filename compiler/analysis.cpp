@@ -1,5 +1,5 @@
-// What expressions mean, and which types they have. An expression that means nothing has the type void, after a
-// message.
+// What expressions mean, and which types they have. An expression that means nothing has the type void, after
+// a message.
 #include "constants.h"
 #include "script.h"
 
@@ -10,12 +10,15 @@ namespace {
 constexpr ob_class_id any_object = 16508, function_class = 16509;
 
 std::u16string_view sign_of(operation operation) {
-    constexpr std::u16string_view signs[] = {u"\"+\"",  u"\"-\"", u"\"*\"", u"\"/\"",  u"\"^\"",  u"\"=\"",  u"\"<>\"",
-                                             u"\">\"", u"\"<\"", u"\">=\"", u"\"<=\"", u"\"and\"", u"\"or\""};
+    constexpr std::u16string_view signs[] = {u"\"+\"",  u"\"-\"",   u"\"*\"", u"\"/\"", u"\"^\"",
+                                             u"\"=\"",  u"\"<>\"",  u"\">\"", u"\"<\"", u"\">=\"",
+                                             u"\"<=\"", u"\"and\"", u"\"or\""};
     return signs[static_cast<std::size_t>(operation)];
 }
 
-bool is_comparison(operation operation) { return operation >= operation::equal && operation <= operation::less_equal; }
+bool is_comparison(operation operation) {
+    return operation >= operation::equal && operation <= operation::less_equal;
+}
 bool is_null(const expression& value) {
     return value.kind == expression_kind::literal && as<literal>(value).is_null;
 }
@@ -105,7 +108,8 @@ value_type script_compiler::analyse_item(item_use& use) {
         return {};
     }
     std::size_t dimensions = std::max<std::size_t>(array.bounds.size(), 1);
-    if (use.subscripts.size() != dimensions) fail(use.line, message::subscript_count, {digits(static_cast<std::int64_t>(dimensions))});
+    if (use.subscripts.size() != dimensions)
+        fail(use.line, message::subscript_count, {digits(static_cast<std::int64_t>(dimensions))});
     return array.item();
 }
 
@@ -114,7 +118,8 @@ value_type script_compiler::analyse_sign(sign_use& use) {
     if (operand.code == type_void) return {};
     if (operand.is(type_any)) return operand;
     if (use.is_not && operand.is(type_boolean)) return operand;
-    if (!use.is_not && !operand.is_array && is_number(operand.code)) return common_type(unit_, operand, operand);
+    if (!use.is_not && !operand.is_array && is_number(operand.code))
+        return common_type(unit_, operand, operand);
     fail(use.line, message::no_sign, {use.is_not ? u"\"not\"" : u"\"-\"", text_of(unit_, operand)});
     return {};
 }
@@ -158,7 +163,8 @@ value_type script_compiler::analyse_operation(operation_use& use) {
         if (joins)
             fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
         else
-            fail(use.line, message::no_operation, {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
+            fail(use.line, message::no_operation,
+                 {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
         return {};
     }
     // Whole numbers are divided with their fraction.
@@ -185,7 +191,8 @@ value_type script_compiler::analyse_list(list_use& use, const value_type* wanted
         }
         item = common;
     }
-    return {item.code, item.code != type_void, item.detail, wanted ? wanted->bounds : std::span<const ob_array_bound>()};
+    return {item.code, item.code != type_void, item.detail,
+            wanted ? wanted->bounds : std::span<const ob_array_bound>()};
 }
 
 value_type script_compiler::analyse_create(create_use& use) {
@@ -200,7 +207,8 @@ value_type script_compiler::analyse_create(create_use& use) {
     }
     type_family family = family_of(unit_, type.code);
     if (family == type_family::object) return type;
-    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_an_object, {text_of(unit_, type)});
+    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_an_object,
+         {text_of(unit_, type)});
     return {};
 }
 
@@ -232,7 +240,8 @@ bool script_compiler::is_variable(const expression& value) const {
     switch (value.kind) {
         case expression_kind::name: {
             const auto& use = as<name_use>(value);
-            return !use.reader && use.place.kind != variable_place::none && use.place.kind != variable_place::constant;
+            return !use.reader && use.place.kind != variable_place::none &&
+                   use.place.kind != variable_place::constant;
         }
         case expression_kind::member: {
             const auto& use = as<member_use>(value);
@@ -248,8 +257,10 @@ bool script_compiler::check_changeable(const expression& target) {
     while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
     const variable_place* place = nullptr;
     const name* word = nullptr;
-    if (each->kind == expression_kind::name) place = &as<name_use>(*each).place, word = as<name_use>(*each).word;
-    if (each->kind == expression_kind::member) place = &as<member_use>(*each).place, word = as<member_use>(*each).word;
+    if (each->kind == expression_kind::name)
+        place = &as<name_use>(*each).place, word = as<name_use>(*each).word;
+    if (each->kind == expression_kind::member)
+        place = &as<member_use>(*each).place, word = as<member_use>(*each).word;
     if (!place)
         fail(target.line, message::not_a_variable);
     else if (place->kind == variable_place::constant)
@@ -265,18 +276,21 @@ bool script_compiler::may_call(const expression& value) const {
         case expression_kind::literal:
         case expression_kind::object: return false;
         case expression_kind::name: return as<name_use>(value).reader != nullptr;
-        case expression_kind::member: return as<member_use>(value).reader || may_call(*as<member_use>(value).object);
+        case expression_kind::member:
+            return as<member_use>(value).reader || may_call(*as<member_use>(value).object);
         case expression_kind::item: {
             const auto& use = as<item_use>(value);
-            return may_call(*use.array) || std::any_of(use.subscripts.begin(), use.subscripts.end(),
-                                                       [this](const expression* each) { return may_call(*each); });
+            return may_call(*use.array) ||
+                   std::any_of(use.subscripts.begin(), use.subscripts.end(),
+                               [this](const expression* each) { return may_call(*each); });
         }
         case expression_kind::sign: return may_call(*as<sign_use>(value).operand);
         case expression_kind::operation:
             return may_call(*as<operation_use>(value).left) || may_call(*as<operation_use>(value).right);
         case expression_kind::list: {
             const auto& use = as<list_use>(value);
-            return std::any_of(use.items.begin(), use.items.end(), [this](const expression* each) { return may_call(*each); });
+            return std::any_of(use.items.begin(), use.items.end(),
+                               [this](const expression* each) { return may_call(*each); });
         }
         case expression_kind::call:
         case expression_kind::create: return true;

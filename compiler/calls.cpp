@@ -54,7 +54,8 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
         if (ancestor == no_class) return nullptr;
         call_target* target = search_class(use, unit_.group, ancestor, arguments, &status);
         if (!target) {
-            status == proto_no_name ? fail(use.line, message::no_ancestor_script, {use.word->text}) : tell_failure(use, status);
+            status == proto_no_name ? fail(use.line, message::no_ancestor_script, {use.word->text})
+                                    : tell_failure(use, status);
             return nullptr;
         }
         target->class_id = ancestor;
@@ -68,12 +69,14 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     }
     bool has_object = owner_.record->ext->ancestor != function_class;
     if (has_object)
-        if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status)) return target;
+        if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
+            return target;
     if (!use.is_event) {
         if (const call_target* inlined = find_inlined(use)) return inlined;
         if (const call_target* target = search_function(use, arguments, &status)) return target;
     }
-    if (!use.arguments.empty() && use.arguments[0]->type.is_object() && !is_enumeration(unit_, use.arguments[0]->type)) {
+    if (!use.arguments.empty() && use.arguments[0]->type.is_object() &&
+        !is_enumeration(unit_, use.arguments[0]->type)) {
         ob_class_id first = use.arguments[0]->type.code;
         if (const call_target* target = search_class(use, unit_.group, first, arguments.subspan(1), &found)) {
             use.object = use.arguments[0];
@@ -97,7 +100,8 @@ ob_class_id script_compiler::ancestor_named(const call_use& use) {
     ob_class_id direct = owner_.record->ext->ancestor;
     if (use.ancestor->meaning == word::super_) return direct;
     ob_class_id named = find_type(unit_, {use.ancestor, nullptr, use.line, -1});
-    if (named != no_class && named != owner_.id && relation_of(unit_, owner_.id, named) == object_relation::fits)
+    if (named != no_class && named != owner_.id &&
+        relation_of(unit_, owner_.id, named) == object_relation::fits)
         return named;
     fail(use.line, message::ancestor_unknown, {use.ancestor->text});
     return no_class;
@@ -105,17 +109,19 @@ ob_class_id script_compiler::ancestor_named(const call_use& use) {
 
 // The class as the group knows it.
 call_target* script_compiler::search_class(const call_use& use, ob_group* group, ob_class_id class_id,
-                                           std::span<const ob_given_argument> arguments, std::uint32_t* status) {
+                                           std::span<const ob_given_argument> arguments,
+                                           std::uint32_t* status) {
     std::vector<const ob_given_argument*> places;
     for (const ob_given_argument& each : arguments) places.push_back(&each);
     if (ob_class_indirect(session_, &group, &class_id) != 1) return nullptr;
-    std::uint32_t situation = ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id), kind, found;
+    std::uint32_t situation = ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id),
+                  kind, found;
     std::uint16_t result, prototype, slot;
     const char16_t* external;
-    ob_index module =
-        ob_type_proto_ref(session_, &group, &class_id, use.word->c_str(), use.is_event ? proto_events : proto_functions,
-                          situation, places.data(), static_cast<std::uint32_t>(places.size()), &result, &kind, &external,
-                          &prototype, &slot, &found, 1);
+    ob_index module = ob_type_proto_ref(session_, &group, &class_id, use.word->c_str(),
+                                        use.is_event ? proto_events : proto_functions, situation,
+                                        places.data(), static_cast<std::uint32_t>(places.size()), &result,
+                                        &kind, &external, &prototype, &slot, &found, 1);
     if (found != proto_found) {
         *status = ob_proto_error_upgrade(session_, *status, found);
         return nullptr;
@@ -129,26 +135,32 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     return target;
 }
 
-std::span<const declared_parameter> script_compiler::parameters_of(ob_group* group, const ob_prototype& prototype) {
+std::span<const declared_parameter> script_compiler::parameters_of(ob_group* group,
+                                                                   const ob_prototype& prototype) {
     std::vector<declared_parameter> parameters;
     for (unsigned i = 0; i < prototype.argument_count(); ++i) {
         // Promoting a type may move the pools.
         ob_prototype_argument argument = objmgr::arguments_of(group, prototype)[i];
         const ob_arraydef* bounds = argument.is_array() ? objmgr::bounds_of(group, argument) : nullptr;
         std::span<const ob_array_bound> kept;
-        if (bounds) kept = unit_.memory.keep(std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
-        parameters.push_back({nullptr, {promote(unit_, group, argument.type), argument.is_array(), 0, kept}, argument.mode()});
+        if (bounds)
+            kept = unit_.memory.keep(
+                std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
+        parameters.push_back(
+            {nullptr, {promote(unit_, group, argument.type), argument.is_array(), 0, kept}, argument.mode()});
     }
     return unit_.memory.keep(parameters);
 }
 
 // The own function of an entry that is one, then global functions, then those of the system.
-const call_target* script_compiler::search_function(call_use& use, std::span<const ob_given_argument> arguments,
+const call_target* script_compiler::search_function(call_use& use,
+                                                    std::span<const ob_given_argument> arguments,
                                                     std::uint32_t* status) {
     std::uint16_t group_id = unit_.group->id;
     ob_class_id class_id = owner_.id;
     bool is_own = owner_.record->ext->ancestor == function_class && use.word == owner_.source->word;
-    ob_index module = is_own ? script_.module : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
+    ob_index module = is_own ? script_.module
+                             : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
     ob_group* group = module == no_index ? nullptr : find_group(session_, group_id);
     call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
     if (target) {
@@ -164,19 +176,22 @@ const call_target* script_compiler::search_function(call_use& use, std::span<con
 }
 
 // Among the routine names of the class stands one for each global function that its scripts call.
-std::uint16_t script_compiler::refer_to_function(const name* word, ob_class_id class_id, std::uint16_t module) {
+std::uint16_t script_compiler::refer_to_function(const name* word, ob_class_id class_id,
+                                                 std::uint16_t module) {
     auto [known, is_new] = scope_.functions.try_emplace(word, no_index);
     if (!is_new) return known->second;
     ob_index symbol = ob_add_glbsym_func(session_, unit_.group, word->c_str(), 0, class_id, module);
     std::uint32_t duplicate;
     known->second = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
-                                    routine_global_reference, no_index, symbol, nullptr, unit_.group->subpool, 0, &duplicate);
+                                    routine_global_reference, no_index, symbol, nullptr, unit_.group->subpool,
+                                    0, &duplicate);
     return known->second;
 }
 
 void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
     std::u16string types;
-    for (const expression* each : use.arguments) types += (types.empty() ? u"" : u", ") + text_of(unit_, each->type);
+    for (const expression* each : use.arguments)
+        types += (types.empty() ? u"" : u", ") + text_of(unit_, each->type);
     const std::u16string_view word = use.word->text;
     switch (status) {
         case proto_argument_count: return fail(use.line, message::argument_count, {word});
@@ -215,8 +230,8 @@ void script_compiler::check_arguments(call_use& use) {
     }
 }
 
-// By value an argument is the routine's own. What is passed read-only may be anybody's, as long as nobody changes
-// it before the call.
+// By value an argument is the routine's own. What is passed read-only may be anybody's, as long as nobody
+// changes it before the call.
 std::vector<script_compiler::release> script_compiler::emit_arguments(const call_use& use) {
     const call_target& target = *use.target;
     std::vector<release> releases;
@@ -230,12 +245,14 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
         }
         const declared_parameter& parameter = target.parameters[i];
         auto depth = static_cast<std::uint16_t>(count - i);
-        bool is_alone = std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
-                                     [this](const expression* each) { return may_call(*each); });
+        bool is_alone =
+            std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
+                         [this](const expression* each) { return may_call(*each); });
         if (parameter.mode == pass_reference) {
             if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});
         } else if (parameter.mode == pass_readonly && is_alone) {
-            if (emit_as(argument, parameter.type) == holding::owned) releases.push_back({op_free_node_n, depth});
+            if (emit_as(argument, parameter.type) == holding::owned)
+                releases.push_back({op_free_node_n, depth});
         } else {
             emit_owned(argument, parameter.type);
             if (parameter.mode == pass_readonly && held_in_variable(parameter.type) == holding::shared)
@@ -283,8 +300,9 @@ holding script_compiler::emit_call(const call_use& use) {
     } else if (target.kind == call_target::of_ancestor) {
         code_.emit(op_eventcall, {target.slot, count, target.class_id, 0, 0});
     } else {
-        auto flags = static_cast<std::uint16_t>((use.is_posted ? call_posted : 0) | (use.is_dynamic ? call_by_name : 0) |
-                                                (use.is_event ? call_event : 0));
+        auto flags =
+            static_cast<std::uint16_t>((use.is_posted ? call_posted : 0) |
+                                       (use.is_dynamic ? call_by_name : 0) | (use.is_event ? call_event : 0));
         code_.emit_wide(call_opcode(target), describe_call(target, use.word), {count, flags});
     }
     for (const release& each : releases) code_.emit(each.code, {each.depth});

@@ -51,8 +51,7 @@ void code_writer::begin_try(label& handlers, label& last) {
 void code_writer::place(label& here) {
     here.place = static_cast<std::uint16_t>(code_.size() * 2);
     if (is_too_long()) return;
-    for (std::uint16_t at = here.jumps; at != label::none;)
-        at = std::exchange(code_[at], here.place);
+    for (std::uint16_t at = here.jumps; at != label::none;) at = std::exchange(code_[at], here.place);
 }
 
 void code_writer::begin_line(std::uint32_t line) {

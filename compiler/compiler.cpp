@@ -53,9 +53,11 @@ std::uint32_t lines_of(std::u16string_view text) {
 
 class entry_compilation {
   public:
-    entry_compilation(own_context& context, ob_group* group) : context_(context), unit_{context.session, group, context.names, memory_, errors_} {}
+    entry_compilation(own_context& context, ob_group* group)
+        : context_(context), unit_{context.session, group, context.names, memory_, errors_} {}
 
-    bool run(const char16_t* const* texts, const std::uint32_t* kinds, std::uint32_t count, std::uint32_t pass) {
+    bool run(const char16_t* const* texts, const std::uint32_t* kinds, std::uint32_t count,
+             std::uint32_t pass) {
         bool with_scripts = pass != compile_declarations;
         std::uint32_t line = 1;
         for (std::uint32_t i = 0; i < count; ++i) {
@@ -86,9 +88,11 @@ class entry_compilation {
 
     bool tell() {
         std::vector<reported> all = errors_.all();
-        std::stable_sort(all.begin(), all.end(), [](const reported& a, const reported& b) { return a.line < b.line; });
+        std::stable_sort(all.begin(), all.end(),
+                         [](const reported& a, const reported& b) { return a.line < b.line; });
         for (const reported& each : all)
-            context_.add(unit_.group->entry_name, static_cast<std::uint32_t>(each.number), each.line, each.text);
+            context_.add(unit_.group->entry_name, static_cast<std::uint32_t>(each.number), each.line,
+                         each.text);
         return all.empty();
     }
 
@@ -106,8 +110,9 @@ compiler_context* cm_create_context(COB_THIS* session) { return new own_context(
 void cm_free_context(compiler_context* context) { delete static_cast<own_context*>(context); }
 compiler_context* cm_get_curr_this() { return current_context; }
 
-std::uint32_t cm_src_block_compile(compiler_context* context, std::uint16_t group_id, const char16_t* const* texts,
-                                   const std::uint32_t* kinds, std::uint32_t count, std::uint32_t pass) {
+std::uint32_t cm_src_block_compile(compiler_context* context, std::uint16_t group_id,
+                                   const char16_t* const* texts, const std::uint32_t* kinds,
+                                   std::uint32_t count, std::uint32_t pass) {
     if (!context) return 0;
     ob_group* group = find_group(context->session, group_id);
     if (!group) return 0;

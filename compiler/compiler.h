@@ -10,7 +10,8 @@ OV_EXPORT void cm_free_context(compiler_context* context);
 // The context that compiles on this thread.
 OV_EXPORT compiler_context* cm_get_curr_this();
 
-// Compiles the blocks of an entry into its group, which is new. 1 compiled; otherwise the context has messages.
+// Compiles the blocks of an entry into its group, which is new. 1 compiled; otherwise the context has
+// messages.
 OV_EXPORT std::uint32_t cm_src_block_compile(compiler_context* context, std::uint16_t group_id,
                                              const char16_t* const* texts, const std::uint32_t* kinds,
                                              std::uint32_t count, std::uint32_t pass);

@@ -18,7 +18,8 @@ bool has_cell(std::uint16_t type) {
 const literal* date_of(unit& unit, const call_use& call) {
     std::u16string_view word = call.word->text;
     std::uint16_t type = word == u"date" ? type_date : word == u"time" ? type_time : type_datetime;
-    if (call.object || call.ancestor || call.arguments.empty() || (type == type_datetime && word != u"datetime"))
+    if (call.object || call.ancestor || call.arguments.empty() ||
+        (type == type_datetime && word != u"datetime"))
         return nullptr;
     const literal* first = constant_of(unit, *call.arguments[0]);
     const literal* second = call.arguments.size() == 2 ? constant_of(unit, *call.arguments[1]) : nullptr;
@@ -46,12 +47,16 @@ const literal* negative_of(unit& unit, const literal& value) {
         return make_literal(unit, value.line, value.type, 0, number);
     }
     if (value.type.is(type_double))
-        return make_literal(unit, value.line, value.type, std::bit_cast<std::uint64_t>(-std::bit_cast<double>(value.bits)));
+        return make_literal(unit, value.line, value.type,
+                            std::bit_cast<std::uint64_t>(-std::bit_cast<double>(value.bits)));
     if (!is_whole_number(value.type.code)) return nullptr;
     std::uint64_t bits = 0 - value.bits;
     bool is_long = static_cast<std::int64_t>(bits) >= INT32_MIN;
     bool is_int = static_cast<std::int64_t>(bits) >= INT16_MIN;
-    return make_literal(unit, value.line, {static_cast<std::uint16_t>(is_int ? type_int : is_long ? type_long : type_longlong)},
+    return make_literal(unit, value.line,
+                        {static_cast<std::uint16_t>(is_int    ? type_int
+                                                    : is_long ? type_long
+                                                              : type_longlong)},
                         bits);
 }
 
@@ -93,9 +98,11 @@ const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
     COB_THIS* session = unit.session;
     switch (type) {
         case type_double:
-            return make_literal(unit, value.line, {type}, std::bit_cast<std::uint64_t>(ot_get_double_value(session, &record)));
+            return make_literal(unit, value.line, {type},
+                                std::bit_cast<std::uint64_t>(ot_get_double_value(session, &record)));
         case type_real:
-            return make_literal(unit, value.line, {type}, std::bit_cast<std::uint32_t>(ot_get_float_value(session, &record)));
+            return make_literal(unit, value.line, {type},
+                                std::bit_cast<std::uint32_t>(ot_get_float_value(session, &record)));
         case type_decimal: {
             shr_dec* number = ot_get_dec_value(session, &record);
             if (!number) return nullptr;
@@ -113,7 +120,8 @@ const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
                 : type == type_ulong ? number == static_cast<std::uint32_t>(number)
                                      : true;
     if (!fits) {
-        unit.errors.add(value.line, message::value_out_of_range, {text_of(value), text_of(unit, value_type{type})});
+        unit.errors.add(value.line, message::value_out_of_range,
+                        {text_of(value), text_of(unit, value_type{type})});
         return nullptr;
     }
     return make_literal(unit, value.line, {type}, static_cast<std::uint64_t>(number));
@@ -121,7 +129,8 @@ const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
 
 }  // namespace
 
-literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits, const void* cell) {
+literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
+                      const void* cell) {
     auto* made = unit.memory.make<literal>();
     made->kind = literal::own_kind;
     made->line = line;
@@ -134,7 +143,8 @@ literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, st
 const literal* find_item(unit& unit, std::uint32_t line, const name* word) {
     std::int32_t value;
     std::uint16_t class_id, group_id;
-    if (!ob_enum_reference(unit.session, unit.group, word->c_str(), &value, &class_id, &group_id)) return nullptr;
+    if (!ob_enum_reference(unit.session, unit.group, word->c_str(), &value, &class_id, &group_id))
+        return nullptr;
     return make_literal(unit, line, {class_id}, static_cast<std::uint16_t>(value));
 }
 
@@ -143,7 +153,8 @@ const literal* constant_of(unit& unit, const expression& value) {
         case expression_kind::literal: return &as<literal>(value);
         case expression_kind::name: {
             auto known = unit.constants.find(as<name_use>(value).word);
-            return known == unit.constants.end() ? find_item(unit, value.line, as<name_use>(value).word) : known->second;
+            return known == unit.constants.end() ? find_item(unit, value.line, as<name_use>(value).word)
+                                                 : known->second;
         }
         case expression_kind::sign: {
             const auto& sign = as<sign_use>(value);
@@ -200,11 +211,13 @@ const literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const
     if (type == type_double || type == type_longlong) {
         made->bits = copy.bits ? *copy.pointer<const std::uint64_t>() : 0;
     } else if (type == type_string) {
-        made->cell = unit.memory.keep(copy.bits ? copy.pointer<const char16_t>() : std::u16string_view()).data();
+        made->cell =
+            unit.memory.keep(copy.bits ? copy.pointer<const char16_t>() : std::u16string_view()).data();
     } else if (type == type_decimal) {
         made->cell = unit.memory.make<shr_dec>(copy.bits ? *copy.pointer<const shr_dec>() : shr_dec_zero);
     } else if (has_cell(type)) {
-        made->cell = unit.memory.make<shr_datetime>(copy.bits ? *copy.pointer<const shr_datetime>() : shr_datetime{});
+        made->cell =
+            unit.memory.make<shr_datetime>(copy.bits ? *copy.pointer<const shr_datetime>() : shr_datetime{});
     } else if (is_whole_number(type)) {
         made->bits = static_cast<std::uint64_t>(ot_get_longlong_value(unit.session, &copy));
     }
@@ -235,7 +248,8 @@ void store(unit& unit, value_record& variable, const literal& value) {
         case type_decimal: {
             shr_dec number = *static_cast<const shr_dec*>(value.cell);
             constexpr unsigned no_places = 31;
-            if (variable.detail() != no_places) shr_dec_round(&number, &number, static_cast<int>(variable.detail()));
+            if (variable.detail() != no_places)
+                shr_dec_round(&number, &number, static_cast<int>(variable.detail()));
             variable.set_pointer(ob_dup_dec(session, &number));
             return;
         }
@@ -248,15 +262,19 @@ void store(unit& unit, value_record& variable, const literal& value) {
     }
 }
 
-void store_list(unit& unit, value_record& variable, const value_type& type, const list_use& list, const name* word) {
+void store_list(unit& unit, value_record& variable, const value_type& type, const list_use& list,
+                const name* word) {
     std::uint32_t type_handle = class_handle(unit.group->id, type.code);
     std::uint16_t flags = flags_of(unit, type.item());
-    std::uint32_t room = type.bounds.empty() ? static_cast<std::uint32_t>(list.items.size())
-                                             : ob_count_array_items(static_cast<std::uint32_t>(type.bounds.size()), type.bounds.data());
-    ob_array* array = type.bounds.empty()
-                          ? ot_array_create_unbounded(unit.session, type_handle, flags)
-                          : ot_array_create_bounded(unit.session, room, type_handle, flags,
-                                                    static_cast<std::uint16_t>(type.bounds.size()), type.bounds.data());
+    std::uint32_t room =
+        type.bounds.empty()
+            ? static_cast<std::uint32_t>(list.items.size())
+            : ob_count_array_items(static_cast<std::uint32_t>(type.bounds.size()), type.bounds.data());
+    ob_array* array =
+        type.bounds.empty()
+            ? ot_array_create_unbounded(unit.session, type_handle, flags)
+            : ot_array_create_bounded(unit.session, room, type_handle, flags,
+                                      static_cast<std::uint16_t>(type.bounds.size()), type.bounds.data());
     if (!array) return;
     variable.set_pointer(array);
     for (std::uint32_t i = 0; i < std::min<std::size_t>(room, list.items.size()); ++i) {
@@ -267,7 +285,8 @@ void store_list(unit& unit, value_record& variable, const value_type& type, cons
 
 }  // namespace
 
-void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value, const name* word) {
+void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value,
+                 const name* word) {
     if (type.is_array && value.kind == expression_kind::list)
         return store_list(unit, variable, type, as<list_use>(value), word);
     const literal* known = constant_of(unit, value);

@@ -58,7 +58,8 @@ class declaration {
             before = done_.size();
             for (const type_declaration& each : entry_.types) {
                 bool is_ready = !done_.count(&each) && is_declared(find(each.outer)) &&
-                                (each.ancestor.outer || each.ancestor.word == each.word || is_declared(find(each.ancestor.word)));
+                                (each.ancestor.outer || each.ancestor.word == each.word ||
+                                 is_declared(find(each.ancestor.word)));
                 if (!is_ready) continue;
                 done_.insert(&each);
                 each.is_enumeration ? declare_enumeration(each) : declare_class(each);
@@ -71,13 +72,14 @@ class declaration {
     void enter(const type_declaration& type, ob_class_id made, ob_class_id system_class) {
         unit_.known_types[type.word] = made;
         if (!type.outer)
-            ob_add_glbsym_class(session_, unit_.group, type.word->c_str(), 1, 0, unit_.group->id, made, system_class);
+            ob_add_glbsym_class(session_, unit_.group, type.word->c_str(), 1, 0, unit_.group->id, made,
+                                system_class);
     }
 
     void declare_enumeration(const type_declaration& type) {
         std::uint32_t error;
-        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type, kind_enumeration,
-                                           no_class, no_class, 0, &error);
+        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type,
+                                           kind_enumeration, no_class, no_class, 0, &error);
         if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
         ob_type_init_process(session_, unit_.group, made, 1);
         for (const enumeration_item& each : type.items) {
@@ -94,7 +96,8 @@ class declaration {
 
     void declare_class(const type_declaration& type) {
         ob_class_id ancestor = find_type(unit_, type.ancestor);
-        if (ancestor == no_class) return fail(type.line, message::ancestor_unknown, {type.ancestor.word->text});
+        if (ancestor == no_class)
+            return fail(type.line, message::ancestor_unknown, {type.ancestor.word->text});
         if (!is_class_type(ancestor) || ob_is_class_enum(session_, class_handle(unit_.group->id, ancestor)))
             return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
         ob_class_id outer = no_class;
@@ -103,8 +106,8 @@ class declaration {
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
         }
         std::uint32_t error;
-        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type, kind_class, ancestor,
-                                           outer, type.is_autoinstantiated, &error);
+        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type, kind_class,
+                                           ancestor, outer, type.is_autoinstantiated, &error);
         if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
         if (outer != no_class) ob_type_field_add(session_, unit_.group, outer, type.word->c_str(), made);
         ob_group* holder = unit_.group;
@@ -120,16 +123,18 @@ class declaration {
             value_type type = type_of(unit_, each.type, each.is_array, each.bounds);
             if (type.code == type_void) continue;
             std::uint32_t error;
-            ob_index taken = ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str());
+            ob_index taken =
+                ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str());
             if (taken != no_index) {
                 fail(each.line, message::declared_twice, {each.word->text});
                 continue;
             }
-            ob_index index = type.is_array
-                                 ? ob_global_array_declare(session_, unit_.group, each.word->c_str(), type.code,
-                                                           flags_of(unit_, type), 0, bounds_of(unit_, type), &error)
-                                 : ob_global_var_declare(session_, unit_.group, each.word->c_str(), type.code,
-                                                         flags_of(unit_, type), 0, &error);
+            ob_index index =
+                type.is_array
+                    ? ob_global_array_declare(session_, unit_.group, each.word->c_str(), type.code,
+                                              flags_of(unit_, type), 0, bounds_of(unit_, type), &error)
+                    : ob_global_var_declare(session_, unit_.group, each.word->c_str(), type.code,
+                                            flags_of(unit_, type), 0, &error);
             if (index == no_index) {
                 fail(each.line, message::entry_too_large);
                 continue;
@@ -137,7 +142,8 @@ class declaration {
             if (is_global) ob_add_glbsym_var(session_, unit_.group, each.word->c_str(), 1, type.code, index);
             note_constant(each, type);
             if (each.initial)
-                set_initial(unit_, variables_of(session_, unit_.group).entry(index)->value, type, *each.initial, each.word);
+                set_initial(unit_, variables_of(session_, unit_.group).entry(index)->value, type,
+                            *each.initial, each.word);
         }
     }
     void note_constant(const variable& each, const value_type& type) {
@@ -157,7 +163,8 @@ class declaration {
             declare_routine(made, each, each.is_event ? event_script(*made.source, each.word) : nullptr);
         for (const routine& each : made.source->scripts) {
             auto is_this = [&](const declared_script& script) { return script.source == &each; };
-            if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this)) declare_routine(made, each, &each);
+            if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
+                declare_routine(made, each, &each);
         }
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
@@ -175,16 +182,21 @@ class declaration {
         auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) | field_flag::instance_variable |
                                                 field.access << field_flag::access_shift);
         constexpr unsigned read_shift = 4, write_shift = 6;
-        auto attributes = static_cast<std::uint16_t>((field.is_constant ? field_attribute::constant : 0) |
-                                                     field.read_access << read_shift | field.write_access << write_shift);
+        auto attributes =
+            static_cast<std::uint16_t>((field.is_constant ? field_attribute::constant : 0) |
+                                       field.read_access << read_shift | field.write_access << write_shift);
         std::uint32_t is_there, status;
-        ob_index entry = ob_type_field_decl(session_, unit_.group, made.id, field.word->c_str(), flags, attributes,
-                                            type.code, bounds_of(unit_, type), &is_there, &status);
+        ob_index entry =
+            ob_type_field_decl(session_, unit_.group, made.id, field.word->c_str(), flags, attributes,
+                               type.code, bounds_of(unit_, type), &is_there, &status);
         if (entry == no_index) {
-            bool is_own = ob_looksym_reference(session_, &made.record->fields, field.word->c_str()) != no_index;
-            return fail(field.line, is_own ? message::declared_twice : message::field_differs, {field.word->text});
+            bool is_own =
+                ob_looksym_reference(session_, &made.record->fields, field.word->c_str()) != no_index;
+            return fail(field.line, is_own ? message::declared_twice : message::field_differs,
+                        {field.word->text});
         }
-        if (field.is_constant && !field.initial) fail(field.line, message::constant_without_value, {field.word->text});
+        if (field.is_constant && !field.initial)
+            fail(field.line, message::constant_without_value, {field.word->text});
         if (field.initial)
             set_initial(unit_, made.record->fields.entry(entry)->value, type, *field.initial, field.word);
     }
@@ -195,8 +207,9 @@ class declaration {
     void declare_routine(declared_class& made, const routine& source, const routine* script_source) {
         declared_script script{script_source ? script_source : &source, {}, {}};
         ob_prototype_declaration prototype{source.word->c_str(), source.is_event};
-        bool is_told = source.system_event ? take_system_event(source, script, prototype)
-                                           : source.is_event && take_inherited_event(made, source, script, prototype);
+        bool is_told = source.system_event
+                           ? take_system_event(source, script, prototype)
+                           : source.is_event && take_inherited_event(made, source, script, prototype);
         if (!is_told) {
             script.parameters = parameters_of(source);
             if (source.result.word) script.result = type_of(unit_, source.result, source.returns_array);
@@ -218,16 +231,19 @@ class declaration {
         add(made, prototype, script, script_source != nullptr);
     }
 
-    void add(declared_class& made, const ob_prototype_declaration& prototype, declared_script& script, bool has_script) {
+    void add(declared_class& made, const ob_prototype_declaration& prototype, declared_script& script,
+             bool has_script) {
         std::uint32_t status, duplicate;
         ob_index index = ob_type_proto_decl(session_, unit_.group, made.id, &prototype, &status);
         if (status != proto_declared)
-            return fail(script.source->line, status == proto_refused ? message::entry_too_large : message::function_twice,
+            return fail(script.source->line,
+                        status == proto_refused ? message::entry_too_large : message::function_twice,
                         {script.source->word->text});
         // An event without a script has no routine.
         if (!has_script && prototype.kind == routine_script) return;
-        script.module = ob_rout_declare(session_, unit_.group, made.record, prototype.name, nullptr, prototype.is_event,
-                                        prototype.kind, index, index, &script.routine_id, unit_.group->subpool, 1, &duplicate);
+        script.module = ob_rout_declare(session_, unit_.group, made.record, prototype.name, nullptr,
+                                        prototype.is_event, prototype.kind, index, index, &script.routine_id,
+                                        unit_.group->subpool, 1, &duplicate);
         ob_update_proto_mod_id(session_, index, script.module);
         ob_update_proto_rout_id(session_, index, script.routine_id);
         if (made.source->is_global && ancestor_of(made) == function_class)
@@ -242,9 +258,11 @@ class declaration {
         if (given.empty()) return;
         bool fits = std::equal(given.begin(), given.end(), script.parameters.begin(), script.parameters.end(),
                                [](const declared_parameter& a, const declared_parameter& b) {
-                                   return a.type.code == b.type.code && a.type.is_array == b.type.is_array && a.mode == b.mode;
+                                   return a.type.code == b.type.code && a.type.is_array == b.type.is_array &&
+                                          a.mode == b.mode;
                                });
-        if (!fits) return fail(source.line, message::event_differs, {source.word->text, text_of(script.parameters)});
+        if (!fits)
+            return fail(source.line, message::event_differs, {source.word->text, text_of(script.parameters)});
         for (std::size_t i = 0; i < given.size(); ++i)
             if (given[i].word) script.parameters[i].word = given[i].word;
     }
@@ -277,16 +295,19 @@ class declaration {
         for (unsigned i = 0; i < event.argument_count(); ++i) {
             // Declaring the type may move the pools.
             ob_prototype_argument argument = arguments[i];
-            std::u16string word = argument.name == no_offset ? u"" : group->types->name_pool->text(argument.name);
+            std::u16string word =
+                argument.name == no_offset ? u"" : group->types->name_pool->text(argument.name);
             value_type type{promote(unit_, group, argument.type), argument.is_array()};
-            script.parameters.push_back({word.empty() ? nullptr : unit_.names.find(word.substr(0, word.find(u'['))), type,
-                                         argument.mode()});
+            script.parameters.push_back(
+                {word.empty() ? nullptr : unit_.names.find(word.substr(0, word.find(u'['))), type,
+                 argument.mode()});
             arguments = objmgr::arguments_of(group, event);
         }
         return true;
     }
 
-    bool take_system_event(const routine& source, declared_script& script, ob_prototype_declaration& prototype) {
+    bool take_system_event(const routine& source, declared_script& script,
+                           ob_prototype_declaration& prototype) {
         std::uint32_t token = FN_SysEvtSrch(source.system_event->c_str()), count, flags;
         if (token == no_system_event) {
             fail(source.line, message::event_unknown, {source.system_event->text});
@@ -298,7 +319,8 @@ class declaration {
         for (std::uint32_t i = 0; i < count; ++i) {
             std::uint16_t type;
             FN_LookupEventDecl(token, &count, &type, &flags, &word, static_cast<std::int32_t>(i));
-            script.parameters.push_back({unit_.names.find(word), {type}, flags ? pass_reference : pass_value});
+            script.parameters.push_back(
+                {unit_.names.find(word), {type}, flags ? pass_reference : pass_value});
         }
         return true;
     }
@@ -307,7 +329,8 @@ class declaration {
         std::vector<declared_parameter> parameters;
         for (const parameter& each : source.parameters) {
             bool is_list = each.mode == pass_variable;
-            value_type type = is_list ? value_type{type_any} : type_of(unit_, each.type, each.is_array, each.bounds);
+            value_type type =
+                is_list ? value_type{type_any} : type_of(unit_, each.type, each.is_array, each.bounds);
             parameters.push_back({each.word, type, each.mode});
         }
         return parameters;
@@ -315,8 +338,8 @@ class declaration {
     ob_prototype_argument argument_of(const declared_parameter& parameter) {
         std::uint32_t name = parameter.word ? keep_name(unit_, parameter.word->text) : no_offset, bounds = 0;
         if (parameter.type.is_array && !parameter.type.bounds.empty())
-            bounds = ob_add_const_data(session_, unit_.group->types->name_pool, bounds_of(unit_, parameter.type),
-                                       conpool_array_bounds, 1,
+            bounds = ob_add_const_data(session_, unit_.group->types->name_pool,
+                                       bounds_of(unit_, parameter.type), conpool_array_bounds, 1,
                                        static_cast<std::uint32_t>(offsetof(ob_arraydef, bounds) +
                                                                   parameter.type.bounds.size_bytes()));
         auto flags = static_cast<std::uint16_t>(parameter.type.is_array | parameter.mode << 1);
@@ -349,9 +372,11 @@ class declaration {
         }
     }
 
-    bool has_conflict(const declared_class& made, const routine& source, const ob_prototype_declaration& prototype) {
-        std::uint32_t found = ob_proto_overload_search(session_, unit_.group, made.id, prototype.name, proto_functions,
-                                                       prototype.return_type, prototype.arguments, prototype.argument_count);
+    bool has_conflict(const declared_class& made, const routine& source,
+                      const ob_prototype_declaration& prototype) {
+        std::uint32_t found =
+            ob_proto_overload_search(session_, unit_.group, made.id, prototype.name, proto_functions,
+                                     prototype.return_type, prototype.arguments, prototype.argument_count);
         if (found != proto_found) fail(source.line, message::ancestor_conflict, {source.word->text});
         return found != proto_found;
     }
@@ -365,6 +390,8 @@ class declaration {
 
 }  // namespace
 
-std::vector<declared_class> declare(unit& unit, const source_entry& entry) { return declaration(unit, entry).run(); }
+std::vector<declared_class> declare(unit& unit, const source_entry& entry) {
+    return declaration(unit, entry).run();
+}
 
 }  // namespace quillon

@@ -56,7 +56,8 @@ const call_target* script_compiler::find_inlined(const call_use& use) {
     auto* target = unit_.memory.make<call_target>();
     std::vector<declared_parameter> parameters(count, {nullptr, {row->argument}, pass_value});
     if (row == &bounds && count == 2) parameters[1].type.code = type_int;
-    *target = {call_target::inlined, 0, no_class, 0, unit_.memory.keep(parameters), {row->result}, row->code, row->frees};
+    *target = {call_target::inlined, 0,         no_class,  0, unit_.memory.keep(parameters),
+               {row->result},        row->code, row->frees};
     return target;
 }
 
@@ -66,7 +67,8 @@ holding script_compiler::emit_inlined(const call_use& use) {
     holding held = holding::plain;
     for (std::size_t i = 0; i < use.arguments.size(); ++i) {
         const value_type& wanted = target.parameters[i].type;
-        holding last = wanted.code == type_void ? emit(*use.arguments[i]) : emit_as(*use.arguments[i], wanted);
+        holding last =
+            wanted.code == type_void ? emit(*use.arguments[i]) : emit_as(*use.arguments[i], wanted);
         if (i == 0) held = last;
     }
     std::uint16_t frees = held == holding::owned;

@@ -1,5 +1,6 @@
-// What a name means: a local variable; a shared or global one of the entry; a field of the object, or of the one
-// around it; a global variable of another entry; an item of an enumeration. The first that is there counts.
+// What a name means: a local variable; a shared or global one of the entry; a field of the object, or of the
+// one around it; a global variable of another entry; an item of an enumeration. The first that is there
+// counts.
 #include "constants.h"
 #include "fields.h"
 #include "liblist.h"
@@ -15,7 +16,8 @@ std::span<const ob_array_bound> bounds_in(unit& unit, const ob_looksym& table, c
     if (!entry.value.is_array() || entry.data_offset == no_offset) return {};
     const auto* bounds = reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset));
     if (bounds->kind() == 0) return {};
-    return unit.memory.keep(std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
+    return unit.memory.keep(
+        std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
 }
 
 std::uint8_t detail_of(const value_record& value) {
@@ -29,7 +31,8 @@ std::uint8_t detail_of(const value_record& value) {
 void script_compiler::declare_parameters() {
     for (const declared_parameter& each : script_.parameters) {
         std::uint32_t line = script_.source->line;
-        const name* word = each.word ? each.word : unit_.names.find(u"parameter" + digits(locals_.size() + 1));
+        const name* word =
+            each.word ? each.word : unit_.names.find(u"parameter" + digits(locals_.size() + 1));
         local* made = declare_local(line, word, each.type);
         if (!made) continue;
         ob_lookup_entry* entry = routine_->locals.entry(made->place.index);
@@ -41,7 +44,8 @@ void script_compiler::declare_parameters() {
     }
 }
 
-script_compiler::local* script_compiler::declare_local(std::uint32_t line, const name* word, const value_type& type) {
+script_compiler::local* script_compiler::declare_local(std::uint32_t line, const name* word,
+                                                       const value_type& type) {
     if (type.code == type_void) {
         has_failed_ = true;
         return nullptr;
@@ -54,11 +58,11 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
     std::u16string unique(word->text);
     while (ob_looksym_reference(session_, &routine_->locals, unique.c_str()) != no_index) unique += u'`';
     std::uint32_t error;
-    ob_index index = type.is_array
-                         ? ob_array_declare(session_, &routine_->locals, unique.c_str(), flags_of(unit_, type), 0,
-                                            type.code, bounds_of(unit_, type), &error)
-                         : ob_var_declare(session_, &routine_->locals, unique.c_str(), flags_of(unit_, type), 0,
-                                          type.code, &error);
+    ob_index index =
+        type.is_array ? ob_array_declare(session_, &routine_->locals, unique.c_str(), flags_of(unit_, type),
+                                         0, type.code, bounds_of(unit_, type), &error)
+                      : ob_var_declare(session_, &routine_->locals, unique.c_str(), flags_of(unit_, type), 0,
+                                       type.code, &error);
     if (index == no_index) {
         fail(line, message::script_too_long);
         return nullptr;
@@ -68,7 +72,8 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
 }
 
 std::uint16_t script_compiler::hidden_local(const value_type& type) {
-    const name* word = unit_.names.find(u"`" + digits(routine_->locals.names ? routine_->locals.names->count : 0));
+    const name* word =
+        unit_.names.find(u"`" + digits(routine_->locals.names ? routine_->locals.names->count : 0));
     local* made = declare_local(script_.source->line, word, type);
     return made ? made->place.index : std::uint16_t{0};
 }
@@ -107,18 +112,22 @@ class_scope::meaning script_compiler::find_shared(const name* word) {
     ob_index index = ob_looksym_reference(session_, &table, word->c_str());
     const ob_lookup_entry* entry = table.entry(index);
     if (!entry) return {};
-    value_type type{entry->value.type, entry->value.is_array(), detail_of(entry->value), bounds_in(unit_, table, *entry)};
+    value_type type{entry->value.type, entry->value.is_array(), detail_of(entry->value),
+                    bounds_in(unit_, table, *entry)};
     auto constant = unit_.constants.find(word);
-    if (constant != unit_.constants.end()) return {{variable_place::constant, true, 0, constant->second}, type, 0, true};
+    if (constant != unit_.constants.end())
+        return {{variable_place::constant, true, 0, constant->second}, type, 0, true};
     return {{variable_place::shared, false, index}, type, 0, true};
 }
 
-class_scope::meaning script_compiler::find_field(std::uint32_t line, ob_class_id class_id, const name* word, bool tells) {
+class_scope::meaning script_compiler::find_field(std::uint32_t line, ob_class_id class_id, const name* word,
+                                                 bool tells) {
     ob_group *group = unit_.group, *start = group;
     ob_class_id declaring = class_id, start_id = class_id;
     ob_class_indirect(session_, &start, &start_id);
     ob_field_reference reference{};
-    ob_index field = ob_type_field_ref(session_, &group, &declaring, word->c_str(), unit_.group, owner_.id, &reference);
+    ob_index field =
+        ob_type_field_ref(session_, &group, &declaring, word->c_str(), unit_.group, owner_.id, &reference);
     constexpr std::uint32_t is_hidden = 3;
     if (field == no_index) {
         if (reference.status == is_hidden && tells) fail(line, message::member_hidden, {word->text});
@@ -163,8 +172,8 @@ class_scope::meaning script_compiler::find_global(const name* word) {
     ob_group* group = index == no_index ? nullptr : find_group(session_, group_id);
     const ob_lookup_entry* entry = group ? variables_of(session_, group).entry(index) : nullptr;
     if (!entry) return {};
-    value_type type{promote(unit_, group, entry->value.type), entry->value.is_array(), detail_of(entry->value),
-                    bounds_in(unit_, variables_of(session_, group), *entry)};
+    value_type type{promote(unit_, group, entry->value.type), entry->value.is_array(),
+                    detail_of(entry->value), bounds_in(unit_, variables_of(session_, group), *entry)};
     ob_index reference = ob_add_glbsym_var(session_, unit_.group, word->c_str(), 0, type.code, index);
     if (reference == no_index) return {};
     return {{variable_place::global, false, reference}, type, 0, true};

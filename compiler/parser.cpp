@@ -179,11 +179,13 @@ void parser::parse_namespaces(source_entry& entry) {
     entry.namespace_source = scanner_.text();
 }
 
-// What belongs to a type follows it. An entry of one function needs no type: it is that of the function.
+// Scripts follow the class that they belong to. Structures and enumerations have none.
 type_declaration* parser::current_type(source_entry& entry, const name* wanted) {
-    for (type_declaration& each : entry.types)
-        if (each.word == wanted) return &each;
-    if (!wanted && !entry.types.empty()) return &entry.types.back();
+    for (std::size_t i = entry.types.size(); i--;) {
+        type_declaration& each = entry.types[i];
+        bool is_class = !each.is_enumeration && each.ancestor.word != names_.find(u"structure");
+        if (wanted ? each.word == wanted : is_class) return &each;
+    }
     fail(wanted ? message::unknown_type : message::no_class_for_member,
          {wanted ? wanted->text : std::u16string_view(text_of(peek()))});
     return nullptr;

@@ -47,7 +47,8 @@ bool script_compiler::emit_field_place(const expression& target) {
         emit(*use.object);
         word = use.word;
         field = use.place.index;
-    } else if (target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::field) {
+    } else if (target.kind == expression_kind::name &&
+               as<name_use>(target).place.kind == variable_place::field) {
         const auto& use = as<name_use>(target);
         emit_object(nullptr, use.levels);
         word = use.word;
@@ -130,8 +131,9 @@ void script_compiler::emit_assignment(const value_type& target, const value_type
 bool script_compiler::is_endangered(const expression& target, const expression& value) const {
     if (target.kind != expression_kind::item || !may_call(value)) return false;
     const expression* array = array_behind(target);
-    bool is_field = array->kind == expression_kind::member ||
-                    (array->kind == expression_kind::name && as<name_use>(*array).place.kind == variable_place::field);
+    bool is_field =
+        array->kind == expression_kind::member ||
+        (array->kind == expression_kind::name && as<name_use>(*array).place.kind == variable_place::field);
     return !is_field;
 }
 

@@ -19,8 +19,8 @@ enum class holding : std::uint8_t { plain, shared, constant, owned };
 struct call_target {
     enum kind : std::uint8_t { of_object, of_class, of_ancestor, inlined } kind = of_object;
     std::uint16_t slot = 0;
-    ob_class_id class_id = no_class;     // of the routine, when the object's own does not decide
-    std::uint16_t function = 0;          // how the class names a global function
+    ob_class_id class_id = no_class;  // of the routine, when the object's own does not decide
+    std::uint16_t function = 0;       // how the class names a global function
     std::span<const declared_parameter> parameters;
     value_type result;
     opcode code = op_noop;  // of an inlined one
@@ -42,7 +42,12 @@ struct class_scope {
 class script_compiler {
   public:
     script_compiler(unit& unit, declared_class& owner, declared_script& script, class_scope& scope)
-        : unit_(unit), session_(unit.session), owner_(owner), script_(script), scope_(scope), code_(unit.session) {}
+        : unit_(unit),
+          session_(unit.session),
+          owner_(owner),
+          script_(script),
+          scope_(scope),
+          code_(unit.session) {}
 
     // Gives the routine its variables and code, when nothing is wrong with it.
     void run();
@@ -99,7 +104,8 @@ class script_compiler {
     const call_target* dynamic_target(const call_use& use);
     call_target* search_class(const call_use& use, ob_group* group, ob_class_id class_id,
                               std::span<const ob_given_argument> arguments, std::uint32_t* status);
-    const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments, std::uint32_t* status);
+    const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments,
+                                       std::uint32_t* status);
     std::uint16_t refer_to_function(const name* word, ob_class_id class_id, std::uint16_t module);
     std::span<const declared_parameter> parameters_of(ob_group* group, const ob_prototype& prototype);
     void tell_failure(const call_use& use, std::uint32_t status);

@@ -42,7 +42,8 @@ std::uint32_t script_compiler::keep_record(const sql_statement& each, bool with_
     sql_record record;
     if (with_text) {
         record.text = keep_text(each.text);
-        record.markers = keep_constant(each.markers.data(), static_cast<std::uint32_t>(each.markers.size_bytes()));
+        record.markers =
+            keep_constant(each.markers.data(), static_cast<std::uint32_t>(each.markers.size_bytes()));
     }
     record.inputs = static_cast<std::uint16_t>(each.inputs.size());
     if (!each.into.empty()) {
@@ -50,7 +51,8 @@ std::uint32_t script_compiler::keep_record(const sql_statement& each, bool with_
         auto indicators = std::count_if(each.into_flags.begin(), each.into_flags.end(),
                                         [](std::uint16_t flags) { return flags & has_indicator; });
         record.columns = static_cast<std::uint16_t>(each.into.size() - static_cast<std::size_t>(indicators));
-        record.into_flags = keep_constant(each.into_flags.data(), static_cast<std::uint32_t>(each.into_flags.size_bytes()));
+        record.into_flags =
+            keep_constant(each.into_flags.data(), static_cast<std::uint32_t>(each.into_flags.size_bytes()));
     }
     bool selects = each.verb == sql_verb::select || each.verb == sql_verb::select_blob;
     if (selects && with_text) {
@@ -71,7 +73,8 @@ std::uint32_t script_compiler::keep_record(const sql_statement& each, bool with_
 void script_compiler::compile_declared(sql_statement& each) {
     bool is_cursor = each.verb == sql_verb::declare_cursor;
     for (expression* input : each.inputs) analyse(input);
-    local* made = declare_local(each.line, each.declared, {static_cast<std::uint16_t>(is_cursor ? type_cursor : type_dbproc)});
+    local* made = declare_local(each.line, each.declared,
+                                {static_cast<std::uint16_t>(is_cursor ? type_cursor : type_dbproc)});
     if (!made) return;
     made->declared = &each;
     value_record& value = routine_->locals.entry(made->place.index)->value;
@@ -121,7 +124,8 @@ const sql_statement* script_compiler::emit_declared(const sql_statement& each) {
 }
 
 void script_compiler::compile_sql(sql_statement& each) {
-    auto inputs = static_cast<std::uint16_t>(each.inputs.size()), into = static_cast<std::uint16_t>(each.into.size());
+    auto inputs = static_cast<std::uint16_t>(each.inputs.size()),
+         into = static_cast<std::uint16_t>(each.into.size());
     auto emit_transaction = [&] { emit_sql_object(each.transaction, transaction, each.line); };
     switch (each.verb) {
         case sql_verb::connect: return emit_transaction(), code_.emit(op_dbstart);
@@ -135,7 +139,7 @@ void script_compiler::compile_sql(sql_statement& each) {
             if (each.declared) emit_declared(each);
             emit_transaction();
             bool erases = each.verb == sql_verb::erase;
-            opcode code = each.declared                         ? (erases ? op_dbdeletewithcurs : op_dbupdatewithcurs)
+            opcode code = each.declared ? (erases ? op_dbdeletewithcurs : op_dbupdatewithcurs)
                           : each.verb == sql_verb::insert ? op_dbinsert
                           : erases                        ? op_dbdelete
                                                           : op_dbupdate;
@@ -146,8 +150,8 @@ void script_compiler::compile_sql(sql_statement& each) {
             emit_into(each.into);
             emit_inputs(each.inputs);
             emit_transaction();
-            return code_.emit_wide(each.verb == sql_verb::select ? op_dbselect : op_dbselectblob, keep_record(each, true),
-                                   {inputs, into});
+            return code_.emit_wide(each.verb == sql_verb::select ? op_dbselect : op_dbselectblob,
+                                   keep_record(each, true), {inputs, into});
         case sql_verb::update_blob:
             if (!each.source) return;
             analyse_as(each.source, {type_blob});
@@ -163,7 +167,8 @@ void script_compiler::compile_sql(sql_statement& each) {
         case sql_verb::close: {
             const sql_statement* declared = emit_declared(each);
             if (!declared) return;
-            emit_sql_object(declared->transaction, declared->is_dynamic ? staging_area : transaction, each.line);
+            emit_sql_object(declared->transaction, declared->is_dynamic ? staging_area : transaction,
+                            each.line);
             return code_.emit(op_dbclose);
         }
         case sql_verb::execute_immediate:
@@ -206,7 +211,8 @@ void script_compiler::compile_open(sql_statement& each) {
     if (is_dynamic) {
         emit_sql_object(declared->transaction, staging_area, each.line);
         std::uint32_t record = keep_record(each, false);
-        if (each.descriptor) return code_.emit_wide(opens ? op_dbopendynwithdesc : op_dbexecdynwithdesc, record);
+        if (each.descriptor)
+            return code_.emit_wide(opens ? op_dbopendynwithdesc : op_dbexecdynwithdesc, record);
         return code_.emit_wide(opens ? op_dbopendyn : op_dbexecdynproc, record, {inputs});
     }
     emit_sql_object(declared->transaction, transaction, each.line);

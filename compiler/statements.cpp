@@ -21,7 +21,8 @@ constexpr in_place in_places[] = {
     {type_longlong, op_addassign_longlong, op_subassign_longlong, op_multassign_longlong, op_incr_longlong,
      op_decr_longlong},
     {type_real, op_addassign_float, op_subassign_float, op_multassign_float, op_incr_float, op_decr_float},
-    {type_double, op_addassign_double, op_subassign_double, op_multassign_double, op_incr_double, op_decr_double},
+    {type_double, op_addassign_double, op_subassign_double, op_multassign_double, op_incr_double,
+     op_decr_double},
     {type_decimal, op_addassign_dec, op_subassign_dec, op_multassign_dec, op_incr_dec, op_decr_dec},
     {type_any, op_noop, op_noop, op_noop, op_incr_any, op_decr_any},
 };
@@ -44,13 +45,14 @@ bool always_leaves(block body) {
     const statement* last = body;
     while (last && last->next) last = last->next;
     if (!last) return false;
-    if (last->kind == statement_kind::result || last->kind == statement_kind::raise || last->kind == statement_kind::halt)
+    if (last->kind == statement_kind::result || last->kind == statement_kind::raise ||
+        last->kind == statement_kind::halt)
         return true;
     if (last->kind == statement_kind::choice) {
         auto branches = static_cast<const choice_statement*>(last)->branches;
-        return !branches.back().condition && std::all_of(branches.begin(), branches.end(), [](const choice_branch& each) {
-            return always_leaves(each.body);
-        });
+        return !branches.back().condition &&
+               std::all_of(branches.begin(), branches.end(),
+                           [](const choice_branch& each) { return always_leaves(each.body); });
     }
     if (last->kind == statement_kind::selection) {
         auto branches = static_cast<const selection_statement*>(last)->branches;
@@ -86,7 +88,8 @@ void script_compiler::run() {
     begin_line(script_.source->end_line);
     code_.emit(op_return);
     if (!has_failed_ && code_.is_too_long()) fail(script_.source->line, message::script_too_long);
-    if (!has_failed_ && !code_.store(unit_.group, routine_->pcode)) fail(script_.source->line, message::entry_too_large);
+    if (!has_failed_ && !code_.store(unit_.group, routine_->pcode))
+        fail(script_.source->line, message::entry_too_large);
 }
 
 void script_compiler::begin_line(std::uint32_t line) { code_.begin_line(line + unit_.errors.first_line - 1); }
@@ -103,7 +106,8 @@ void script_compiler::compile(block body) {
 
 void script_compiler::compile(statement& each) {
     switch (each.kind) {
-        case statement_kind::declaration: return compile_declaration(static_cast<declaration_statement&>(each));
+        case statement_kind::declaration:
+            return compile_declaration(static_cast<declaration_statement&>(each));
         case statement_kind::assignment: return compile_assignment(static_cast<assignment_statement&>(each));
         case statement_kind::step: return compile_step(static_cast<step_statement&>(each));
         case statement_kind::evaluation: {
@@ -181,9 +185,10 @@ void script_compiler::compile_assignment(assignment_statement& each) {
 
 // A field that is read by a function is written by one, too: set_NAME.
 call_use* script_compiler::writer_of(const assignment_statement& each) {
-    const call_use* reader = each.target->kind == expression_kind::name     ? as<name_use>(*each.target).reader
-                             : each.target->kind == expression_kind::member ? as<member_use>(*each.target).reader
-                                                                            : nullptr;
+    const call_use* reader = each.target->kind == expression_kind::name ? as<name_use>(*each.target).reader
+                             : each.target->kind == expression_kind::member
+                                 ? as<member_use>(*each.target).reader
+                                 : nullptr;
     if (!reader) return nullptr;
     auto* writer = unit_.memory.make<call_use>(*reader);
     writer->word = unit_.names.find(u"s" + std::u16string(reader->word->text.substr(1)));
@@ -199,11 +204,11 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 void script_compiler::compile_compound(assignment_statement& each) {
     value_type type = each.target->type;
     const in_place* found = find_in_place(type);
-    opcode code = !found                                      ? op_noop
+    opcode code = !found                                  ? op_noop
                   : each.operation == operation::add      ? found->add
                   : each.operation == operation::subtract ? found->subtract
                   : each.operation == operation::multiply ? found->multiply
-                                                              : op_noop;
+                                                          : op_noop;
     operation_use* use = make_operation(each.operation, each.target, each.value);
     check_conversion(*use, type);
     if (has_failed_) return;
@@ -228,7 +233,8 @@ void script_compiler::compile_step(step_statement& each) {
     value_type type = analyse(each.target);
     if (type.code == type_void) return fail(each.line, message::no_value_here);
     const in_place* found = find_in_place(type);
-    if (!found) return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
+    if (!found)
+        return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
     if (!check_changeable(*each.target)) return;
     auto form = static_cast<std::uint16_t>(emit_place(*each.target));
     code_.emit(each.is_up ? found->increase : found->decrease, {form, 0});
@@ -272,7 +278,8 @@ void script_compiler::compile_count(count_statement& each) {
     value_type type = analyse(each.variable);
     if (type.code == type_void) return fail(each.line, message::no_value_here);
     const auto* variable = when<name_use>(each.variable);
-    if (!variable || type.is_array || !is_number(type.code) || variable->reader) fail(each.line, message::loop_variable);
+    if (!variable || type.is_array || !is_number(type.code) || variable->reader)
+        fail(each.line, message::loop_variable);
     if (!check_changeable(*each.variable)) return;
     analyse_as(each.first, type);
     analyse_as(each.last, type);
@@ -289,12 +296,14 @@ void script_compiler::compile_count(count_statement& each) {
 
     label test, next, end;
     code_.place(test);
-    expression* goes_on = make_operation(known_step < 0 ? operation::greater_equal : operation::less_equal, each.variable, last);
+    expression* goes_on = make_operation(known_step < 0 ? operation::greater_equal : operation::less_equal,
+                                         each.variable, last);
     if (by && !step) {
         auto* zero = make_literal(unit_, each.line, {type_int}, 0);
         expression* is_down = make_operation(operation::and_, make_operation(operation::less, by, zero),
                                              make_operation(operation::greater_equal, each.variable, last));
-        expression* is_up = make_operation(operation::and_, make_operation(operation::greater, by, zero), goes_on);
+        expression* is_up =
+            make_operation(operation::and_, make_operation(operation::greater, by, zero), goes_on);
         goes_on = make_operation(operation::or_, is_up, is_down);
     }
     emit_condition(*goes_on, end);
@@ -321,7 +330,8 @@ void script_compiler::compile_repetition(repetition_statement& each) {
     label test, end;
     code_.place(test);
     analyse_condition(each.condition);
-    bool is_endless = each.condition->kind == expression_kind::literal && as<literal>(*each.condition).bits == 1;
+    bool is_endless =
+        each.condition->kind == expression_kind::literal && as<literal>(*each.condition).bits == 1;
     if (!is_endless) emit_condition(*each.condition, end);
     loops_.push_back({&test, &end, attempts_.size()});
     compile(each.body);
@@ -342,9 +352,11 @@ void script_compiler::compile_selection(selection_statement& each) {
         begin_line(branch.line);
         for (const selection_value& wanted : branch.values) {
             bool is_last = &wanted == &branch.values.back();
-            expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal, value, wanted.first);
+            expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal,
+                                               value, wanted.first);
             if (wanted.last)
-                is_it = make_operation(operation::and_, is_it, make_operation(operation::less_equal, value, wanted.last));
+                is_it = make_operation(operation::and_, is_it,
+                                       make_operation(operation::less_equal, value, wanted.last));
             emit_as(*is_it, {type_boolean});
             code_.jump(is_last ? op_jumpfalse : op_jumptrue, is_last ? next : body);
         }
@@ -367,7 +379,8 @@ void script_compiler::leave_attempts(std::size_t kept) {
 
 void script_compiler::compile_leave(leave_statement& each) {
     std::u16string_view word = each.goes_on ? u"continue" : u"exit";
-    if (loops_.empty()) return fail(each.line, in_finally_ ? message::leave_finally : message::exit_outside, {word});
+    if (loops_.empty())
+        return fail(each.line, in_finally_ ? message::leave_finally : message::exit_outside, {word});
     const loop& loop = loops_.back();
     leave_attempts(loop.attempts);
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);

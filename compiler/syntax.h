@@ -41,7 +41,8 @@ struct expression {
 
 struct literal : expression {
     static constexpr expression_kind own_kind = expression_kind::literal;
-    std::uint64_t bits = 0;  // of whole numbers, booleans, characters, items of enumerations, reals and doubles
+    std::uint64_t bits =
+        0;  // of whole numbers, booleans, characters, items of enumerations, reals and doubles
     const void* cell = nullptr;  // of texts, decimals, dates and times
     bool is_null = false;
 
@@ -70,7 +71,7 @@ struct name_use : expression {
     static constexpr expression_kind own_kind = expression_kind::name;
     const name* word;
     variable_place place = {};
-    std::uint16_t levels = 0;     // up to the outer object that has the field
+    std::uint16_t levels = 0;    // up to the outer object that has the field
     call_use* reader = nullptr;  // of a field that is read by a function
 };
 struct object_use : expression {

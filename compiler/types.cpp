@@ -14,7 +14,8 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     if (simple != no_index) return simple;
     std::uint32_t status;
     if (named.outer)
-        return ob_decl_indirect_sec_class(unit.session, unit.group, named.outer->c_str(), named.word->c_str(), &status);
+        return ob_decl_indirect_sec_class(unit.session, unit.group, named.outer->c_str(), named.word->c_str(),
+                                          &status);
     return ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
 }
 
@@ -28,7 +29,8 @@ std::uint16_t find_type(unit& unit, const type_name& named) {
     return known->second;
 }
 
-value_type type_of(unit& unit, const type_name& named, bool is_array, std::span<const ob_array_bound> bounds) {
+value_type type_of(unit& unit, const type_name& named, bool is_array,
+                   std::span<const ob_array_bound> bounds) {
     value_type type{find_type(unit, named), is_array, 0, bounds};
     if (type.code == no_class) {
         if (named.word) unit.errors.add(named.line, message::unknown_type, {named.word->text});
@@ -85,7 +87,8 @@ std::u16string text_of(unit& unit, const value_type& type) {
 }
 
 std::uint16_t flags_of(unit& unit, const value_type& type) {
-    std::uint16_t flags = ot_flags_for_type(unit.session, class_handle(unit.group->id, type.code)) | value_flag::declared;
+    std::uint16_t flags =
+        ot_flags_for_type(unit.session, class_handle(unit.group->id, type.code)) | value_flag::declared;
     if (type.detail && type.code == type_decimal)
         flags = static_cast<std::uint16_t>((flags & ~value_flag::detail) | (type.detail - 1) << 1);
     return type.is_array ? flags | value_flag::array : flags;
@@ -147,8 +150,10 @@ bool converts(unit& unit, const value_type& from, const value_type& to) {
         return array.code == type_char && array.bounds.size() < 2 && single.code == type_string;
     }
     if (from.is_array) {
-        bool is_related = from.code == to.code || relation_of(unit, from.code, to.code) == object_relation::fits;
-        return is_related && (to.bounds.empty() || from.bounds.size() < 2 || from.bounds.size() == to.bounds.size());
+        bool is_related =
+            from.code == to.code || relation_of(unit, from.code, to.code) == object_relation::fits;
+        return is_related &&
+               (to.bounds.empty() || from.bounds.size() < 2 || from.bounds.size() == to.bounds.size());
     }
     if (from.code == to.code) return true;
     if (is_number(from.code) && is_number(to.code)) return true;

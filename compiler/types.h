@@ -1,5 +1,5 @@
-// What is compiled, and types as it sees them. Types of other groups have an id of their own in each group that
-// names them.
+// What is compiled, and types as it sees them. Types of other groups have an id of their own in each group
+// that names them.
 #pragma once
 
 #include <unordered_map>
@@ -20,14 +20,15 @@ struct unit {
     report& errors;
     std::unordered_map<const name*, std::uint16_t> known_types = {};
     std::unordered_map<std::uint16_t, type_family> families = {};
-    std::unordered_map<const name*, const literal*> constants = {};  // that the entry declares
-    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};      // those that are no texts
+    std::unordered_map<const name*, const literal*> constants = {};         // that the entry declares
+    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // those that are no texts
     std::uint32_t declared_cursors = 0;
 };
 
 // The group's variables, as the session has them.
 inline ob_looksym& variables_of(COB_THIS* session, ob_group* group) {
-    ob_looksym* own = group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
+    ob_looksym* own =
+        group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
     return own ? *own : group->shared_variables;
 }
 
@@ -53,8 +54,8 @@ std::uint16_t flags_of(unit& unit, const value_type& type);
 const ob_arraydef* bounds_of(unit& unit, const value_type& type);
 
 inline bool is_whole_number(std::uint16_t type) {
-    return type == type_int || type == type_uint || type == type_long || type == type_ulong || type == type_byte ||
-           type == type_longlong || type == type_longptr;
+    return type == type_int || type == type_uint || type == type_long || type == type_ulong ||
+           type == type_byte || type == type_longlong || type == type_longptr;
 }
 inline bool is_number(std::uint16_t type) {
     return is_whole_number(type) || type == type_real || type == type_double || type == type_decimal;

@@ -27,15 +27,17 @@ struct reading {
 };
 constexpr reading of_local{op_push_local_var, op_push_local_var_double, op_push_local_var_longlong,
                            op_push_local_var_dec, op_push_local_var_any};
-constexpr reading of_reference{op_push_local_argref, op_push_local_argref_double, op_push_local_argref_longlong,
-                               op_push_local_argref_dec, op_push_local_argref_any};
+constexpr reading of_reference{op_push_local_argref, op_push_local_argref_double,
+                               op_push_local_argref_longlong, op_push_local_argref_dec,
+                               op_push_local_argref_any};
 constexpr reading of_shared{op_push_shared_var, op_push_shared_var_double, op_push_shared_var_longlong,
                             op_push_shared_var_dec, op_push_shared_var_any};
-constexpr reading of_global{op_push_shared_globref, op_push_shared_globref_double, op_push_shared_globref_longlong,
-                            op_push_shared_globref_dec, op_push_shared_globref_any};
+constexpr reading of_global{op_push_shared_globref, op_push_shared_globref_double,
+                            op_push_shared_globref_longlong, op_push_shared_globref_dec,
+                            op_push_shared_globref_any};
 constexpr reading of_field{op_dot, op_dot_double, op_dot_longlong, op_dot_dec, op_dot_any};
-constexpr reading of_item{op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong, op_index_err_chk_dec,
-                          op_index_err_chk_any};
+constexpr reading of_item{op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
+                          op_index_err_chk_dec, op_index_err_chk_any};
 
 // Calculating with the types that operands take.
 struct calculation {
@@ -48,7 +50,8 @@ constexpr calculation calculations[] = {
     {op_noop, op_noop, op_div_double, op_div_dec, op_div_any},
     {op_noop, op_noop, op_power_double, op_power_dec, op_power_any},
 };
-constexpr calculation negations{op_negate_long, op_negate_longlong, op_negate_double, op_negate_dec, op_negate_any};
+constexpr calculation negations{op_negate_long, op_negate_longlong, op_negate_double, op_negate_dec,
+                                op_negate_any};
 
 opcode opcode_for(const calculation& table, std::uint16_t type) {
     switch (type) {
@@ -68,7 +71,8 @@ struct comparison {
 };
 constexpr comparison comparisons[] = {
     {type_long, {op_eq_long, op_ne_long, op_gt_long, op_lt_long, op_ge_long, op_le_long}},
-    {type_longlong, {op_eq_longlong, op_ne_longlong, op_gt_longlong, op_lt_longlong, op_ge_longlong, op_le_longlong}},
+    {type_longlong,
+     {op_eq_longlong, op_ne_longlong, op_gt_longlong, op_lt_longlong, op_ge_longlong, op_le_longlong}},
     {type_double, {op_eq_double, op_ne_double, op_gt_double, op_lt_double, op_ge_double, op_le_double}},
     {type_decimal, {op_eq_dec, op_ne_dec, op_gt_dec, op_lt_dec, op_ge_dec, op_le_dec}},
     {type_any, {op_eq_any, op_ne_any, op_gt_any, op_lt_any, op_ge_any, op_le_any}},
@@ -78,7 +82,9 @@ constexpr comparison comparisons[] = {
     {type_blob, {op_eq_binary, op_ne_binary}, true},
     {type_date, {op_eq_date, op_ne_date, op_gt_date, op_lt_date, op_ge_date, op_le_date}, true},
     {type_time, {op_eq_time, op_ne_time, op_gt_time, op_lt_time, op_ge_time, op_le_time}, true},
-    {type_datetime, {op_eq_datetime, op_ne_datetime, op_gt_datetime, op_lt_datetime, op_ge_datetime, op_le_datetime}, true},
+    {type_datetime,
+     {op_eq_datetime, op_ne_datetime, op_gt_datetime, op_lt_datetime, op_ge_datetime, op_le_datetime},
+     true},
 };
 constexpr comparison of_arrays{type_void, {op_eq_array, op_ne_array}};
 constexpr comparison of_objects{type_void, {op_eq_obinst, op_ne_obinst}};
@@ -89,7 +95,8 @@ constexpr comparison of_enumerations{type_void, {op_eq_enum, op_ne_enum}};
 std::uint32_t script_compiler::keep_constant(const void* data, std::uint32_t size) {
     std::u16string key(reinterpret_cast<const char16_t*>(data), size / 2);
     auto [known, is_new] = unit_.kept_constants.try_emplace(std::move(key), no_offset);
-    if (is_new) known->second = ob_add_const_data(session_, unit_.group->pool, data, conpool_value64, 1, size);
+    if (is_new)
+        known->second = ob_add_const_data(session_, unit_.group->pool, data, conpool_value64, 1, size);
     if (known->second == no_offset) fail(script_.source->line, message::entry_too_large);
     return known->second | group_pool_reference;
 }
@@ -106,9 +113,7 @@ holding script_compiler::emit(const expression& value) {
     switch (value.kind) {
         case expression_kind::literal: return emit_literal(as<literal>(value), value.type);
         case expression_kind::name: return emit_name(as<name_use>(value));
-        case expression_kind::object:
-            emit_object(&value, 0);
-            return holding::plain;
+        case expression_kind::object: emit_object(&value, 0); return holding::plain;
         case expression_kind::member: {
             const auto& use = as<member_use>(value);
             if (use.reader) return emit(*use.reader);
@@ -159,22 +164,32 @@ holding script_compiler::emit_literal(const literal& given, const value_type& wa
         case type_long: code_.emit_wide(op_push_const_long, wide); break;
         case type_ulong: code_.emit_wide(op_push_const_ulong, wide); break;
         case type_real: code_.emit_wide(op_push_const_float, wide); break;
-        case type_double: code_.emit_wide(op_push_const_double, keep_constant(&value->bits, sizeof value->bits)); break;
+        case type_double:
+            code_.emit_wide(op_push_const_double, keep_constant(&value->bits, sizeof value->bits));
+            break;
         case type_longlong:
         case type_longptr:
             code_.emit_wide(op_push_const_longlong, keep_constant(&value->bits, sizeof value->bits));
             if (value->type.code == type_longptr) code_.emit(op_cnv_longlong_to_longptr, {top});
             break;
-        case type_decimal: code_.emit_wide(op_push_const_dec, keep_constant(value->cell, sizeof(shr_dec))); break;
-        case type_string: code_.emit_wide(op_push_const_string, keep_text(value->text())); return holding::constant;
+        case type_decimal:
+            code_.emit_wide(op_push_const_dec, keep_constant(value->cell, sizeof(shr_dec)));
+            break;
+        case type_string:
+            code_.emit_wide(op_push_const_string, keep_text(value->text()));
+            return holding::constant;
         case type_char: {
             auto unit = static_cast<char16_t>(value->bits);
             code_.emit_wide(op_push_const_string, keep_text(unit_.memory.keep({&unit, unit != 0})));
             code_.emit(op_cnv_string_to_char, {top, 0});
             break;
         }
-        case type_date: code_.emit_wide(op_push_const_date, keep_constant(value->cell, sizeof(shr_datetime))); return holding::constant;
-        case type_time: code_.emit_wide(op_push_const_time, keep_constant(value->cell, sizeof(shr_datetime))); return holding::constant;
+        case type_date:
+            code_.emit_wide(op_push_const_date, keep_constant(value->cell, sizeof(shr_datetime)));
+            return holding::constant;
+        case type_time:
+            code_.emit_wide(op_push_const_time, keep_constant(value->cell, sizeof(shr_datetime)));
+            return holding::constant;
         case type_datetime:
             code_.emit_wide(op_push_const_date, keep_constant(value->cell, sizeof(shr_datetime)));
             code_.emit(op_copy_const_datetime, {top});
@@ -259,9 +274,11 @@ void script_compiler::emit_position(const item_use& use) {
         emit_as(*use.subscripts[i], {type_long});
         if (has_failed_) return;
         if (bounds.empty()) return code_.emit(op_calc_unbounded_array_bound);
-        auto upper = static_cast<std::uint32_t>(bounds[i].upper), lower = static_cast<std::uint32_t>(bounds[i].lower);
+        auto upper = static_cast<std::uint32_t>(bounds[i].upper),
+             lower = static_cast<std::uint32_t>(bounds[i].lower);
         if (is_simple) return code_.emit_wide(op_calc_simple_array_bound, upper);
-        code_.emit_wide(op_array_bound_info, upper, {static_cast<std::uint16_t>(lower), static_cast<std::uint16_t>(lower >> 16)});
+        code_.emit_wide(op_array_bound_info, upper,
+                        {static_cast<std::uint16_t>(lower), static_cast<std::uint16_t>(lower >> 16)});
         code_.emit_wide(op_calc_complex_array_bound, stride, {std::uint16_t{i != 0}});
         stride *= upper - lower + 1;
     }
@@ -304,18 +321,20 @@ holding script_compiler::emit_operation(const operation_use& use) {
 holding script_compiler::emit_result(const operation_use& use, holding left, holding right) {
     if (has_failed_) return holding::plain;
     if (use.operation >= operation::equal) return emit_comparison(use, left, right);
-    if (use.operands.is(type_string) || use.operands.is(type_blob)) return emit_concatenation(use, left, right);
+    if (use.operands.is(type_string) || use.operands.is(type_blob))
+        return emit_concatenation(use, left, right);
     code_.emit(opcode_for(calculations[static_cast<std::size_t>(use.operation)], use.operands.code));
     return use.operands.is(type_any) ? holding::owned : holding::plain;
 }
 
 holding script_compiler::emit_comparison(const operation_use& use, holding left, holding right) {
-    const comparison* found = use.operands.is_array                   ? &of_arrays
+    const comparison* found = use.operands.is_array                 ? &of_arrays
                               : is_enumeration(unit_, use.operands) ? &of_enumerations
                                                                     : &of_objects;
     for (const comparison& each : comparisons)
         if (use.operands.is(each.type)) found = &each;
-    opcode code = found->codes[static_cast<std::size_t>(use.operation) - static_cast<std::size_t>(operation::equal)];
+    opcode code =
+        found->codes[static_cast<std::size_t>(use.operation) - static_cast<std::size_t>(operation::equal)];
     std::uint16_t frees_left = left == holding::owned, frees_right = right == holding::owned;
     if (found->frees)
         code_.emit(code, {frees_right, frees_left});
@@ -327,7 +346,9 @@ holding script_compiler::emit_comparison(const operation_use& use, holding left,
 holding script_compiler::emit_concatenation(const operation_use& use, holding left, holding right) {
     code_.emit(use.operands.is(type_string) ? op_cat_string : op_cat_binary);
     bool frees_left = left == holding::owned, frees_right = right == holding::owned;
-    code_.emit(frees_left ? (frees_right ? op_free_free : op_pop_free) : frees_right ? op_free_pop : op_pop_pop);
+    code_.emit(frees_left    ? (frees_right ? op_free_free : op_pop_free)
+               : frees_right ? op_free_pop
+                             : op_pop_pop);
     return holding::owned;
 }
 
@@ -335,7 +356,8 @@ holding script_compiler::emit_list(const list_use& use, const value_type& wanted
     for (const expression* each : use.items) emit_owned(*each, wanted.item());
     if (has_failed_) return holding::plain;
     auto flags = flags_of(unit_, wanted.item());
-    code_.emit(op_build_unbounded_arraylist, {wanted.code, flags, static_cast<std::uint16_t>(use.items.size())});
+    code_.emit(op_build_unbounded_arraylist,
+               {wanted.code, flags, static_cast<std::uint16_t>(use.items.size())});
     return convert_array(holding::owned, {wanted.code, true, wanted.detail}, wanted);
 }
 

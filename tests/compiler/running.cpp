@@ -20,7 +20,8 @@ std::vector<expected_result> results_in(const std::string& source) {
     for (std::string line; std::getline(lines, line);) {
         std::size_t mark = line.find("// => ");
         if (mark == line.npos) continue;
-        std::size_t end = line.find_last_not_of(' ', line.find('(') - 1) + 1, start = line.rfind(' ', end - 1) + 1;
+        std::size_t end = line.find_last_not_of(' ', line.find('(') - 1) + 1,
+                    start = line.rfind(' ', end - 1) + 1;
         found.push_back({line.substr(start, end - start), line.substr(mark + 6)});
     }
     return found;
@@ -29,6 +30,39 @@ std::vector<expected_result> results_in(const std::string& source) {
 std::string read_file(const std::filesystem::path& path) {
     std::ifstream in(path);
     return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::string text_of(value_texts& texts, const value_record& value) {
+    if (is_class_type(value.type))
+        return value.is_null()                      ? "null"
+               : value.kind() == storage_kind::heap ? "object"
+                                                    : "item " + std::to_string(value.as_int());
+    return texts.text(value);
+}
+
+std::string reported;
+void note_error(const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
+    *action = 1;  // nothing else happens
+    reported = "error " + std::to_string(error->number) + " in line " + std::to_string(error->line);
+}
+
+// What the function gives, or the error that ends it.
+std::string call(COB_THIS* session, OB_OBJECT* object, const std::string& function) {
+    value_texts texts(session);
+    std::u16string name(function.begin(), function.end());
+    rt_call_target target{0, object, target_object, 0};
+    session->host_error_hook = note_error;
+    std::uint32_t result = rtRoutineExecByName(session, name.c_str(), &target, nullptr, 0, 0, 0);
+    std::string text = std::exchange(reported, "");
+    if (!text.empty()) {
+    } else if (result) {
+        text = "failed " + std::to_string(result);
+    } else if (expr_stack_slot* returned = rtReturnValGet(session)) {
+        text = text_of(texts, returned->value);
+    }
+    rtReturnValFree(session);
+    session->stop_requested = 0;
+    return text;
 }
 
 void run_file(const std::filesystem::path& file) {
@@ -42,27 +76,20 @@ void run_file(const std::filesystem::path& file) {
     session->runtime_flag = 1;
     session->development_env = 0;
     ob_class_hndl handle = ob_class_reference(session, group->id, file.stem().u16string().c_str());
-    value_texts texts(session);
     OB_OBJECT* object = ob_create_obinst(session, handle);
     ASSERT_TRUE(object);
     ob_insert_instance_ref(session, object, &object);
     for (const expected_result& each : results_in(source)) {
-        std::u16string name(each.function.begin(), each.function.end());
-        rt_call_target target{0, object, target_object, 0};
-        std::uint32_t result = rtRoutineExecByName(session, name.c_str(), &target, nullptr, 0, 0, 0);
-        std::string error = session->current_error ? "error " + std::to_string(session->current_error->number) : "";
-        expr_stack_slot* returned = rtReturnValGet(session);
-        EXPECT_EQ(result ? "failed " + std::to_string(result) : error.empty() && returned ? texts.text(returned->value) : error, each.value)
-            << each.function;
-        rtReturnValFree(session);
-        if (session->current_error) rt_free_error_struct(session, std::exchange(session->current_error, nullptr));
+        EXPECT_EQ(call(session, object, each.function), each.value) << each.function;
         EXPECT_EQ(session->expr_stack_top, session->expr_stack_base) << each.function;
     }
     ob_clear_instance_ref(session, &object);
 }
 
 TEST(SourceFiles, GiveTheirResults) {
-    for (const auto& each : std::filesystem::directory_iterator(TEST_DATA "/compiler/run")) run_file(each.path());
+    const char* other = std::getenv("SOURCES");
+    for (const auto& each : std::filesystem::directory_iterator(other ? other : TEST_DATA "/compiler/run"))
+        run_file(each.path());
 }
 
 }  // namespace
