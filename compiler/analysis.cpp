@@ -226,6 +226,8 @@ void script_compiler::check_conversion(const expression& value, const value_type
     if (value.type.code == type_void) return fail(value.line, message::no_value_here);
     if (!converts(unit_, value.type, wanted))
         fail(value.line, message::does_not_convert, {text_of(unit_, value.type), text_of(unit_, wanted)});
+    else if (value.kind == expression_kind::literal && !wanted.is_array && !turned_into(unit_, as<literal>(value), wanted))
+        has_failed_ = true;
 }
 
 void script_compiler::analyse_condition(expression* condition) {

@@ -2,6 +2,7 @@
 //
 // A name without an object means a function of the own type; else a global function; else a system function;
 // else, when the first argument is an object that has such a function, that one.
+#include "constants.h"
 #include "liblist.h"
 #include "loader.h"
 #include "script.h"
@@ -18,6 +19,8 @@ enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event =
 }  // namespace
 
 value_type script_compiler::analyse_call(call_use& use) {
+    use.known = constant_of(unit_, use);
+    if (use.known) return use.known->type;
     if (use.object) {
         value_type object = analyse(use.object);
         if (object.code == type_void) {
@@ -286,6 +289,7 @@ std::uint32_t script_compiler::describe_call(const call_target& target, const na
 }
 
 holding script_compiler::emit_call(const call_use& use) {
+    if (use.known) return emit_literal(*use.known, use.type);
     const call_target& target = *use.target;
     if (target.kind == call_target::inlined) return emit_inlined(use);
     auto count = static_cast<std::uint16_t>(use.arguments.size()), below = std::uint16_t{0};

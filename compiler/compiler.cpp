@@ -63,21 +63,22 @@ class entry_compilation {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!texts[i]) continue;
             std::u16string_view text = texts[i];
-            errors_.first_line = context_.blocks ? context_.blocks[i].first_line : line;
+            std::uint32_t first_line = context_.blocks ? context_.blocks[i].first_line : line;
             line += lines_of(text);
-            parser(text, context_.names, memory_, errors_)
+            std::size_t told = errors_.all().size();
+            parser(text, first_line, context_.names, memory_, errors_)
                 .parse_block(entry_, static_cast<source_block_kind>(kinds[i]), with_scripts);
+            bool is_script = kinds[i] == source_event || kinds[i] == source_function;
+            declarations_are_sound_ = declarations_are_sound_ && (is_script || errors_.all().size() == told);
         }
-        errors_.first_line = 1;
-        // What is declared wrongly would make many scripts look wrong.
+        std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
-        if (with_scripts && !has_declaration_errors()) compile_scripts_of(classes);
+        // What is declared wrongly would make many scripts look wrong.
+        if (with_scripts && declarations_are_sound_ && errors_.all().size() == told) compile_scripts_of(classes);
         return tell();
     }
 
   private:
-    bool has_declaration_errors() const { return errors_.all().size() > syntax_errors_; }
-
     void compile_scripts_of(std::vector<declared_class>& classes) {
         for (declared_class& each : classes) {
             class_scope scope;
@@ -101,7 +102,7 @@ class entry_compilation {
     report errors_;
     source_entry entry_;
     unit unit_;
-    std::size_t syntax_errors_ = 0;
+    bool declarations_are_sound_ = true;
 };
 
 }  // namespace

@@ -39,27 +39,6 @@ const literal* date_of(unit& unit, const call_use& call) {
     return make_literal(unit, call.line, {type}, 0, made);
 }
 
-const literal* negative_of(unit& unit, const literal& value) {
-    if (value.is_null) return nullptr;
-    if (value.type.is(type_decimal)) {
-        auto* number = unit.memory.make<shr_dec>(*static_cast<const shr_dec*>(value.cell));
-        shr_dec_negate(number, number);
-        return make_literal(unit, value.line, value.type, 0, number);
-    }
-    if (value.type.is(type_double))
-        return make_literal(unit, value.line, value.type,
-                            std::bit_cast<std::uint64_t>(-std::bit_cast<double>(value.bits)));
-    if (!is_whole_number(value.type.code)) return nullptr;
-    std::uint64_t bits = 0 - value.bits;
-    bool is_long = static_cast<std::int64_t>(bits) >= INT32_MIN;
-    bool is_int = static_cast<std::int64_t>(bits) >= INT16_MIN;
-    return make_literal(unit, value.line,
-                        {static_cast<std::uint16_t>(is_int    ? type_int
-                                                    : is_long ? type_long
-                                                              : type_longlong)},
-                        bits);
-}
-
 const literal* sum_of(unit& unit, const operation_use& use) {
     const literal *left = constant_of(unit, *use.left), *right = constant_of(unit, *use.right);
     if (!left || !right || left->is_null || right->is_null) return nullptr;
@@ -155,11 +134,6 @@ const literal* constant_of(unit& unit, const expression& value) {
             auto known = unit.constants.find(as<name_use>(value).word);
             return known == unit.constants.end() ? find_item(unit, value.line, as<name_use>(value).word)
                                                  : known->second;
-        }
-        case expression_kind::sign: {
-            const auto& sign = as<sign_use>(value);
-            const literal* operand = sign.is_not ? nullptr : constant_of(unit, *sign.operand);
-            return operand ? negative_of(unit, *operand) : nullptr;
         }
         case expression_kind::operation: return sum_of(unit, as<operation_use>(value));
         case expression_kind::call: return date_of(unit, as<call_use>(value));

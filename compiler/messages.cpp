@@ -36,7 +36,6 @@ std::u16string text_of(message number, std::initializer_list<std::u16string_view
 }
 
 void report::add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments) {
-    line += first_line - 1;
     bool is_told =
         std::any_of(all_.begin(), all_.end(), [&](const reported& each) { return each.line == line; });
     if (!is_told && all_.size() < most) all_.push_back({number, line, text_of(number, arguments)});

@@ -33,8 +33,6 @@ class report {
     void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
     const std::vector<reported>& all() const { return all_; }
     bool is_empty() const { return all_.empty(); }
-    // Where the text that is looked at begins in the entry.
-    std::uint32_t first_line = 1;
 
   private:
     std::vector<reported> all_;

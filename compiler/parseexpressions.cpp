@@ -83,7 +83,22 @@ expression* parser::parse_operand() {
     auto* made = make_expression<sign_use>(scanner_.next().line);
     made->is_not = is_not;
     made->operand = parse_expression(is_not ? binding_of_not : binding_of_sign);
-    return made;
+    literal* number = is_not ? nullptr : when<literal>(made->operand);
+    return number && negate(*number) ? static_cast<expression*>(number) : made;
+}
+
+// A literal with a sign is a literal, too.
+bool parser::negate(literal& number) {
+    if (number.is_null || !number.type.code || number.type.is(type_string) || number.type.is(type_boolean)) return false;
+    if (number.type.is(type_decimal)) {
+        auto* negative = memory_.make<shr_dec>(*static_cast<const shr_dec*>(number.cell));
+        number.cell = shr_dec_negate(negative, negative);
+    } else if (number.type.is(type_double)) {
+        number.bits = std::bit_cast<std::uint64_t>(-std::bit_cast<double>(number.bits));
+    } else {
+        number.bits = 0 - number.bits;
+    }
+    return true;
 }
 
 expression* parser::parse_number() {

@@ -127,7 +127,7 @@ bool parser::end_part(word begun, std::uint32_t line) {
     }
     std::u16string text(spelling_of(begun));
     fail(message::not_closed,
-         {u"\"" + text + u"\"", digits(line + errors_.first_line - 1), u"\"end " + text + u"\""});
+         {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
     return false;
 }
 
@@ -202,7 +202,6 @@ type_declaration* parser::parse_type_head(source_entry& entry) {
     type.word = word;
     type.line = line;
     type.is_global = is_global;
-    type.first_line = errors_.first_line;
     expect(word::from_);
     type.is_enumeration = at(word::enumeration_);
     type.ancestor = parse_type_name();
@@ -489,8 +488,7 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
     type_declaration* type = current_type(entry, owner);
     if (!type) return;
     made.source = scanner_.text();
-    made.first_line = errors_.first_line;
-    made.has_body = with_body;
+    std::size_t told = errors_.all().size();
     if (with_body) {
         made.body = parse_statements();
         while (!at_end() && !(at(word::end_) && peek(1).is(end))) {
@@ -507,6 +505,8 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
             if (!at_end()) fail(message::outside_of_blocks, {text_of(peek())});
         }
     }
+    // What has mistakes in its form is not looked at further.
+    made.has_body = with_body && errors_.all().size() == told;
     type->scripts.push_back(made);
 }
 

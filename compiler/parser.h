@@ -11,8 +11,8 @@ namespace quillon {
 
 class parser {
   public:
-    parser(std::u16string_view text, name_table& names, arena& memory, report& errors)
-        : scanner_(text, names, errors), names_(names), memory_(memory), errors_(errors) {}
+    parser(std::u16string_view text, std::uint32_t line, name_table& names, arena& memory, report& errors)
+        : scanner_(text, line, names, errors), names_(names), memory_(memory), errors_(errors) {}
 
     // Adds what a block declares. Without bodies, scripts have their heads alone.
     void parse_block(source_entry& entry, source_block_kind kind, bool with_bodies);
@@ -104,6 +104,7 @@ class parser {
     expression* parse_call(expression* object);
     expression* parse_create();
     expression* parse_number();
+    bool negate(literal& number);
     std::span<expression*> parse_list(token_kind end, std::u16string_view what);
     template <typename T>
     T* make_expression(std::uint32_t line) {

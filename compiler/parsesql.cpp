@@ -53,7 +53,7 @@ class sql_text {
           line_(owner.peek().line) {}
 
     void run() {
-        while (at_ < whole_.size() && whole_[at_] != u';') copy_next();
+        while (at_ < whole_.size() && whole_[at_] != u';' && !is_past_end()) copy_next();
         owner_.scanner_.move_to(at_, line_);
         while (!text_.empty() && text_.back() == u' ') text_.pop_back();
         if (text_.size() >= 0xFFFF) owner_.fail(message::script_too_long);
@@ -65,6 +65,28 @@ class sql_text {
   private:
     char16_t unit(std::size_t ahead = 0) const {
         return at_ + ahead < whole_.size() ? whole_[at_ + ahead] : u'\0';
+    }
+
+    // The semicolon was forgotten when a script, or a part of it, ends here.
+    bool is_past_end() const {
+        if (unit() != u'\n') return false;
+        std::uint32_t place = at_ + 1;
+        while (place < whole_.size() && (whole_[place] == u' ' || whole_[place] == u'\t')) ++place;
+        std::u16string_view rest = whole_.substr(std::min<std::size_t>(place, whole_.size()), 4);
+        if (rest != u"end ") return false;
+        std::uint32_t end = place += 4;
+        while (end < whole_.size() && continues_name(whole_[end])) ++end;
+        switch (owner_.names_.find(whole_.substr(place, end - place))->meaning) {
+            case word::function_:
+            case word::subroutine_:
+            case word::event_:
+            case word::on_:
+            case word::if_:
+            case word::for_:
+            case word::while_:
+            case word::try_: return true;
+            default: return false;
+        }
     }
 
     void copy_next() {
@@ -168,11 +190,13 @@ statement* parser::parse_sql() {
     made->verb = verb_at(first)->verb;
     scanner_.move_to(first.start, first.line, true);
     parse_sql_verb(*made);
-    if (!at(token_kind::semicolon))
-        fail(message::sql_not_closed);
-    else
+    if (at(token_kind::semicolon)) {
         scanner_.next();
-    scanner_.move_to(scanner_.taken_end(), peek().line);
+    } else if (!failed_) {
+        errors_.add(first.line, message::sql_not_closed);
+        failed_ = true;
+    }
+    scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
     return made;
 }
 

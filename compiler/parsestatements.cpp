@@ -28,7 +28,11 @@ block parser::parse_statements() {
     for (skip_lines(); !ends_statements(peek()); skip_lines()) {
         statement* made = depth_ < deepest ? parse_statement() : nullptr;
         if (depth_ >= deepest) fail(message::too_deep);
-        end_line();
+        // Where the end of a part was missing, what came instead ends something else.
+        if (failed_ && scanner_.begins_line() && ends_statements(peek()))
+            failed_ = false;
+        else
+            end_line();
         if (!made) continue;
         *next = made;
         next = &made->next;

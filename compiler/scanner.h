@@ -64,8 +64,9 @@ struct token {
 
 class scanner {
   public:
-    scanner(std::u16string_view text, name_table& names, report& errors)
-        : text_(text), names_(names), errors_(errors) {}
+    // The text begins at a line of its entry.
+    scanner(std::u16string_view text, std::uint32_t line, name_table& names, report& errors)
+        : text_(text), names_(names), errors_(errors), line_(line) {}
 
     const token& peek(std::size_t ahead = 0) {
         while (ready_ <= ahead) waiting_[(first_ + ready_++) % waiting_.size()] = scan();
@@ -74,7 +75,8 @@ class scanner {
     token next() {
         token taken = peek();
         taken_end_ = taken.end;
-        taken_line_ = taken.line + taken.is(token_kind::line_end);
+        begins_line_ = taken.is(token_kind::line_end);
+        taken_line_ = taken.line + begins_line_;
         first_ = (first_ + 1) % waiting_.size();
         --ready_;
         return taken;
@@ -86,6 +88,8 @@ class scanner {
     // Of the token that was taken last; the line that it leads to.
     std::uint32_t taken_end() const { return taken_end_; }
     std::uint32_t taken_line() const { return taken_line_; }
+    // Whether the next one is the first of its line.
+    bool begins_line() const { return begins_line_; }
     // Goes on at another place, outside of any parentheses or in one.
     void move_to(std::uint32_t place, std::uint32_t line, bool in_parenthesis = false);
 
@@ -105,7 +109,8 @@ class scanner {
     std::u16string_view text_;
     name_table& names_;
     report& errors_;
-    std::uint32_t at_ = 0, line_ = 1, nesting_ = 0, taken_end_ = 0, taken_line_ = 0;
+    std::uint32_t at_ = 0, line_, nesting_ = 0, taken_end_ = 0, taken_line_ = 0;
+    bool begins_line_ = true;
     std::array<token, 4> waiting_;
     std::size_t first_ = 0, ready_ = 0;
 };

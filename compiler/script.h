@@ -169,6 +169,8 @@ class script_compiler {
     void compile_compound(assignment_statement& each);
     void compile_step(step_statement& each);
     void compile_choice(choice_statement& each);
+    void compile_loop(block body, label& next, label& end);
+    bool can_count(const count_statement& each);
     void compile_count(count_statement& each);
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
@@ -177,7 +179,6 @@ class script_compiler {
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
     call_use* writer_of(const assignment_statement& each);
-    void begin_line(std::uint32_t line);
     double number_of(const literal& value);
     void emit_condition(const expression& condition, label& otherwise);
     void leave_attempts(std::size_t kept);

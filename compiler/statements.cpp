@@ -78,27 +78,25 @@ void script_compiler::run() {
     std::uint32_t inherited;
     routine_ = ob_fetch_routine(owner_.record, script_.routine_id, &inherited);
     if (!routine_) return fail(script_.source->line, message::entry_too_large);
-    // Lines count from the start of the entry.
-    unit_.errors.first_line = script_.source->first_line;
+    std::size_t told = unit_.errors.all().size();
     declare_parameters();
     compile(script_.source->body);
     bool needs_result = script_.result.code != type_void && !script_.source->is_event;
     if (needs_result && !always_leaves(script_.source->body))
         fail(script_.source->end_line, message::result_missing, {text_of(unit_, script_.result)});
-    begin_line(script_.source->end_line);
+    code_.begin_line(script_.source->end_line);
     code_.emit(op_return);
     if (!has_failed_ && code_.is_too_long()) fail(script_.source->line, message::script_too_long);
+    if (has_failed_ && unit_.errors.all().size() == told) fail(script_.source->line, message::code_not_sound);
     if (!has_failed_ && !code_.store(unit_.group, routine_->pcode))
         fail(script_.source->line, message::entry_too_large);
 }
-
-void script_compiler::begin_line(std::uint32_t line) { code_.begin_line(line + unit_.errors.first_line - 1); }
 
 // What a block declares is known up to its end.
 void script_compiler::compile(block body) {
     std::size_t known = locals_.size();
     for (statement* each = body; each; each = each->next) {
-        begin_line(each->line);
+        code_.begin_line(each->line);
         compile(*each);
     }
     locals_.resize(known);
@@ -261,7 +259,7 @@ void script_compiler::compile_choice(choice_statement& each) {
     label end;
     for (const choice_branch& branch : each.branches) {
         label next;
-        begin_line(branch.line);
+        code_.begin_line(branch.line);
         if (branch.condition) {
             analyse_condition(branch.condition);
             emit_condition(*branch.condition, next);
@@ -273,14 +271,30 @@ void script_compiler::compile_choice(choice_statement& each) {
     code_.place(end);
 }
 
+void script_compiler::compile_loop(block body, label& next, label& end) {
+    loops_.push_back({&next, &end, attempts_.size()});
+    compile(body);
+    loops_.pop_back();
+}
+
+bool script_compiler::can_count(const count_statement& each) {
+    const auto* variable = when<name_use>(each.variable);
+    const value_type& type = each.variable->type;
+    if (type.code == type_void) {
+        fail(each.line, message::no_value_here);
+    } else if (!variable || !is_number(type.code) || type.is_array || variable->reader) {
+        fail(each.line, message::loop_variable);
+    } else {
+        return check_changeable(*each.variable);
+    }
+    return false;
+}
+
 // The last value and the step are computed once.
 void script_compiler::compile_count(count_statement& each) {
+    label test, next, end;
     value_type type = analyse(each.variable);
-    if (type.code == type_void) return fail(each.line, message::no_value_here);
-    const auto* variable = when<name_use>(each.variable);
-    if (!variable || type.is_array || !is_number(type.code) || variable->reader)
-        fail(each.line, message::loop_variable);
-    if (!check_changeable(*each.variable)) return;
+    if (!can_count(each)) return compile_loop(each.body, next, end);
     analyse_as(each.first, type);
     analyse_as(each.last, type);
     if (each.step) analyse_as(each.step, type);
@@ -294,7 +308,6 @@ void script_compiler::compile_count(count_statement& each) {
     emit_owned(*each.first, type);
     emit_assignment(type, each.first->type, form);
 
-    label test, next, end;
     code_.place(test);
     expression* goes_on = make_operation(known_step < 0 ? operation::greater_equal : operation::less_equal,
                                          each.variable, last);
@@ -307,11 +320,9 @@ void script_compiler::compile_count(count_statement& each) {
         goes_on = make_operation(operation::or_, is_up, is_down);
     }
     emit_condition(*goes_on, end);
-    loops_.push_back({&next, &end, attempts_.size()});
-    compile(each.body);
-    loops_.pop_back();
+    compile_loop(each.body, next, end);
     code_.place(next);
-    begin_line(each.line);
+    code_.begin_line(each.line);
     const in_place& in_place = *find_in_place(type);
     auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
     if (by) emit_as(*by, type);
@@ -333,9 +344,7 @@ void script_compiler::compile_repetition(repetition_statement& each) {
     bool is_endless =
         each.condition->kind == expression_kind::literal && as<literal>(*each.condition).bits == 1;
     if (!is_endless) emit_condition(*each.condition, end);
-    loops_.push_back({&test, &end, attempts_.size()});
-    compile(each.body);
-    loops_.pop_back();
+    compile_loop(each.body, test, end);
     code_.jump(op_jump, test);
     code_.place(end);
 }
@@ -343,13 +352,13 @@ void script_compiler::compile_repetition(repetition_statement& each) {
 // The value is kept in a variable of its own while the branches are tried.
 void script_compiler::compile_selection(selection_statement& each) {
     value_type type = analyse(each.value);
-    if (type.code == type_void) return fail(each.line, message::no_value_here);
+    if (type.code == type_void) fail(each.line, message::no_value_here);
     std::size_t known = locals_.size();
-    expression* value = settle(each.value, type);
+    expression* value = type.code == type_void ? each.value : settle(each.value, type);
     label end;
     for (const selection_branch& branch : each.branches) {
         label next, body;
-        begin_line(branch.line);
+        code_.begin_line(branch.line);
         for (const selection_value& wanted : branch.values) {
             bool is_last = &wanted == &branch.values.back();
             expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal,
@@ -411,7 +420,7 @@ void script_compiler::compile_attempt(attempt_statement& each) {
     for (const catch_clause& clause : each.clauses) {
         label next;
         std::size_t known = locals_.size();
-        begin_line(clause.line);
+        code_.begin_line(clause.line);
         value_type type = type_of(unit_, clause.type);
         if (type.code != type_void && family_of(unit_, type.code) != type_family::object)
             fail(clause.line, message::throw_needs_exception, {text_of(unit_, type)});
@@ -433,7 +442,7 @@ void script_compiler::compile_attempt(attempt_statement& each) {
         code_.place(routine);
         bool was_in_finally = std::exchange(in_finally_, true);
         std::vector<loop> loops = std::exchange(loops_, {});
-        begin_line(each.last_line);
+        code_.begin_line(each.last_line);
         compile(each.last);
         loops_ = std::move(loops);
         in_finally_ = was_in_finally;

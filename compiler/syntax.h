@@ -99,6 +99,7 @@ struct call_use : expression {
     bool is_posted = false, is_dynamic = false, is_event = false;
     const name* ancestor = nullptr;  // whose routine is meant
     const call_target* target = nullptr;
+    const literal* known = nullptr;  // what the call gives in any case
 };
 struct sign_use : expression {
     static constexpr expression_kind own_kind = expression_kind::sign;
@@ -331,7 +332,6 @@ struct routine {
     block body = nullptr;
     std::uint32_t end_line = 0;
     std::u16string_view source;
-    std::uint32_t first_line = 1;  // of the source, in the entry
 };
 
 struct enumeration_item {
@@ -353,7 +353,6 @@ struct type_declaration {
     std::vector<routine> scripts;
     std::vector<enumeration_item> items;
     std::u16string_view source, prototype_source, variable_source, forward_source;
-    std::uint32_t first_line = 1;
 };
 
 struct source_entry {

@@ -133,7 +133,8 @@ holding script_compiler::emit(const expression& value) {
 
 holding script_compiler::emit_as(const expression& value, const value_type& wanted) {
     if (has_failed_) return holding::plain;
-    if (value.kind == expression_kind::literal) return emit_literal(as<literal>(value), wanted);
+    const auto* known = value.kind == expression_kind::literal ? &as<literal>(value) : nullptr;
+    if (known && (known->is_null || !wanted.is_array)) return emit_literal(*known, wanted);
     if (value.kind == expression_kind::list && wanted.is_array) return emit_list(as<list_use>(value), wanted);
     return convert(emit(value), value.type, wanted);
 }
