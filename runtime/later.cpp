@@ -5,8 +5,8 @@
 #include "calls.h"
 #include "compilercontext.h"
 #include "context.h"
+#include "editing.h"
 #include "engine.h"
-#include "group.h"
 #include "linker.h"
 #include "loader.h"
 #include "localsession.h"
@@ -55,11 +55,14 @@
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
 
+// editing.h
+[[gnu::weak]] std::uint32_t ob_compile_entry_ok(COB_THIS*, const char16_t*, const char16_t*, ob_group*,
+                                                std::uint32_t*) {
+    return 0;
+}
+
 // engine.h
 [[gnu::weak]] void rtdb_free_all_transactions(COB_THIS*) {}
-
-// group.h
-[[gnu::weak]] void ob_free_group_property_list(OB_PROPERTY_LIST*) {}
 
 // linker.h
 [[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}

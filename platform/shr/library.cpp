@@ -97,6 +97,11 @@ std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
     return SHR_LIB_OK;
 }
 
+bool shr_lib_same_file(const char16_t* path, const char16_t* other) {
+    identity one = identify(file_path(view(path))), two = identify(file_path(view(other)));
+    return one.device == two.device && one.inode == two.inode;
+}
+
 std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path) {
     return shr_lib_close(shr_lib_open(heap, path, SHR_LIB_READ)) ? 2 : 0;
 }
@@ -213,9 +218,10 @@ std::int32_t shr_lib_entry_delete(shr_lib* lib, const char16_t* entry) {
     return lib->entries->remove(view(entry));
 }
 
-std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* name) {
+std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* name, const char16_t* new_name) {
     entry copied;
     int result = from->entries->read(view(name), copied);
+    if (new_name) copied.name = new_name;
     return result == SHR_LIB_OK ? to->entries->write(copied) : result;
 }
 
@@ -225,8 +231,7 @@ std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int3
                                                               shr_lib_close);
     if (!source) return SHR_LIB_FAILED;
     if (shr_lib_entry_missing(source.get(), entry)) return SHR_LIB_NO_ENTRY;
-    identity one = identify(file_path(from)), other = identify(file_path(view(to)));
-    if (one.device == other.device && one.inode == other.inode) return SHR_LIB_OK;
+    if (shr_lib_same_file(from, to)) return SHR_LIB_OK;
     std::unique_ptr<shr_lib, decltype(&shr_lib_close)> target(shr_lib_open(heap, to, SHR_LIB_READ_WRITE),
                                                               shr_lib_close);
     // The source stays locked for writers, or the entry that goes might be newer than the one that was

@@ -48,6 +48,8 @@ static_assert(offsetof(shr_lib_entry, time) == 512 && offsetof(shr_lib_entry, na
 // SHR_LIB_EXISTS: the library was there already and keeps its entries.
 std::int32_t shr_lib_create(shr_heap* heap, const char16_t* path, const char16_t* comment);
 std::int32_t shr_lib_delete(shr_heap* heap, const char16_t* path);
+// Whether both paths lead to one library.
+bool shr_lib_same_file(const char16_t* path, const char16_t* other);
 // 2 a library, 0 none.
 std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
 
@@ -108,7 +110,8 @@ std::int32_t shr_lib_entry_close(shr_lib* lib);
 
 std::int32_t shr_lib_entry_delete(shr_lib* lib, const char16_t* entry);
 // Replaces an entry of that name in the target.
-std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* entry);
+std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* entry,
+                                const char16_t* new_name = nullptr);
 // Replaces an entry of that name in the target. The options are 0.
 std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int32_t options,
                                 const char16_t* from, const char16_t* to);

@@ -76,6 +76,15 @@ ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS* session, ob_group* 
                                                    std::uint32_t* count);
 ob_class_hndl ob_global_reference_in_lib_search(COB_THIS* session, const char16_t* library,
                                                 const char16_t* entry);
+
+namespace objmgr {
+
+// What the group declares under a name gets another one. False when that can't be stored.
+[[nodiscard]] bool rename_declarations(COB_THIS* session, ob_group* group, const char16_t* name,
+                                       const char16_t* new_name);
+
+}  // namespace objmgr
+
 std::uint32_t ob_glbsym_write(COB_THIS* session, ob_glbsym* table);
 // Null when the section is damaged or memory runs out.
 ob_glbsym* ob_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);

@@ -10,7 +10,7 @@
 #include "shr/containers.h"
 #include "typedef.h"
 
-class OB_PROPERTY_LIST;
+struct ob_group_properties;
 class ObHvppDll;
 class OB_GroupReference;
 struct ob_liblist_entry;
@@ -40,12 +40,15 @@ struct ob_group : ob_group_record {
     std::uint32_t copied;
     std::uint32_t unsaved;
     std::uint16_t system_type;
-    OB_PROPERTY_LIST* properties;
+    std::atomic<ob_group_properties*> properties;  // null until somebody asks for them
     ObHvppDll* extension_library;
     shr_list* extra_blocks;
     const char16_t* entry_name;  // in the group's sub-pool
     // The references, and others, that keep the group; let_go drops one.
     std::atomic<std::uint32_t> holders;
+    // Where the entry still stands that the group was read from, when it will be saved elsewhere.
+    const char16_t* stored_library;
+    const char16_t* stored_entry;
     std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
 
     unsigned group_kind() const { return flags >> 2 & 7; }
@@ -204,8 +207,9 @@ OV_EXPORT shr_list* ob_get_group_instlist_as_shlist(COB_THIS* session, std::uint
 OV_EXPORT void ob_delete_instlist_shlist(COB_THIS* session, shr_list* list);
 
 // The property field of a group whose library has no properties for it.
-inline OB_PROPERTY_LIST* const no_property_list = reinterpret_cast<OB_PROPERTY_LIST*>(~std::uintptr_t{0});
-void ob_free_group_property_list(OB_PROPERTY_LIST* properties);
+inline ob_group_properties* const no_property_list =
+    reinterpret_cast<ob_group_properties*>(~std::uintptr_t{0});
+void ob_free_group_property_list(ob_group_properties* properties);
 
 // Time stamp and variable values of a group.
 void ob_touch_group_time(COB_THIS* session, ob_group* group);

@@ -51,6 +51,11 @@ struct ob_loader_library {
         auto found = references.find(entry);
         return found == references.end() ? nullptr : found->second;
     }
+    // Another group may have taken the name meanwhile.
+    void remove(const char16_t* entry, const OB_GroupReference* reference) {
+        auto found = references.find(entry);
+        if (found != references.end() && found->second == reference) references.erase(found);
+    }
 };
 
 class OV_INTERFACE OB_GroupReference final : public OVIUnknown {
@@ -140,6 +145,11 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_status registerGroup(COB_THIS* session, ob_group* group, const char16_t* library,
                             const char16_t* entry, std::uint32_t lock_state, std::uint32_t load_state,
                             std::uint32_t source_value, std::uint16_t wanted_id);
+    // The same for a group that was read elsewhere: it is linked as if it came from the library. It belongs
+    // to the loader from now on, also when this fails.
+    ob_status takeGroup(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry,
+                        std::uint32_t lock_state, std::uint32_t source_value);
+    void moveGroup(OB_GroupReference& reference, const char16_t* library);
     ob_status createGroup(COB_THIS* session, const char16_t* library, const char16_t* entry,
                           std::uint32_t lock_state, std::uint32_t load_state, ob_group** group);
     // Fills the session's group table. The names lie one behind the other, each with its ending 0.
@@ -187,7 +197,8 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     bool link(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state);
     void keep_ancestors(COB_THIS* session, OB_GroupReference& reference);
     void share_variables(COB_THIS* session, ob_group* group);
-    void replace(COB_THIS* session, OB_GroupReference& reference, ob_group* group, std::uint32_t load_state);
+    void replace(COB_THIS* session, OB_GroupReference& reference, ob_group* group, std::uint32_t load_state,
+                 OB_GroupReference::stage reached);
     void forget(COB_THIS* session, std::uint16_t id);
 
     std::vector<std::unique_ptr<ob_loader_library>> libraries_;

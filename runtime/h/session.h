@@ -5,7 +5,9 @@
 // table; loaders and loaded groups are shared by all sessions of the process.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "export.h"
 #include "interop.h"
@@ -194,6 +196,8 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t linked_groups;
     const struct OB_BUILD_REQUEST* build_request;
 
+    // Takes what is written in place of the open library, when it is there.
+    std::vector<std::byte>* written_image;
     // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
     expr_stack_slot* expr_stack_limit;
     ob_instance_frame* rtinst_top;

@@ -100,16 +100,20 @@ char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::ui
 
 // "sr" and the first letter of the extension. Groups without a main object have no source and leave theirs,
 // ".srg", to Gridlet objects.
-char16_t* ob_get_source_entry_name(COB_THIS* session, const char16_t* entry) {
-    std::u16string name = entry;
-    std::u16string_view extension = objmgr::extension_of(entry);
+std::u16string objmgr::source_entry_name(std::u16string_view entry) {
+    std::u16string name(entry);
+    std::u16string_view extension = extension_of(entry);
     if (extension.size() >= 3 && !same_extension(extension, u"grp")) {
         char16_t letter = extension[0];
         name.resize(name.size() - extension.size());
         name += u"sr";
         name += letter;
     }
-    return shr_heap_strdup(session->heap, name.c_str(), session->record_subpool);
+    return name;
+}
+
+char16_t* ob_get_source_entry_name(COB_THIS* session, const char16_t* entry) {
+    return shr_heap_strdup(session->heap, objmgr::source_entry_name(entry).c_str(), session->record_subpool);
 }
 
 char16_t* ob_build_entry_pattern(COB_THIS* session, std::uint16_t system_type) {

@@ -281,3 +281,15 @@ ob_glbsym* ob_old_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subp
     shr::trace_scope trace(session->trace, trace_io, "ob_old_glbsym_read");
     return read_table<old_entry>(session, grow_by, subpool);
 }
+
+bool objmgr::rename_declarations(COB_THIS* session, ob_group* group, const char16_t* name,
+                                 const char16_t* new_name) {
+    auto size = static_cast<std::uint32_t>((std::u16string_view(new_name).size() + 1) * sizeof(char16_t));
+    std::uint32_t offset = ob_add_const_data(session, group->pool, new_name, conpool_text, 1, size);
+    if (offset == no_offset) return false;
+    std::uint32_t cursor = 0;
+    while (ob_glbsym_entry* symbol = ob_next_glbsym_decl(session, group->symbols, glbsym_any, &cursor))
+        if (same_name(group->pool->text(symbol->name_offset), name)) symbol->name_offset = offset;
+    drop_index(session, group->symbols->names.exchange(nullptr));
+    return true;
+}

@@ -119,7 +119,7 @@ OB_GroupReference& OB_GroupLoader::make_reference(std::uint16_t id, ob_loader_li
 }
 
 void OB_GroupLoader::place(OB_GroupReference& reference, ob_loader_library* library) {
-    unplaced_.references.erase(reference.entry_name);
+    unplaced_.remove(reference.entry_name, &reference);
     reference.library = library;
     library->references.insert_or_assign(reference.entry_name, &reference);
 }
@@ -140,13 +140,20 @@ objmgr::held_group OB_GroupLoader::reserve(COB_THIS* session, ob_loader_library*
     return {session, reference};
 }
 
+void OB_GroupLoader::moveGroup(OB_GroupReference& reference, const char16_t* library) {
+    std::lock_guard lock(lock_);
+    (reference.library ? *reference.library : unplaced_).remove(reference.entry_name, &reference);
+    reference.library = add_library(library);
+    reference.library->references.insert_or_assign(reference.entry_name, &reference);
+}
+
 // Only the highest id can be given again: another thread may have got a higher one meanwhile.
 void OB_GroupLoader::give_back(objmgr::held_group reference) {
     std::lock_guard lock(lock_);
     if (reference->count != 1 || reference->progress != stage::absent || reference->id + 1u != next_id_ ||
         reference->id == typedef_group_id)
         return;
-    (reference->library ? *reference->library : unplaced_).references.erase(reference->entry_name);
+    (reference->library ? *reference->library : unplaced_).remove(reference->entry_name, reference.get());
     --next_id_;
     references_[next_id_].reset();
     (void)reference.release();

@@ -270,8 +270,8 @@ ob_status OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* lib
 }
 
 void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob_group* group,
-                             std::uint32_t load_state) {
-    group->holders = 1;
+                             std::uint32_t load_state, stage reached) {
+    ++group->holders;
     group->id = reference.id;
     group->entry_name = shr_heap_strdup(ob_group_heap(), reference.entry_name, group->subpool);
     ob_group* former;
@@ -280,7 +280,7 @@ void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob
         former = reference.group.exchange(group);
         reference.state = load_state;
         reference.links.clear();
-        reference.progress = stage::ready;
+        reference.progress = reached;
         // Other sessions may still look at it.
         if (former && reference.count > 1) replaced_.push_back(std::exchange(former, nullptr));
     }
@@ -297,10 +297,29 @@ ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, cons
     if (!held) return status::fail;
     if (group && held->group != group) {
         if (held->group) ob_remove_group(session, held->group);
-        replace(session, *held, group, load_state);
+        replace(session, *held, group, load_state, stage::ready);
         held->retention = lock_state;
     }
     held->source_value = source_value;
     ob_enter_group_in_session(session, held.get(), lock_state, true);
+    if (group) keep_ancestors(session, *held);
     return result;
+}
+
+ob_status OB_GroupLoader::takeGroup(COB_THIS* session, ob_group* group, const char16_t* library,
+                                    const char16_t* entry, std::uint32_t lock_state,
+                                    std::uint32_t source_value) {
+    open_system_classes(session);
+    ob_loader_library* place;
+    findOrAddLibrary(library, &place, true);
+    objmgr::held_group held = reserve(session, place, entry, no_index);
+    if (!held) {
+        ob_del_group_structure(session, group);
+        return status::fail;
+    }
+    if (held->group) ob_remove_group(session, held->group);
+    replace(session, *held, group, load_full, stage::read);
+    held->source_value = source_value;
+    std::uint32_t result = load(session, *held, lock_state, true);
+    return result == group_ok && held->group == group ? status::ok : status::fail;
 }

@@ -49,7 +49,7 @@ ob_status OB_GroupReference::releaseGroup(COB_THIS* session) {
 void OB_GroupReference::rename(const char16_t* entry) {
     std::lock_guard lock(loader->lock_);
     ob_loader_library& place = library ? *library : loader->unplaced_;
-    if (entry_name) place.references.erase(entry_name);
+    if (entry_name) place.remove(entry_name, this);
     shr_delete(entry_name);
     entry_name = shr_strdup(entry);
     if (entry_name) place.references.insert_or_assign(entry_name, this);
@@ -58,7 +58,7 @@ void OB_GroupReference::rename(const char16_t* entry) {
 void OB_GroupReference::reset() {
     std::lock_guard lock(loader->lock_);
     if (count) return;
-    if (entry_name) (library ? *library : loader->unplaced_).references.erase(entry_name);
+    if (entry_name) (library ? *library : loader->unplaced_).remove(entry_name, this);
     shr_delete(std::exchange(entry_name, nullptr));
     id = no_index;
     retention = lock_none;

@@ -46,6 +46,8 @@ void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->reference || !slot->reference->group) return;
     trace_line(session, trace_groups, "Group : %s\n", slot->entry_name);
+    // A working group that was put back is kept for its edits.
+    if (slot->lock_state != lock_kept) slot->reference->retention = lock_none;
     ob_remove_group(session, slot->reference->group);
 }
 
@@ -70,14 +72,11 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
         trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
                    group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
         if (group->types) ob_free_group_reflection_caches(session, group);
-        ob_group_slot* slot = objmgr::slot_of(session, group->id);
-        if (slot && slot->reference && slot->reference->group == group)
-            objmgr::free_shared_variables(session, *slot);
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
-    if (group->properties && group->properties != no_property_list)
-        ob_free_group_property_list(group->properties);
+    if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)
+        ob_free_group_property_list(properties);
     if (group->extra_blocks) {
         for (void* block = shr_list_first(group->extra_blocks); block;
              block = shr_list_next(group->extra_blocks))

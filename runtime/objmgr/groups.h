@@ -1,6 +1,7 @@
 // What the sources about groups share.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -68,6 +69,19 @@ void forget_found_classes(COB_THIS* session);
 
 // One block with the pointers followed by the texts that they point to.
 char16_t** pack_names(COB_THIS* session, const std::vector<std::u16string_view>& names, shr_subpool subpool);
+
+// A loaded group that has the place makes room for this one. False when this one descends from it.
+[[nodiscard]] bool clear_place(COB_THIS* session, ob_group* group, const char16_t* library,
+                               const char16_t* entry);
+// Gives the group and its main class another name.
+[[nodiscard]] bool name_group(COB_THIS* session, ob_group* group, const char16_t* new_name);
+// With the extension that the entry has.
+inline std::u16string renamed_entry(std::u16string_view entry, std::u16string_view new_name) {
+    return std::u16string(new_name).append(entry.substr(std::min(entry.rfind(u'.'), entry.size())));
+}
+
+// The name itself for an entry that has no source.
+std::u16string source_entry_name(std::u16string_view entry);
 
 // What the extension of an entry says about its main object, and back.
 std::uint16_t system_type_of(std::u16string_view entry);

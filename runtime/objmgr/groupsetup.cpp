@@ -22,6 +22,8 @@ ob_status OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library
     (*group)->system_type = objmgr::system_type_of(entry);
     ob_touch_group_time(session, *group);
     (*group)->unsaved = 1;
+    // Those of an entry that it will replace are not its own.
+    (*group)->properties = no_property_list;
     return status::ok;
 }
 
@@ -31,7 +33,7 @@ void OB_GroupLoader::forget(COB_THIS* session, std::uint16_t id) {
         std::lock_guard lock(lock_);
         OB_GroupReference* reference = reference_at(id);
         if (!reference || reference->count) return;
-        (reference->library ? *reference->library : unplaced_).references.erase(reference->entry_name);
+        (reference->library ? *reference->library : unplaced_).remove(reference->entry_name, reference);
         unused = reference->group;
         references_[id].reset();
     }

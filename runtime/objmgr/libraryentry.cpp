@@ -41,43 +41,6 @@ std::uint32_t open_for_read(COB_THIS* session, const char16_t* entry) {
     return 1;
 }
 
-// Entries that stand beside a compiled entry. Empty names stand for none.
-struct companions {
-    std::u16string source;
-    std::u16string resources;  // properties of an application, pictures of a window or user object
-    std::u16string properties;
-};
-
-companions companions_of(COB_THIS* session, std::u16string_view entry) {
-    companions found;
-    std::u16string name(entry.substr(0, entry.rfind(u'.')));
-    if (!name.empty()) found.properties = name + u".prp";
-
-    std::u16string compiled(entry);
-    shr::heap_owner<char16_t> source(session->heap, ob_get_source_entry_name(session, compiled.c_str()));
-    if (!source || entry == source.get()) return found;
-    found.source = source.get();
-    switch (found.source.back()) {
-        case u'a':
-        case u'A': found.resources = name + u".pra"; break;
-        case u'u':
-        case u'U':
-        case u'w':
-        case u'W': found.resources = name + u".bin"; break;
-    }
-    return found;
-}
-
-bool delete_with_companions(COB_THIS* session, const char16_t* entry) {
-    if (!ob_lib_entry_delete(session, entry)) return false;
-    companions others = companions_of(session, entry);
-    if (!others.source.empty() && ob_lib_entry_delete(session, others.source.c_str()) &&
-        !others.resources.empty())
-        ob_lib_entry_delete(session, others.resources.c_str());
-    if (!others.properties.empty()) ob_lib_entry_delete(session, others.properties.c_str());
-    return true;
-}
-
 }  // namespace
 
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library) {
@@ -172,6 +135,11 @@ std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length) {
     shr::trace_scope trace(session->trace, io_category, "ob_write");
     trace_line(session, io_category, "Record length = %ld\n", length);
+    if (std::vector<std::byte>* image = session->written_image) {
+        auto* start = static_cast<const std::byte*>(data);
+        image->insert(image->end(), start, start + length);
+        return 0;
+    }
     if (session->open_library && shr_lib_entry_write(session->open_library, data, length) == length) return 0;
     session->entry_refused = 1;
     trace_line(session, 0, "Failure writing library entry\n");
@@ -187,36 +155,4 @@ std::uint32_t ob_read_entry_header(COB_THIS* session, const char16_t* library, c
     if (status == 0) ob_close_entry(session);
     ob_close_lib(session);
     return status;
-}
-
-ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    shr::trace_scope trace(session->trace, io_category, "ob_delete_lib_entry_with_source");
-    if (ob_open_lib_for_write(session, library)) return 0;
-    bool deleted = shr_lib_begin(session->open_library) == SHR_LIB_OK &&
-                   delete_with_companions(session, entry) &&
-                   shr_lib_commit(session->open_library) == SHR_LIB_OK;
-    ob_close_lib(session);
-    return deleted;
-}
-
-ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
-                                          const char16_t* to) {
-    shr::trace_scope trace(session->trace, io_category, "ob_move_lib_entry_with_companions");
-    auto move = [&](const std::u16string& name) {
-        return shr_lib_entry_move(session->heap, name.c_str(), 0, from, to);
-    };
-    if (move(entry) != SHR_LIB_OK) return 0;
-    companions others = companions_of(session, entry);
-    bool moved = true;
-    if (!others.source.empty()) {
-        moved = move(others.source) == SHR_LIB_OK;
-        if (moved && others.resources.ends_with(u".bin")) {
-            std::int32_t result = move(others.resources);
-            moved = result == SHR_LIB_OK || result == SHR_LIB_NO_ENTRY;
-        } else if (moved && !others.resources.empty()) {
-            move(others.resources);
-        }
-    }
-    if (!others.properties.empty()) move(others.properties);
-    return moved;
 }

@@ -3,6 +3,7 @@
 #include "app.h"
 #include "context.h"
 #include "dispatch.h"
+#include "editing.h"
 #include "engine.h"
 #include "liblist.h"
 #include "win/module.h"
@@ -121,6 +122,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
 void ob_mgr_terminate(COB_THIS* session) {
     // While what the requests hold still exists.
     if (session->request_queue) session->request_queue->close();
+    ob_delete_working_group(session);
     free_libraries(session);
     ot_free_loaded_dlls(session->runtime);
     rt_forget_code(session);

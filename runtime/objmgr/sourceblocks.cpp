@@ -3,11 +3,11 @@
 // class with its own declarations and its routines.
 #include "groups.h"
 #include "liblist.h"
-#include "systemtypes.h"
+#include "sourcetexts.h"
+
+using namespace objmgr;
 
 namespace {
-
-constexpr ob_class_id structure_class = system_type::structure::id;
 
 class distribution {
   public:
@@ -17,7 +17,7 @@ class distribution {
 
     bool run() {
         return initialization_text() && for_each_type([this](ob_class_entry& each) {
-                   return !is_structure(each) || take(each.source, each.source_length);
+                   return !is_structure(group_, each) || take(each.source, each.source_length);
                }) &&
                for_each_type([this](ob_class_entry& each) {
                    return each.header->kind() != kind_declaration_text ||
@@ -29,15 +29,7 @@ class distribution {
   private:
     template <typename Visit>
     bool for_each_type(Visit visit) {
-        const ob_looksym& names = group_->types->type_names;
-        const ob_type_descript* types = group_->types->descriptors;
-        for (std::uint32_t i = 0; names.names && i < names.names->count; ++i) {
-            const ob_lookup_entry& entry = names.names->entries[i];
-            auto record = static_cast<std::uint16_t>(entry.value.bits);
-            if (!entry.is_declared() || entry.reference_kind() == 1 || record >= types->used) continue;
-            if (!visit(*types->records[record])) return false;
-        }
-        return true;
+        return for_each_declared_type(group_, visit);
     }
 
     bool next_is(std::uint32_t kind) const { return next_ < count_ && blocks_[next_].kind == kind; }
@@ -79,18 +71,9 @@ class distribution {
         });
     }
 
-    bool is_structure(const ob_class_entry& record) const {
-        if (record.header->kind() != kind_class || !record.ext) return false;
-        const ob_lookup_entry* ancestor =
-            is_group_class(record.ext->ancestor) ? group_->type_entry(record.ext->ancestor) : nullptr;
-        if (!ancestor || ancestor->reference_kind() != 1) return false;
-        auto symbol = static_cast<std::uint16_t>(ancestor->value.bits);
-        return symbol < group_->symbols->count && group_->symbols->entries[symbol].type == structure_class;
-    }
-
     bool class_texts(ob_class_entry& each) {
         type_kind kind = each.header->kind();
-        if (kind != kind_enumeration && (kind != kind_class || is_structure(each))) return true;
+        if (kind != kind_enumeration && (kind != kind_class || is_structure(group_, each))) return true;
         if ((each.header->flags & ob_type_header::source_text) &&
             !take_joined(each.source, each.source_length))
             return false;
@@ -102,20 +85,9 @@ class distribution {
     }
 
     bool routine_texts(ob_class_entry& each) {
-        const ob_lookup* names = each.prototype_names.names;
-        for (std::uint32_t i = 0; names && each.ext && i < names->count; ++i) {
-            const ob_lookup_entry& entry = names->entries[i];
-            auto prototype = static_cast<std::uint16_t>(entry.value.bits);
-            constexpr std::uint16_t detail = 0x3E;
-            if (!entry.is_declared() || (entry.value.flags & detail) ||
-                prototype >= each.ext->prototype_count)
-                continue;
-            std::uint32_t inherited;
-            ob_routine* routine = ob_fetch_routine(&each, each.prototypes[prototype].routine_id, &inherited);
-            if (routine && routine->header->state == 1 && !take(routine->source, routine->source_length))
-                return false;
-        }
-        return true;
+        return for_each_own_routine(each, [this](const ob_prototype&, ob_routine* routine) {
+            return !routine || routine->header->state != 1 || take(routine->source, routine->source_length);
+        });
     }
 
     COB_THIS* session_;
@@ -127,6 +99,25 @@ class distribution {
 };
 
 }  // namespace
+
+bool objmgr::has_source_texts(const ob_group* group) {
+    return !for_each_declared_type(group, [](ob_class_entry& each) {
+        return !each.source && !each.instvar_text && !each.prototype_text &&
+               for_each_own_routine(each, [](const ob_prototype&, const ob_routine* routine) {
+                   return !routine || !routine->source;
+               });
+    });
+}
+
+bool objmgr::is_structure(const ob_group* group, const ob_class_entry& record) {
+    constexpr ob_class_id structure_class = 16510;
+    if (record.header->kind() != kind_class || !record.ext || !is_group_class(record.ext->ancestor))
+        return false;
+    const ob_lookup_entry* ancestor = group->type_entry(record.ext->ancestor);
+    if (!ancestor || ancestor->reference_kind() != 1) return false;
+    auto symbol = static_cast<std::uint16_t>(ancestor->value.bits);
+    return symbol < group->symbols->count && group->symbols->entries[symbol].type == structure_class;
+}
 
 std::uint32_t ob_distribute_source_blocks(COB_THIS* session, ob_group* group, char16_t** texts,
                                           const ob_source_block* blocks, std::uint32_t count) {
