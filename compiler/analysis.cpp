@@ -2,12 +2,13 @@
 // a message.
 #include "constants.h"
 #include "script.h"
+#include "systemtypes.h"
 
 namespace quillon {
 
 namespace {
 
-constexpr ob_class_id any_object = 16508, function_class = 16509;
+constexpr ob_class_id any_object = system_type::kernobject::id;
 
 std::u16string_view sign_of(operation operation) {
     constexpr std::u16string_view signs[] = {u"\"+\"",  u"\"-\"",   u"\"*\"", u"\"/\"", u"\"^\"",
@@ -74,7 +75,7 @@ call_use* script_compiler::reader_of(std::uint32_t line, expression* object, con
 
 value_type script_compiler::analyse_object(object_use& use) {
     if (use.word == word::this_) {
-        if (owner_.record->ext->ancestor == function_class) fail(use.line, message::no_object_here);
+        if (owner_.system_class == system_type::function_object::id) fail(use.line, message::no_object_here);
         return {owner_.id};
     }
     ob_class_id outer = owner_.record->ext->outer_class;
@@ -226,7 +227,8 @@ void script_compiler::check_conversion(const expression& value, const value_type
     if (value.type.code == type_void) return fail(value.line, message::no_value_here);
     if (!converts(unit_, value.type, wanted))
         fail(value.line, message::does_not_convert, {text_of(unit_, value.type), text_of(unit_, wanted)});
-    else if (value.kind == expression_kind::literal && !wanted.is_array && !turned_into(unit_, as<literal>(value), wanted))
+    else if (value.kind == expression_kind::literal && !wanted.is_array &&
+             !turned_into(unit_, as<literal>(value), wanted))
         has_failed_ = true;
 }
 

@@ -6,13 +6,14 @@
 #include "liblist.h"
 #include "loader.h"
 #include "script.h"
+#include "systemtypes.h"
 #include "variables.h"
 
 namespace quillon {
 
 namespace {
 
-constexpr ob_class_id function_class = 16509, system_functions = 16597;
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
 
@@ -70,7 +71,7 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
         if (!target) tell_failure(use, status);
         return target;
     }
-    bool has_object = owner_.record->ext->ancestor != function_class;
+    bool has_object = owner_.system_class != system_type::function_object::id;
     if (has_object)
         if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
             return target;
@@ -144,11 +145,10 @@ std::span<const declared_parameter> script_compiler::parameters_of(ob_group* gro
     for (unsigned i = 0; i < prototype.argument_count(); ++i) {
         // Promoting a type may move the pools.
         ob_prototype_argument argument = objmgr::arguments_of(group, prototype)[i];
-        const ob_arraydef* bounds = argument.is_array() ? objmgr::bounds_of(group, argument) : nullptr;
         std::span<const ob_array_bound> kept;
-        if (bounds)
-            kept = unit_.memory.keep(
-                std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
+        if (argument.is_array() && argument.bounds)
+            kept = keep_bounds(
+                unit_, *reinterpret_cast<const ob_arraydef*>(group->types->name_pool->item(argument.bounds)));
         parameters.push_back(
             {nullptr, {promote(unit_, group, argument.type), argument.is_array(), 0, kept}, argument.mode()});
     }
@@ -161,7 +161,7 @@ const call_target* script_compiler::search_function(call_use& use,
                                                     std::uint32_t* status) {
     std::uint16_t group_id = unit_.group->id;
     ob_class_id class_id = owner_.id;
-    bool is_own = owner_.record->ext->ancestor == function_class && use.word == owner_.source->word;
+    bool is_own = owner_.system_class == system_type::function_object::id && use.word == owner_.source->word;
     ob_index module = is_own ? script_.module
                              : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
     ob_group* group = module == no_index ? nullptr : find_group(session_, group_id);

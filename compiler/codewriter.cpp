@@ -1,6 +1,6 @@
 #include "codewriter.h"
 
-#include "loader.h"
+#include "group.h"
 
 namespace quillon {
 
@@ -64,9 +64,10 @@ void code_writer::begin_line(std::uint32_t line) {
 }
 
 bool code_writer::store(ob_group* group, ob_pcode_blk* block) const {
-    auto keep = [group](const auto& items) {
+    auto keep = [&](const auto& items) {
         using item = typename std::remove_reference_t<decltype(items)>::value_type;
-        void* kept = shr_heap_alloc(ob_group_heap(), (items.size() + 1) * sizeof(item), group->subpool);
+        auto bytes = static_cast<std::uint32_t>((items.size() + 1) * sizeof(item));
+        void* kept = ob_realloc_in_subpool(session_, nullptr, bytes, group->subpool);
         if (kept) std::memcpy(kept, items.data(), items.size() * sizeof(item));
         return static_cast<item*>(kept);
     };

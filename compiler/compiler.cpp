@@ -2,6 +2,7 @@
 
 #include "blocks.h"
 #include "classes.h"
+#include "keepsources.h"
 #include "loader.h"
 #include "parser.h"
 #include "script.h"
@@ -73,12 +74,22 @@ class entry_compilation {
         }
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
+        // Members whose types are still unknown come with a later pass, which also tells about mistakes.
+        if (!with_scripts && has_all_types()) return true;
         // What is declared wrongly would make many scripts look wrong.
-        if (with_scripts && declarations_are_sound_ && errors_.all().size() == told) compile_scripts_of(classes);
+        if (with_scripts && declarations_are_sound_ && errors_.all().size() == told)
+            compile_scripts_of(classes);
+        if (errors_.is_empty()) keep_sources(unit_, entry_, classes);
         return tell();
     }
 
   private:
+    bool has_all_types() const {
+        return std::all_of(entry_.types.begin(), entry_.types.end(), [this](const type_declaration& each) {
+            return ob_type_reference(context_.session, unit_.group, each.word->c_str()) != no_class;
+        });
+    }
+
     void compile_scripts_of(std::vector<declared_class>& classes) {
         for (declared_class& each : classes) {
             class_scope scope;

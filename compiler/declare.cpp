@@ -7,6 +7,7 @@
 #include "fields.h"
 #include "objects.h"
 #include "prototypes.h"
+#include "systemtypes.h"
 #include "variables.h"
 
 namespace quillon {
@@ -14,7 +15,6 @@ namespace quillon {
 namespace {
 
 constexpr std::uint16_t own_type = 2;  // kind bits of a class id
-constexpr ob_class_id function_class = 16509;
 
 std::uint32_t keep_name(unit& unit, std::u16string_view text) {
     return ob_add_const_data(unit.session, unit.group->types->name_pool, text.data(), conpool_text, 1,
@@ -111,9 +111,10 @@ class declaration {
         if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
         if (outer != no_class) ob_type_field_add(session_, unit_.group, outer, type.word->c_str(), made);
         ob_group* holder = unit_.group;
-        enter(type, made, ob_get_ancestor_system_class(session_, &holder, made));
+        ob_class_id system_class = ob_get_ancestor_system_class(session_, &holder, made);
+        enter(type, made, system_class);
         holder = unit_.group;
-        classes_.push_back({&type, made, ob_get_class_entry(session_, &holder, made), {}});
+        classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
     }
 
     // Variables.
@@ -246,7 +247,7 @@ class declaration {
                                         unit_.group->subpool, 1, &duplicate);
         ob_update_proto_mod_id(session_, index, script.module);
         ob_update_proto_rout_id(session_, index, script.routine_id);
-        if (made.source->is_global && ancestor_of(made) == function_class)
+        if (made.source->is_global && made.system_class == system_type::function_object::id)
             ob_add_glbsym_func(session_, unit_.group, prototype.name, 1, made.id, script.module);
         if (has_script) made.scripts.push_back(std::move(script));
     }

@@ -20,6 +20,7 @@ struct declared_script {
 struct declared_class {
     const type_declaration* source;
     ob_class_id id = no_class;
+    ob_class_id system_class = no_class;  // that it descends from
     ob_class_entry* record = nullptr;
     std::vector<declared_script> scripts;
 };

@@ -14,10 +14,7 @@ namespace {
 
 std::span<const ob_array_bound> bounds_in(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry) {
     if (!entry.value.is_array() || entry.data_offset == no_offset) return {};
-    const auto* bounds = reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset));
-    if (bounds->kind() == 0) return {};
-    return unit.memory.keep(
-        std::vector<ob_array_bound>(bounds->bounds, bounds->bounds + bounds->dimensions()));
+    return keep_bounds(unit, *reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset)));
 }
 
 std::uint8_t detail_of(const value_record& value) {

@@ -89,7 +89,8 @@ expression* parser::parse_operand() {
 
 // A literal with a sign is a literal, too.
 bool parser::negate(literal& number) {
-    if (number.is_null || !number.type.code || number.type.is(type_string) || number.type.is(type_boolean)) return false;
+    if (number.is_null || !number.type.code || number.type.is(type_string) || number.type.is(type_boolean))
+        return false;
     if (number.type.is(type_decimal)) {
         auto* negative = memory_.make<shr_dec>(*static_cast<const shr_dec*>(number.cell));
         number.cell = shr_dec_negate(negative, negative);

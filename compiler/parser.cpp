@@ -126,8 +126,7 @@ bool parser::end_part(word begun, std::uint32_t line) {
         return true;
     }
     std::u16string text(spelling_of(begun));
-    fail(message::not_closed,
-         {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
+    fail(message::not_closed, {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
     return false;
 }
 

@@ -1,6 +1,7 @@
 // Embedded SQL. A statement has a record in the group's pool, which tells the runtime its text and where the
 // input values stand in it. Operands are pushed so that the runtime finds them in its order from the top.
 #include "script.h"
+#include "systemtypes.h"
 
 namespace quillon {
 
@@ -34,9 +35,9 @@ struct sql_object {
     ob_class_id class_id;
     std::u16string_view what;
 };
-static constexpr sql_object transaction{u"sqlca", 16521, u"transaction"},
-    staging_area{u"sqlsa", 16530, u"dynamicstagingarea"},
-    description_area{u"sqlda", 16529, u"dynamicdescriptionarea"};
+static constexpr sql_object transaction{u"sqlca", system_type::transaction::id, u"transaction"},
+    staging_area{u"sqlsa", system_type::dynamicstagingarea::id, u"dynamicstagingarea"},
+    description_area{u"sqlda", system_type::dynamicdescriptionarea::id, u"dynamicdescriptionarea"};
 
 std::uint32_t script_compiler::keep_record(const sql_statement& each, bool with_text) {
     sql_record record;

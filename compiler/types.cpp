@@ -107,6 +107,12 @@ const ob_arraydef* bounds_of(unit& unit, const value_type& type) {
     return made;
 }
 
+std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared) {
+    if (declared.kind() == 0) return {};
+    const ob_array_bound* first = declared.bounds;
+    return unit.memory.keep(std::vector<ob_array_bound>(first, first + declared.dimensions()));
+}
+
 value_type common_type(unit& unit, const value_type& a, const value_type& b) {
     if (a.is_array || b.is_array) return is_same_array(unit, a, b) ? a : value_type{};
     if (a.code == type_any || b.code == type_any) return {type_any};

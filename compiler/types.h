@@ -50,8 +50,9 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type);
 std::u16string text_of(unit& unit, const value_type& type);
 // The flags of a variable of the type.
 std::uint16_t flags_of(unit& unit, const value_type& type);
-// The bounds as variables have them. Lies in the arena.
+// The bounds as variables have them, and the other way round. They lie in the arena.
 const ob_arraydef* bounds_of(unit& unit, const value_type& type);
+std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared);
 
 inline bool is_whole_number(std::uint16_t type) {
     return type == type_int || type == type_uint || type == type_long || type == type_ulong ||

@@ -1,5 +1,5 @@
-// What the compiler and the object manager tell each other. The compiler is a library of its own; who wants to
-// compile makes a context with it.
+// What the compiler and the object manager tell each other. The compiler is a library of its own; who wants
+// to compile makes a context with it.
 #pragma once
 
 #include "liblist.h"
@@ -32,9 +32,10 @@ struct compiler_context {
     std::uint32_t routine_value;         // given to the routines declared for it
 
     COB_THIS* session;
-    compiler_message* messages;     // the first one
-    compiler_edit* edits;           // left by a compilation; whoever applies them frees them
-    const ob_source_block* blocks;  // where the texts to compile stand in their entry; null: one behind the other
+    compiler_message* messages;  // the first one
+    compiler_edit* edits;        // left by a compilation; whoever applies them frees them
+    const ob_source_block*
+        blocks;  // where the texts to compile stand in their entry; null: one behind the other
 };
 
 // Finds the blocks of a source text.

@@ -1,4 +1,5 @@
-// What the compiler tells about sources with mistakes. Each stands behind the line that it is about, after //!.
+// What the compiler tells about sources with mistakes. Each stands behind the line that it is about, after
+// //!.
 #include <fstream>
 
 #include "sourceprogram.h"

@@ -24,6 +24,7 @@ class source_program {
     ~source_program() { cm_free_context(context); }
 
     COB_THIS* session() { return session_; }
+    test_library& library() { return library_; }
 
     // The group of the entry. The context has the messages.
     ob_group* add(const std::u16string& entry, const std::string& source, std::uint32_t pass = compile_all) {
@@ -51,6 +52,13 @@ class source_program {
         if (result != 1) return nullptr;
         store(group, entry.c_str());
         return group;
+    }
+
+    // Programs can run now.
+    void start() {
+        session_->run_mode = mode_run;
+        session_->runtime_flag = 1;
+        session_->development_env = 0;
     }
 
     std::string messages() const {
@@ -81,3 +89,36 @@ class source_program {
   public:
     compiler_context* context;
 };
+
+inline std::string text_of(value_texts& texts, const value_record& value) {
+    if (is_class_type(value.type))
+        return value.is_null()                      ? "null"
+               : value.kind() == storage_kind::heap ? "object"
+                                                    : "item " + std::to_string(value.as_int());
+    return texts.text(value);
+}
+
+inline std::string reported;
+inline void note_error(const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
+    *action = 1;  // nothing else happens
+    reported = "error " + std::to_string(error->number) + " in line " + std::to_string(error->line);
+}
+
+// What the function gives, or the error that ends it.
+inline std::string call_function(COB_THIS* session, OB_OBJECT* object, const std::string& function) {
+    value_texts texts(session);
+    std::u16string name(function.begin(), function.end());
+    rt_call_target target{0, object, target_object, 0};
+    session->host_error_hook = note_error;
+    std::uint32_t result = rtRoutineExecByName(session, name.c_str(), &target, nullptr, 0, 0, 0);
+    std::string text = std::exchange(reported, "");
+    if (!text.empty()) {
+    } else if (result) {
+        text = "failed " + std::to_string(result);
+    } else if (expr_stack_slot* returned = rtReturnValGet(session)) {
+        text = text_of(texts, returned->value);
+    }
+    rtReturnValFree(session);
+    session->stop_requested = 0;
+    return text;
+}
