@@ -32,3 +32,58 @@ OV_EXPORT char16_t** ob_scan_source_blocks(COB_THIS* session, const char16_t* te
                                            shr_subpool subpool);
 // Gives the scanner the next unit of the text. One text is scanned at a time.
 OV_EXPORT char16_t ob_source_getch();
+
+// The texts of a source in a loaded group: those of the whole group, of each class, and of each script. Texts
+// come in from the library when they are first wanted. Lengths count units with the ending 0.
+//
+// A text that is stored is the caller's block in the session's heap, which is used up. What is got belongs to
+// the group. A class of another group can't be changed.
+OV_EXPORT ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                              std::uint32_t length);
+OV_EXPORT char16_t* ob_get_global_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
+OV_EXPORT char16_t* ob_get_shared_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
+OV_EXPORT char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
+
+OV_EXPORT void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length);
+OV_EXPORT char16_t* ob_get_instvar_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length);
+
+// Scripts of events, by slot. Storing one for an inherited event gives the class its own; deleting it brings the
+// inherited one back. 65535 when it can't be stored.
+OV_EXPORT ob_flag ob_is_valid_event_index(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT const char16_t* ob_get_routine_name(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT char16_t* ob_get_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT ob_index ob_store_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
+                                        std::uint32_t length);
+OV_EXPORT std::uint16_t ob_get_curr_routine(COB_THIS* session, ob_class_hndl handle);
+OV_EXPORT ob_index ob_get_curr_function(COB_THIS* session, ob_class_hndl handle);
+// Declares an event with its script; without a text deletes it.
+OV_EXPORT ob_flag ob_decl_and_store_routine_src(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
+                                                const char16_t* return_type, std::uint32_t count,
+                                                const std::uint16_t* modes, const char16_t* const* names,
+                                                const char16_t* const* types, const std::uint16_t* arrays,
+                                                char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_create_src(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_destroy_src(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+
+// Scripts of functions, by slot.
+OV_EXPORT const char16_t* ob_get_function_name(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT char16_t* ob_get_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
+                                     std::uint32_t length);
+OV_EXPORT ob_flag ob_delete_function(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+
+// Slots, in an array that the caller frees in the session's heap; null for none. External and system functions
+// are told with the flag alone.
+OV_EXPORT std::uint16_t* ob_get_function_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
+                                                    std::uint32_t from_table, std::uint32_t* count);
+OV_EXPORT std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, ob_class_hndl handle,
+                                                            std::uint32_t with_private, std::uint32_t from_table,
+                                                            std::uint32_t* count);
+OV_EXPORT std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
+                                                 std::uint32_t* count);
