@@ -33,6 +33,24 @@ OV_EXPORT char16_t** ob_scan_source_blocks(COB_THIS* session, const char16_t* te
 // Gives the scanner the next unit of the text. One text is scanned at a time.
 OV_EXPORT char16_t ob_source_getch();
 
+// The session's event that a class showed last, so that it can be shown again.
+#pragma pack(push, 2)
+struct ob_last_edit {
+    const char16_t* class_name;
+    std::uint16_t slot;
+};
+#pragma pack(pop)
+static_assert(sizeof(ob_last_edit) == 10);
+// The pieces of a group's source in the order of its entry: copies in the sub-pool. The three arrays are the
+// caller's to free in the session's heap; null for none.
+OV_EXPORT char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uint32_t** kinds,
+                                              std::uint32_t* count, shr_subpool subpool, ob_last_edit** edits,
+                                              std::uint32_t* edit_count);
+OV_EXPORT void obUpdateSrcLastEdit(COB_THIS* session, ob_group* group, const ob_last_edit* edits, std::uint32_t count);
+// Whether the main class of the entry is the global class of that name, or descends from it.
+OV_EXPORT ob_flag ob_entryInheritsFromClass(COB_THIS* session, const char16_t* library, const char16_t* name,
+                                            const char16_t* entry);
+
 // The texts of a source in a loaded group: those of the whole group, of each class, and of each script. Texts
 // come in from the library when they are first wanted. Lengths count units with the ending 0.
 //

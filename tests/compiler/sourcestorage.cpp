@@ -66,4 +66,22 @@ TEST_F(SourceStorage, HoldsTheDeclarationsOfAGroup) {
     EXPECT_EQ(length, 24u);
 }
 
+TEST_F(SourceStorage, ComesInPieces) {
+    ob_get_routine_src(session, base, changed);
+    ob_group* group = find_group(session, group_of(base));
+    std::uint32_t *kinds, count, edit_count;
+    ob_last_edit* edits;
+    shr::heap_owner texts(session->heap, ob_get_source_from_group(session, group, &kinds, &count, 0, &edits, &edit_count));
+    shr::heap_owner kinds_owner(session->heap, kinds);
+    shr::heap_owner edits_owner(session->heap, edits);
+    std::vector<std::uint32_t> found(kinds, kinds + count);
+    EXPECT_EQ(found, (std::vector<std::uint32_t>{source_type, source_event, source_function}));
+    for (std::uint32_t i = 0; i < count; ++i) ob_free_memory(session, texts.get()[i]);
+    ASSERT_EQ(edit_count, 1u);
+    EXPECT_EQ(edits->slot, changed);
+    EXPECT_EQ(narrow(edits->class_name), "n_base");
+    EXPECT_TRUE(ob_entryInheritsFromClass(session, library(), u"n_base", u"n_heir.udo"));
+    EXPECT_FALSE(ob_entryInheritsFromClass(session, library(), u"n_heir", u"n_base.udo"));
+}
+
 }  // namespace
