@@ -1,7 +1,5 @@
 #include "codewriter.h"
 
-#include "group.h"
-
 namespace quillon {
 
 void code_writer::finish(std::size_t first) {
@@ -63,11 +61,11 @@ void code_writer::begin_line(std::uint32_t line) {
         lines_.push_back({number, offset});
 }
 
-bool code_writer::store(ob_group* group, ob_pcode_blk* block) const {
+bool code_writer::store(shr_subpool subpool, ob_pcode_blk* block) const {
     auto keep = [&](const auto& items) {
         using item = typename std::remove_reference_t<decltype(items)>::value_type;
         auto bytes = static_cast<std::uint32_t>((items.size() + 1) * sizeof(item));
-        void* kept = ob_realloc_in_subpool(session_, nullptr, bytes, group->subpool);
+        void* kept = ob_realloc_in_subpool(session_, nullptr, bytes, subpool);
         if (kept) std::memcpy(kept, items.data(), items.size() * sizeof(item));
         return static_cast<item*>(kept);
     };

@@ -28,8 +28,8 @@ class code_writer {
 
     bool is_too_long() const { return code_.size() >= 0x7FFF; }
     std::uint32_t depth() const { return depth_; }
-    // Gives the code to a routine of the group.
-    bool store(ob_group* group, ob_pcode_blk* block) const;
+    // Gives the block its code.
+    bool store(shr_subpool subpool, ob_pcode_blk* block) const;
 
   private:
     void finish(std::size_t first);

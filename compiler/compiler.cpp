@@ -1,6 +1,7 @@
 #include "compiler.h"
 
 #include "blocks.h"
+#include "calls.h"
 #include "classes.h"
 #include "keepsources.h"
 #include "loader.h"
@@ -116,6 +117,45 @@ class entry_compilation {
     bool declarations_are_sound_ = true;
 };
 
+// The routine that runs, as a place that an expression is seen from.
+class evaluation {
+  public:
+    evaluation(own_context& context, ob_group* group, ob_class_id class_id)
+        : session_(context.session), unit_{session_, group, context.names, memory_, errors_} {
+        ob_group* holder = group;
+        owner_.source = &type_;
+        owner_.id = class_id;
+        owner_.record = ob_get_class_entry(session_, &holder, class_id);
+        holder = group;
+        owner_.system_class = ob_get_ancestor_system_class(session_, &holder, class_id);
+        script_.source = &routine_;
+    }
+
+    bool run(name_table& names, std::u16string_view text, value_record* result) {
+        expression* value = parser(text, 1, names, memory_, errors_).parse_condition();
+        const ob_routine_instance* running = session_->current_routine_instance;
+        ob_pcode_blk* block = ob_init_pcode_blk(session_, 0, 0, session_->record_subpool);
+        bool is_sound = owner_.record && block && errors_.is_empty() &&
+                        script_compiler(unit_, owner_, script_, scope_)
+                            .evaluate(value, running ? running->locals : nullptr, block);
+        bool has_value = is_sound && ot_eval_expr(session_, unit_.group, owner_.record, block, result);
+        if (block) ob_del_pcode_blk(session_, block);
+        return has_value;
+    }
+    const report& errors() const { return errors_; }
+
+  private:
+    COB_THIS* session_;
+    arena memory_;
+    report errors_;
+    unit unit_;
+    type_declaration type_;
+    routine routine_;
+    declared_class owner_{};
+    declared_script script_{};
+    class_scope scope_;
+};
+
 }  // namespace
 
 compiler_context* cm_create_context(COB_THIS* session) { return new own_context(session); }
@@ -163,4 +203,19 @@ std::uint32_t scn_source(source_scanner* scanner, source_reader read) {
     std::copy(found.begin(), found.end(), scanner->blocks);
     scanner->block_count = static_cast<std::uint32_t>(found.size());
     return !found.empty();
+}
+
+std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
+                                     value_record* result) {
+    if (!context) return 0;
+    auto& own = static_cast<own_context&>(*context);
+    COB_THIS* session = context->session;
+    ob_group* group = find_group(session, group_of(session->running_class_handle));
+    if (!group) return 0;
+    current_scope scope(context);
+    evaluation running(own, group, class_of(session->running_class_handle));
+    bool has_value = running.run(own.names, expression, result);
+    for (const reported& each : running.errors().all())
+        own.add(nullptr, static_cast<std::uint32_t>(each.number), 0, each.text);
+    return has_value;
 }

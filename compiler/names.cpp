@@ -41,6 +41,17 @@ void script_compiler::declare_parameters() {
     }
 }
 
+void script_compiler::know_locals(const ob_looksym& table) {
+    for (std::uint16_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i) {
+        if (!entry->is_declared()) continue;
+        value_type type{entry->value.type, entry->value.is_array(), detail_of(entry->value),
+                        bounds_in(unit_, table, *entry)};
+        constexpr unsigned packet = 2;
+        auto kind = entry->reference_kind() == packet ? variable_place::reference : variable_place::local;
+        locals_.push_back({unit_.names.find(table.name(*entry)), type, {kind, false, i}});
+    }
+}
+
 script_compiler::local* script_compiler::declare_local(std::uint32_t line, const name* word,
                                                        const value_type& type) {
     if (type.code == type_void) {
@@ -49,6 +60,11 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
     }
     if (find_local(word)) {
         fail(line, message::declared_twice, {word->text});
+        return nullptr;
+    }
+    // While a program runs, its routines stay as they are.
+    if (!routine_) {
+        has_failed_ = true;
         return nullptr;
     }
     // A name may come again in another block, and then stands for another variable.
@@ -69,8 +85,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
 }
 
 std::uint16_t script_compiler::hidden_local(const value_type& type) {
-    const name* word =
-        unit_.names.find(u"`" + digits(routine_->locals.names ? routine_->locals.names->count : 0));
+    const name* word = unit_.names.find(u"`" + digits(static_cast<std::int64_t>(locals_.size())));
     local* made = declare_local(script_.source->line, word, type);
     return made ? made->place.index : std::uint16_t{0};
 }

@@ -51,8 +51,8 @@ class script_compiler {
 
     // Gives the routine its variables and code, when nothing is wrong with it.
     void run();
-    // The code of a condition, without a routine.
-    bool run_condition(expression* condition, ob_pcode_blk* block);
+    // Code that leaves the value on the stack, as seen from a routine that runs; null for none.
+    bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
 
   private:
     void fail(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {}) {
@@ -68,6 +68,7 @@ class script_compiler {
         const sql_statement* declared = nullptr;  // of a cursor or procedure
     };
     void declare_parameters();
+    void know_locals(const ob_looksym& table);
     local* declare_local(std::uint32_t line, const name* word, const value_type& type);
     std::uint16_t hidden_local(const value_type& type);
     void declare_constant(const variable& source, const value_type& type);

@@ -88,8 +88,15 @@ void script_compiler::run() {
     code_.emit(op_return);
     if (!has_failed_ && code_.is_too_long()) fail(script_.source->line, message::script_too_long);
     if (has_failed_ && unit_.errors.all().size() == told) fail(script_.source->line, message::code_not_sound);
-    if (!has_failed_ && !code_.store(unit_.group, routine_->pcode))
+    if (!has_failed_ && !code_.store(unit_.group->subpool, routine_->pcode))
         fail(script_.source->line, message::entry_too_large);
+}
+
+bool script_compiler::evaluate(expression* value, ob_routine* running, ob_pcode_blk* block) {
+    if (running) know_locals(running->locals);
+    if (analyse(value).code == type_void && !has_failed_) fail(value->line, message::no_value_here);
+    emit_owned(*value, value->type);
+    return !has_failed_ && !code_.is_too_long() && code_.store(session_->record_subpool, block);
 }
 
 // What a block declares is known up to its end.

@@ -13,9 +13,13 @@ HMODULE compiler_module() {
     return module;
 }
 
+using create_function = compiler_context*(COB_THIS* session);
+using free_function = void(compiler_context* context);
 using evaluate_function = std::uint32_t(compiler_context* context, const char16_t* expression,
                                         value_record* value);
-constinit devtools::compiler_function<evaluate_function> evaluate(u"cm_evaluate_expression");
+constinit devtools::compiler_function<create_function> cm_create_context(u"cm_create_context");
+constinit devtools::compiler_function<free_function> cm_free_context(u"cm_free_context");
+constinit devtools::compiler_function<evaluate_function> cm_evaluate_expression(u"cm_evaluate_expression");
 
 }  // namespace
 
@@ -29,7 +33,13 @@ void* devtools::find_compiler_function(COB_THIS* session, const char16_t* name) 
     return found;
 }
 
+// Mostly nothing is being compiled then, so that there is no context.
 std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression, value_record* value) {
-    evaluate_function* function = evaluate.find(session);
-    return function ? function(session->local_class, expression, value) : 0;
+    evaluate_function* evaluate = cm_evaluate_expression.find(session);
+    create_function* create = cm_create_context.find(session);
+    free_function* release = cm_free_context.find(session);
+    if (!evaluate || !create || !release) return 0;
+    if (session->local_class) return evaluate(session->local_class, expression, value);
+    std::unique_ptr<compiler_context, free_function*> context(create(session), release);
+    return evaluate(context.get(), expression, value);
 }

@@ -13,19 +13,26 @@ using namespace devtools;
 namespace {
 
 struct slot_place : class_place {
-    slot_place(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) : class_place(session, handle), session_(session) {
+    slot_place(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot)
+        : class_place(session, handle), session_(session) {
         if (record && record->ext && slot < record->ext->vtable_count) entry = record->vtable + slot;
     }
 
-    bool is_own() const { return entry && entry->group_id == group->id && entry->class_id == record->header->class_id; }
+    bool is_own() const {
+        return entry && entry->group_id == group->id && entry->class_id == record->header->class_id;
+    }
     // What the class itself declares for the slot.
     ob_prototype* prototype() const {
-        return is_own() && entry->prototype < record->ext->prototype_count ? record->prototypes + entry->prototype : nullptr;
+        return is_own() && entry->prototype < record->ext->prototype_count
+                   ? record->prototypes + entry->prototype
+                   : nullptr;
     }
     ob_routine* routine() const {
         const ob_prototype* own = prototype();
         std::uint32_t inherited;
-        ob_routine* found = own && own->routine_id != no_index ? ob_fetch_routine(record, own->routine_id, &inherited) : nullptr;
+        ob_routine* found = own && own->routine_id != no_index
+                                ? ob_fetch_routine(record, own->routine_id, &inherited)
+                                : nullptr;
         return found && found->header->state == 1 ? found : nullptr;
     }
     // Makes one when there is none.
@@ -43,7 +50,8 @@ struct slot_place : class_place {
     COB_THIS* session_;
 };
 
-void keep_script(COB_THIS* session, const slot_place& place, ob_routine& routine, const char16_t* text, std::uint32_t length) {
+void keep_script(COB_THIS* session, const slot_place& place, ob_routine& routine, const char16_t* text,
+                 std::uint32_t length) {
     keep_text(session, place.group, routine.source, routine.source_length, text, length);
     place.group->unsaved = 1;
 }
@@ -58,7 +66,8 @@ std::uint16_t* give_slots(COB_THIS* session, const std::vector<std::uint16_t>& s
     *count = static_cast<std::uint32_t>(slots.size());
     if (slots.empty()) return nullptr;
     auto bytes = static_cast<std::uint32_t>(slots.size() * sizeof(std::uint16_t));
-    auto* given = static_cast<std::uint16_t*>(ob_realloc_in_subpool(session, nullptr, bytes, session->record_subpool));
+    auto* given =
+        static_cast<std::uint16_t*>(ob_realloc_in_subpool(session, nullptr, bytes, session->record_subpool));
     if (given)
         std::copy(slots.begin(), slots.end(), given);
     else
@@ -66,14 +75,17 @@ std::uint16_t* give_slots(COB_THIS* session, const std::vector<std::uint16_t>& s
     return given;
 }
 
-std::vector<std::uint16_t> slots_in_table(COB_THIS* session, ob_class_hndl handle, bool events, bool with_private) {
+std::vector<std::uint16_t> slots_in_table(COB_THIS* session, ob_class_hndl handle, bool events,
+                                          bool with_private) {
     std::vector<std::uint16_t> slots;
     class_place place(session, handle);
-    for (std::uint16_t slot = 0; place.record && place.record->ext && slot < place.record->ext->vtable_count; ++slot) {
+    for (std::uint16_t slot = 0; place.record && place.record->ext && slot < place.record->ext->vtable_count;
+         ++slot) {
         const ob_vtable_entry& entry = place.record->vtable[slot];
         if (entry.is_empty()) continue;
         class_place owner(session, class_handle(entry.group_id, entry.class_id));
-        if (!owner.record || !owner.record->ext || entry.prototype >= owner.record->ext->prototype_count) continue;
+        if (!owner.record || !owner.record->ext || entry.prototype >= owner.record->ext->prototype_count)
+            continue;
         const ob_prototype& prototype = owner.record->prototypes[entry.prototype];
         bool is_left_out = with_private ? prototype.kind() == routine_rpc : has_no_script(prototype);
         if (prototype.is_event() == events && !is_left_out) slots.push_back(slot);
@@ -81,9 +93,9 @@ std::vector<std::uint16_t> slots_in_table(COB_THIS* session, ob_class_hndl handl
     return slots;
 }
 
-using list_names = ob_proto_name*(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint32_t kind,
-                                  std::uint32_t with_ancestors, std::uint32_t declared_only, std::uint32_t* count,
-                                  std::uint32_t* status);
+using list_names = ob_proto_name*(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                  std::uint32_t kind, std::uint32_t with_ancestors,
+                                  std::uint32_t declared_only, std::uint32_t* count, std::uint32_t* status);
 
 std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with_private, bool from_table,
                               std::uint32_t* count, list_names* list) {
@@ -91,8 +103,9 @@ std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with
     class_place place(session, handle);
     std::vector<std::uint16_t> slots;
     std::uint32_t names = 0, status;
-    shr::heap_owner found(session->heap,
-                          place.record ? list(session, place.group, place.id, proto_functions, 1, 0, &names, &status) : nullptr);
+    shr::heap_owner found(session->heap, place.record ? list(session, place.group, place.id, proto_functions,
+                                                             1, 0, &names, &status)
+                                                      : nullptr);
     for (std::uint32_t i = 0; found && i < names; ++i) {
         const ob_proto_name& name = found.get()[i];
         class_place owner(session, class_handle(name.group_id, name.class_id));
@@ -103,7 +116,8 @@ std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with
 }
 
 // The script of an event that the class has, with the event's own prototype.
-ob_flag store_own_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name, char16_t* text, std::uint32_t length) {
+ob_flag store_own_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name, char16_t* text,
+                        std::uint32_t length) {
     std::uint16_t slot = no_index;
     ob_get_event_token_id(session, handle, name, &slot);
     if (slot != no_index) return ob_store_routine_src(session, handle, slot, text, length) != no_index;
@@ -142,7 +156,8 @@ ob_index ob_store_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint
     if (place.entry && !place.prototype()) {
         std::uint32_t status;
         class_place owner(session, class_handle(place.entry->group_id, place.entry->class_id));
-        if (owner.record) ob_type_proto_clone(session, owner.group, owner.id, slot, place.group, place.id, &status);
+        if (owner.record)
+            ob_type_proto_clone(session, owner.group, owner.id, slot, place.group, place.id, &status);
         place = slot_place(session, handle, slot);
     }
     ob_routine* routine = place.needed_routine();
@@ -167,11 +182,13 @@ ob_index ob_get_curr_function(COB_THIS* session, ob_class_hndl handle) {
 }
 
 ob_flag ob_decl_and_store_routine_src(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
-                                      const char16_t* return_type, std::uint32_t count, const std::uint16_t* modes,
-                                      const char16_t* const* names, const char16_t* const* types,
-                                      const std::uint16_t* arrays, char16_t* text, std::uint32_t length) {
+                                      const char16_t* return_type, std::uint32_t count,
+                                      const std::uint16_t* modes, const char16_t* const* names,
+                                      const char16_t* const* types, const std::uint16_t* arrays,
+                                      char16_t* text, std::uint32_t length) {
     if (!text) return ob_delete_event(session, handle, name);
-    if (ob_new_event(session, handle, name, nullptr, return_type, count, modes, types, names, arrays, 0) == no_index) {
+    if (ob_new_event(session, handle, name, nullptr, return_type, count, modes, types, names, arrays, 0) ==
+        no_index) {
         ob_free_memory(session, text);
         return 0;
     }
@@ -189,7 +206,8 @@ const char16_t* ob_get_function_name(COB_THIS* session, ob_class_hndl handle, st
     slot_place place(session, handle, slot);
     if (!place.entry || place.entry->is_empty()) return nullptr;
     class_place owner(session, class_handle(place.entry->group_id, place.entry->class_id));
-    return owner.record ? objmgr::name_of(owner.group, owner.record->prototypes[place.entry->prototype]) : nullptr;
+    return owner.record ? objmgr::name_of(owner.group, owner.record->prototypes[place.entry->prototype])
+                        : nullptr;
 }
 
 char16_t* ob_get_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
@@ -223,8 +241,9 @@ std::uint16_t* ob_get_function_vtable_ids(COB_THIS* session, ob_class_hndl handl
                                           std::uint32_t from_table, std::uint32_t* count) {
     return function_slots(session, handle, with_private, from_table, count, ob_get_type_proto_names);
 }
-std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
-                                                  std::uint32_t from_table, std::uint32_t* count) {
+std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, ob_class_hndl handle,
+                                                  std::uint32_t with_private, std::uint32_t from_table,
+                                                  std::uint32_t* count) {
     return function_slots(session, handle, with_private, from_table, count, ob_get_type_proto_names_for_ide);
 }
 std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,

@@ -13,7 +13,8 @@ struct text_holder {
     type_kind kind;
 };
 constexpr text_holder forward_declarations{u"_initsrc", kind_initialization_text},
-    global_variables{u"_globsrc", kind_declaration_text}, shared_variables{u"_sharsrc", kind_declaration_text};
+    global_variables{u"_globsrc", kind_declaration_text},
+    shared_variables{u"_sharsrc", kind_declaration_text};
 
 ob_class_entry* find_holder(COB_THIS* session, ob_group* group, const text_holder& wanted) {
     ob_class_id found = group ? ob_type_reference(session, group, wanted.name) : no_class;
@@ -23,18 +24,21 @@ ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holde
     if (ob_class_entry* found = find_holder(session, group, wanted)) return found;
     constexpr std::uint16_t own_type = 2;
     std::uint32_t error;
-    if (group) ob_type_declare(session, group, wanted.name, own_type, wanted.kind, no_class, no_class, 0, &error);
+    if (group)
+        ob_type_declare(session, group, wanted.name, own_type, wanted.kind, no_class, no_class, 0, &error);
     return find_holder(session, group, wanted);
 }
 
 // Classes have texts of their own; the flag says that there is one.
 void store_in_class(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length,
-                    char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length, std::uint16_t flag) {
+                    char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
+                    std::uint16_t flag) {
     class_place place(session, handle);
     if (place.record) {
         keep_text(session, place.group, place.record->*slot, place.record->*slot_length, text, length);
         auto& flags = place.record->header->flags;
-        flags = static_cast<std::uint16_t>(length || flag == ob_type_header::source_text ? flags | flag : flags & ~flag);
+        flags = static_cast<std::uint16_t>(length || flag == ob_type_header::source_text ? flags | flag
+                                                                                         : flags & ~flag);
         ob_touch_group_time(session, place.group);
         place.group->unsaved = 1;
     }
@@ -100,7 +104,8 @@ ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t*
 ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
     return store_in_group(session, group_id, shared_variables, text, length);
 }
-ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
+ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                    std::uint32_t length) {
     ob_group* group = find_group(session, group_id);
     ob_class_entry* record = make_holder(session, group, forward_declarations);
     if (record) {
@@ -112,12 +117,12 @@ ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, c
 }
 
 char16_t* ob_get_global_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
-    return text_of_group(session, group_id, global_variables, &ob_class_entry::source, &ob_class_entry::source_length,
-                         length);
+    return text_of_group(session, group_id, global_variables, &ob_class_entry::source,
+                         &ob_class_entry::source_length, length);
 }
 char16_t* ob_get_shared_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
-    return text_of_group(session, group_id, shared_variables, &ob_class_entry::source, &ob_class_entry::source_length,
-                         length);
+    return text_of_group(session, group_id, shared_variables, &ob_class_entry::source,
+                         &ob_class_entry::source_length, length);
 }
 char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
     return text_of_group(session, group_id, forward_declarations, &ob_class_entry::instvar_text,
@@ -128,17 +133,20 @@ void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, st
     store_in_class(session, handle, text, length, &ob_class_entry::source, &ob_class_entry::source_length,
                    ob_type_header::source_text);
 }
-void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
+void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                               std::uint32_t length) {
     store_in_class(session, handle, text, length, &ob_class_entry::prototype_text,
                    &ob_class_entry::prototype_text_length, ob_type_header::prototype_text);
 }
 void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
-    store_in_class(session, handle, text, length, &ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length,
-                   ob_type_header::instvar_text);
+    store_in_class(session, handle, text, length, &ob_class_entry::instvar_text,
+                   &ob_class_entry::instvar_text_length, ob_type_header::instvar_text);
 }
 char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
-    return text_of_class(session, handle, &ob_class_entry::prototype_text, &ob_class_entry::prototype_text_length, length);
+    return text_of_class(session, handle, &ob_class_entry::prototype_text,
+                         &ob_class_entry::prototype_text_length, length);
 }
 char16_t* ob_get_instvar_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
-    return text_of_class(session, handle, &ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length, length);
+    return text_of_class(session, handle, &ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length,
+                         length);
 }

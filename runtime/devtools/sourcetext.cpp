@@ -4,10 +4,10 @@
 
 #include "sourcetexts.h"
 
+using devtools::source_piece;
 using objmgr::for_each_declared_type;
 using objmgr::for_each_own_routine;
 using objmgr::is_structure;
-using devtools::source_piece;
 
 namespace {
 
@@ -54,7 +54,8 @@ class source_walk {
     void add_members(ob_class_entry& record) {
         add(source_prototypes, record.prototype_text);
         add(source_instance_variables, record.instvar_text);
-        if (!record.third_text && declares_functions_) devtools::write_forward_prototypes(session_, group_, record);
+        if (!record.third_text && declares_functions_)
+            devtools::write_forward_prototypes(session_, group_, record);
         add(source_forward_prototypes, record.third_text);
         for_each_own_routine(record, [this](const ob_prototype& prototype, const ob_routine* routine) {
             if (routine && routine->header->state == 1)
@@ -71,12 +72,14 @@ class source_walk {
 
 }  // namespace
 
-std::vector<source_piece> devtools::source_pieces(COB_THIS* session, ob_group* group, bool declares_functions) {
+std::vector<source_piece> devtools::source_pieces(COB_THIS* session, ob_group* group,
+                                                  bool declares_functions) {
     return source_walk(session, group, declares_functions).run();
 }
 
 std::u16string devtools::source_text(COB_THIS* session, ob_group* group) {
     std::u16string text;
-    for (const source_piece& each : source_pieces(session, group, true)) text.append(each.text).append(u"\r\n");
+    for (const source_piece& each : source_pieces(session, group, true))
+        text.append(each.text).append(u"\r\n");
     return text;
 }

@@ -6,12 +6,13 @@
 namespace devtools {
 
 // The slot gets a copy in the group's sub-pool, and what it had goes.
-void keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, std::uint32_t& slot_length, const char16_t* text,
-               std::uint32_t length);
+void keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, std::uint32_t& slot_length,
+               const char16_t* text, std::uint32_t length);
 
 // The record of a class, null when there is none.
 struct class_place {
-    class_place(COB_THIS* session, ob_class_hndl handle) : group(find_group(session, group_of(handle))), id(class_of(handle)) {
+    class_place(COB_THIS* session, ob_class_hndl handle)
+        : group(find_group(session, group_of(handle))), id(class_of(handle)) {
         if (group && id != no_class) record = ob_get_class_entry(session, &group, id);
     }
 

@@ -46,7 +46,8 @@ static_assert(sizeof(ob_last_edit) == 10);
 OV_EXPORT char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uint32_t** kinds,
                                               std::uint32_t* count, shr_subpool subpool, ob_last_edit** edits,
                                               std::uint32_t* edit_count);
-OV_EXPORT void obUpdateSrcLastEdit(COB_THIS* session, ob_group* group, const ob_last_edit* edits, std::uint32_t count);
+OV_EXPORT void obUpdateSrcLastEdit(COB_THIS* session, ob_group* group, const ob_last_edit* edits,
+                                   std::uint32_t count);
 // Whether the main class of the entry is the global class of that name, or descends from it.
 OV_EXPORT ob_flag ob_entryInheritsFromClass(COB_THIS* session, const char16_t* library, const char16_t* name,
                                             const char16_t* entry);
@@ -56,28 +57,34 @@ OV_EXPORT ob_flag ob_entryInheritsFromClass(COB_THIS* session, const char16_t* l
 //
 // A text that is stored is the caller's block in the session's heap, which is used up. What is got belongs to
 // the group. A class of another group can't be changed.
-OV_EXPORT ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
-OV_EXPORT ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
-OV_EXPORT ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                 std::uint32_t length);
+OV_EXPORT ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                      std::uint32_t length);
+OV_EXPORT ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                      std::uint32_t length);
 OV_EXPORT ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
                                               std::uint32_t length);
 OV_EXPORT char16_t* ob_get_global_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
 OV_EXPORT char16_t* ob_get_shared_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
-OV_EXPORT char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length);
+OV_EXPORT char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id,
+                                              std::uint32_t* length);
 
 OV_EXPORT void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
-OV_EXPORT void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
-OV_EXPORT void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                                         std::uint32_t length);
+OV_EXPORT void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                                       std::uint32_t length);
 OV_EXPORT char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length);
 OV_EXPORT char16_t* ob_get_instvar_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length);
 
-// Scripts of events, by slot. Storing one for an inherited event gives the class its own; deleting it brings the
-// inherited one back. 65535 when it can't be stored.
+// Scripts of events, by slot. Storing one for an inherited event gives the class its own; deleting it brings
+// the inherited one back. 65535 when it can't be stored.
 OV_EXPORT ob_flag ob_is_valid_event_index(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT const char16_t* ob_get_routine_name(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT char16_t* ob_get_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
-OV_EXPORT ob_index ob_store_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
-                                        std::uint32_t length);
+OV_EXPORT ob_index ob_store_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
+                                        char16_t* text, std::uint32_t length);
 OV_EXPORT std::uint16_t ob_get_curr_routine(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_index ob_get_curr_function(COB_THIS* session, ob_class_hndl handle);
 // Declares an event with its script; without a text deletes it.
@@ -86,22 +93,25 @@ OV_EXPORT ob_flag ob_decl_and_store_routine_src(COB_THIS* session, ob_class_hndl
                                                 const std::uint16_t* modes, const char16_t* const* names,
                                                 const char16_t* const* types, const std::uint16_t* arrays,
                                                 char16_t* text, std::uint32_t length);
-OV_EXPORT ob_flag ob_store_create_src(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
-OV_EXPORT ob_flag ob_store_destroy_src(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length);
+OV_EXPORT ob_flag ob_store_create_src(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                                      std::uint32_t length);
+OV_EXPORT ob_flag ob_store_destroy_src(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                                       std::uint32_t length);
 
 // Scripts of functions, by slot.
 OV_EXPORT const char16_t* ob_get_function_name(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT char16_t* ob_get_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
-OV_EXPORT void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
-                                     std::uint32_t length);
+OV_EXPORT void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
+                                     char16_t* text, std::uint32_t length);
 OV_EXPORT ob_flag ob_delete_function(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 
-// Slots, in an array that the caller frees in the session's heap; null for none. External and system functions
-// are told with the flag alone.
-OV_EXPORT std::uint16_t* ob_get_function_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
-                                                    std::uint32_t from_table, std::uint32_t* count);
+// Slots, in an array that the caller frees in the session's heap; null for none. External and system
+// functions are told with the flag alone.
+OV_EXPORT std::uint16_t* ob_get_function_vtable_ids(COB_THIS* session, ob_class_hndl handle,
+                                                    std::uint32_t with_private, std::uint32_t from_table,
+                                                    std::uint32_t* count);
 OV_EXPORT std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, ob_class_hndl handle,
-                                                            std::uint32_t with_private, std::uint32_t from_table,
-                                                            std::uint32_t* count);
-OV_EXPORT std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle, std::uint32_t with_private,
-                                                 std::uint32_t* count);
+                                                            std::uint32_t with_private,
+                                                            std::uint32_t from_table, std::uint32_t* count);
+OV_EXPORT std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle,
+                                                 std::uint32_t with_private, std::uint32_t* count);

@@ -44,7 +44,8 @@ TEST_F(SourceStorage, ComesFromTheLibraryWhenItIsWanted) {
 }
 
 TEST_F(SourceStorage, GivesAClassItsOwnScriptOfAnInheritedEvent) {
-    EXPECT_EQ(ob_store_routine_src(session, heir, changed, text(u"event changed\r\nend event\r\n"), 27), changed);
+    EXPECT_EQ(ob_store_routine_src(session, heir, changed, text(u"event changed\r\nend event\r\n"), 27),
+              changed);
     EXPECT_EQ(narrow(ob_get_routine_src(session, heir, changed)), "event changed\r\nend event\r\n");
     ob_delete_routine(session, heir, changed);
     EXPECT_EQ(narrow(ob_get_routine_src(session, heir, changed)), "none");
@@ -71,7 +72,8 @@ TEST_F(SourceStorage, ComesInPieces) {
     ob_group* group = find_group(session, group_of(base));
     std::uint32_t *kinds, count, edit_count;
     ob_last_edit* edits;
-    shr::heap_owner texts(session->heap, ob_get_source_from_group(session, group, &kinds, &count, 0, &edits, &edit_count));
+    shr::heap_owner texts(session->heap,
+                          ob_get_source_from_group(session, group, &kinds, &count, 0, &edits, &edit_count));
     shr::heap_owner kinds_owner(session->heap, kinds);
     shr::heap_owner edits_owner(session->heap, edits);
     std::vector<std::uint32_t> found(kinds, kinds + count);
