@@ -29,6 +29,7 @@ class declaration {
         declare_types();
         declare_variables(entry_.globals, true);
         declare_variables(entry_.shared, false);
+        declare_usual_globals();
         ob_convert_vars_to_const(session_, unit_.group);
         for (declared_class& each : classes_) declare_members(each);
         for (declared_class& each : classes_)
@@ -147,6 +148,26 @@ class declaration {
                             *each.initial, each.word);
         }
     }
+    // An application has some global variables in any case.
+    void declare_usual_globals() {
+        constexpr std::u16string_view usual[][2] = {{u"message", u"message"},
+                                                    {u"error", u"error"},
+                                                    {u"sqlca", u"transaction"},
+                                                    {u"sqlda", u"dynamicdescriptionarea"},
+                                                    {u"sqlsa", u"dynamicstagingarea"}};
+        if (std::none_of(classes_.begin(), classes_.end(), is_application)) return;
+        std::vector<variable> missing;
+        for (const auto& [word, type] : usual) {
+            variable each{unit_.names.find(word), 0, {unit_.names.find(type)}};
+            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str()) == no_index)
+                missing.push_back(each);
+        }
+        declare_variables(missing, true);
+    }
+    static bool is_application(const declared_class& each) {
+        return each.source->is_global && each.system_class == system_type::application::id;
+    }
+
     void note_constant(const variable& each, const value_type& type) {
         if (!each.is_constant) return;
         const literal* value = each.initial ? constant_of(unit_, *each.initial) : nullptr;
@@ -167,8 +188,22 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
+        if (is_application(made) && !event_script(*made.source, unit_.names.find(u"create"))) declare_creation(made);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
+    }
+
+    // Without a script for it, an application gives its global variables their objects when it is created.
+    void declare_creation(declared_class& made) {
+        ob_prototype_declaration prototype{u"create", true};
+        prototype.declared = true;
+        prototype.kind = routine_system;
+        prototype.external_name = u"ob_make_global_objects";
+        routine source;
+        source.word = unit_.names.find(u"create");
+        source.line = made.source->line;
+        declared_script script{&source, {}, {}};
+        add(made, prototype, script, false);
     }
 
     static const routine* event_script(const type_declaration& type, const name* word) {

@@ -32,11 +32,16 @@ std::string read_file(const std::filesystem::path& path) {
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
+// Of the compiled group.
+std::u16string entry_of(const std::filesystem::path& file) {
+    return file.stem().u16string() + (file.extension() == ".sra" ? u".apl" : u".udo");
+}
+
 void run_file(const std::filesystem::path& file) {
     SCOPED_TRACE(file.filename());
     source_program program;
     std::string source = read_file(file);
-    ob_group* group = program.add(file.stem().u16string() + u".udo", source);
+    ob_group* group = program.add(entry_of(file), source);
     ASSERT_TRUE(group) << program.messages();
     COB_THIS* session = program.session();
     program.start();
