@@ -66,7 +66,7 @@ bool code_writer::store(shr_subpool subpool, ob_pcode_blk* block) const {
         using item = typename std::remove_reference_t<decltype(items)>::value_type;
         auto bytes = static_cast<std::uint32_t>((items.size() + 1) * sizeof(item));
         void* kept = ob_realloc_in_subpool(session_, nullptr, bytes, subpool);
-        if (kept) std::memcpy(kept, items.data(), items.size() * sizeof(item));
+        if (kept) std::copy(items.begin(), items.end(), static_cast<item*>(kept));
         return static_cast<item*>(kept);
     };
     block->code = keep(code_);

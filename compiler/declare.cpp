@@ -96,6 +96,7 @@ class declaration {
     }
 
     void declare_class(const type_declaration& type) {
+        if (!type.ancestor.word) return;  // a mistake in its form
         ob_class_id ancestor = find_type(unit_, type.ancestor);
         if (ancestor == no_class)
             return fail(type.line, message::ancestor_unknown, {type.ancestor.word->text});
@@ -159,7 +160,8 @@ class declaration {
         std::vector<variable> missing;
         for (const auto& [word, type] : usual) {
             variable each{unit_.names.find(word), 0, {unit_.names.find(type)}};
-            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str()) == no_index)
+            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str()) ==
+                no_index)
                 missing.push_back(each);
         }
         declare_variables(missing, true);
@@ -188,7 +190,8 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
-        if (is_application(made) && !event_script(*made.source, unit_.names.find(u"create"))) declare_creation(made);
+        if (is_application(made) && !event_script(*made.source, unit_.names.find(u"create")))
+            declare_creation(made);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
     }

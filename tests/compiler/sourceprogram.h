@@ -13,6 +13,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "routineexec.h"
+#include "soundness.h"
 
 class source_program {
   public:
@@ -50,7 +51,8 @@ class source_program {
         std::uint32_t result = cm_src_block_compile(context, group->id, places.data(), kinds.data(),
                                                     static_cast<std::uint32_t>(kinds.size()), pass);
         if (result != 1) return nullptr;
-        store(group, entry.c_str());
+        EXPECT_EQ(unsound_routines(session_, group), "");
+        if (stores) store(group, entry.c_str());
         return group;
     }
 
@@ -88,6 +90,7 @@ class source_program {
 
   public:
     compiler_context* context;
+    bool stores = true;
 };
 
 inline std::string text_of(value_texts& texts, const value_record& value) {
