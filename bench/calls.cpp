@@ -30,14 +30,22 @@ struct bench_classes {
         session->runtime_flag = 1;
         session->development_env = 0;
         ob_insert_instance_ref(session, object, &object);
-        std::uint32_t inherited;
-        assembler assembly(
-            session, group, class_of(handle),
-            ob_fetch_routine(runtime_class->record, prototype(u"script").routine_id, &inherited));
-        assembly.variables("long a, long b");
-        assembly.code("push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
+        write(u"script", "long a, long b",
+              "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
+        write(u"loop", "long a",
+              "next: push_local_var a / push_const_long 0 / gt_long / jumpfalse done "
+              "      push_const_string \"ten units.\" / call length / pop "
+              "      push_local_var_lv a / decr_long 0 0 / jump next "
+              "done: push_local_var a / store_return_val 1 / return");
     }
     ~bench_classes() { ob_clear_instance_ref(session, &object); }
+    void write(const char16_t* name, const char* variables, const char* code) {
+        std::uint32_t inherited;
+        assembler assembly(session, group, class_of(handle),
+                           ob_fetch_routine(runtime_class->record, prototype(name).routine_id, &inherited));
+        assembly.variables(variables);
+        assembly.code(code);
+    }
     const ob_prototype& prototype(const char16_t* name) const {
         ob_class_entry* record = runtime_class->record;
         ob_index module = ob_looksym_reference(session, &record->prototype_names, name);
@@ -50,6 +58,7 @@ struct bench_classes {
                                   "class w_calls < window\n"
                                   "  function add BenchAdd(long a, long b) long\n"
                                   "  function length BenchLength(string a) long\n"
+                                  "  function loop -(long a) long\n"
                                   "  function script -(long a, long b) long\n");
     ob_class_hndl handle = program.handle(group);
     OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, group, class_of(handle));
@@ -108,6 +117,18 @@ void direct(benchmark::State& state) {
     });
 }
 BENCHMARK(direct);
+
+// From a script, with the loop around it.
+void from_script(benchmark::State& state) {
+    bench_classes classes;
+    std::uint16_t slot = classes.prototype(u"loop").slot;
+    for (auto _ : state) {
+        value_record arguments[] = {{1000, value_word::inline32, type_long}}, result;
+        classes.object->invokeStatic(nullptr, slot, 1, arguments, &result);
+    }
+    state.SetItemsProcessed(state.iterations() * 1000);
+}
+BENCHMARK(from_script);
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "calls.h"
 #include "errors.h"
 #include "exceptions.h"
+#include "loader.h"
 #include "objects.h"
 #include "stepping.h"
 #include "systemtypes.h"
@@ -39,7 +40,7 @@ OB_OBJECT* make_exception(COB_THIS* session, const rt_error_record& error, const
     OB_OBJECT* exception = nullptr;
     if (exception_class)
         rt_create_obinst(session, exception_class, &exception);
-    else if (session->system_typedef_group)
+    else if (find_group(session, typedef_group_id))
         ob_instantiate_system_object(session, class_for(error.number), &exception);
     return exception;
 }

@@ -55,6 +55,10 @@ void push_null_item(COB_THIS* session) {
     expr_stack_slot& slot = push(session);
     slot.value = value;
     slot.group_id = group_id;
+    numbers::visit(value.type, [&](auto type) {
+        numbers::put<type>(slot, numbers::zero<numbers::number<type>>, true);
+        return 0;
+    });
 }
 
 // An item of an array that ends here needs data of its own.

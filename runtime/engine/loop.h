@@ -6,8 +6,9 @@
 
 namespace engine {
 
-// Place in the code of the next instruction, in bytes.
+// Place in the code of the next instruction, in bytes. 0 while no code runs.
 inline std::uint32_t program_counter(const COB_THIS* session) {
+    if (!session->current_routine) return 0;
     return static_cast<std::uint32_t>(session->pcode_pc - session->current_routine->code) * 2;
 }
 inline void jump(COB_THIS* session, std::uint32_t place) {

@@ -48,10 +48,13 @@ class outside_call {
     objmgr::free_run run_;
 };
 
-std::uint32_t run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called_routine& routine,
                   std::uint32_t count) {
     objmgr::nesting_scope nesting(session);
-    ob_status done = objmgr::run_routine(session, routine, object, count);
+    ob_status done = session->native_code_app
+                         ? objmgr::run_compiled(session, called.runtime_class, routine.prototype().slot,
+                                                called.object, count)
+                         : objmgr::run_routine(session, routine, called.object, count);
     if (done == status::ok) return routine_ran;
     if (done != status::nothing_ran)
         return done == status::routine_not_found ? routine_absent : routine_failed;
@@ -84,7 +87,7 @@ std::uint32_t run_named(COB_THIS* session, const called_class& called, const cha
     if (!operands) return routine_failed;
     if (objmgr::find_called(session, called.runtime_class, call, count, &routine) != status::ok)
         return routine_mismatch;
-    return run(session, routine, called.object, count);
+    return run(session, called, routine, count);
 }
 
 }  // namespace
@@ -105,7 +108,7 @@ std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, val
                                objmgr::plain_name(routine.group, routine.prototype()));
         return routine_mismatch;
     }
-    return run(session, routine, called.object, count);
+    return run(session, called, routine, count);
 }
 
 std::uint32_t rtRoutineExecByName(COB_THIS* session, const char16_t* name, const rt_call_target* target,

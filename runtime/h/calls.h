@@ -252,6 +252,9 @@ ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, 
 ob_status run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                       std::uint32_t count);
 
+// What a machine-code application has in place of the routine of a slot.
+ob_status run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
+                       OB_OBJECT* object, std::uint32_t count);
 // The result of a call that did not take place.
 void leave_null_result(COB_THIS* session, std::uint16_t type);
 // Raises the runtime error for a call that failed, unless there is one or the run is ending.

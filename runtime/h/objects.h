@@ -204,8 +204,7 @@ class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
     OB_OBJECT_WITH_FIELDS* next_marked = nullptr;
 
   protected:
-    OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class)
-        : OB_OBJECT_SYSTEM(owner) {
+    OB_OBJECT_WITH_FIELDS(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_SYSTEM(owner) {
         runtime_class = its_class;
     }
 };

@@ -24,18 +24,6 @@ void take_result(COB_THIS* session, value_record* result) {
         last->value.bits = 0;
 }
 
-// What a machine-code application has in place of p-code.
-ob_status run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
-                       OB_OBJECT* object, std::uint32_t count) {
-    bool has_function = runtime_class->functions && slot < runtime_class->record->ext->vtable_count;
-    auto function = has_function ? reinterpret_cast<native_routine>(runtime_class->functions[slot]) : nullptr;
-    if (!function) return status::nothing_ran;
-    ob_group* outer = std::exchange(session->current_group, runtime_class->group);
-    bool done = run_native(session, function, object, count);
-    session->current_group = outer;
-    return done ? status::ok : status::fail;
-}
-
 // A missing or unfitting event is no failure for who only offers it.
 ob_status optional_code(ob_status failure) {
     return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
@@ -74,7 +62,8 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
     if (done < 0) return done;
     std::uint16_t type = routine ? routine.prototype().return_type : std::uint16_t{type_any};
     if (done != status::ok) leave_null_result(session, routine ? type : std::uint16_t{type_void});
-    if (result && type != type_void) take_result(session, result);
+    bool has_result = type != type_void && (done == status::ok || routine);
+    if (result && has_result) take_result(session, result);
     return session->stop_requested ? status::fail : done;
 }
 

@@ -198,6 +198,17 @@ ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routin
     }
 }
 
+ob_status objmgr::run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
+                               OB_OBJECT* object, std::uint32_t count) {
+    bool has_function = runtime_class->functions && slot < runtime_class->record->ext->vtable_count;
+    auto function = has_function ? reinterpret_cast<native_routine>(runtime_class->functions[slot]) : nullptr;
+    if (!function) return status::nothing_ran;
+    ob_group* outer = std::exchange(session->current_group, runtime_class->group);
+    bool done = run_native(session, function, object, count);
+    session->current_group = outer;
+    return done ? status::ok : status::fail;
+}
+
 void objmgr::leave_null_result(COB_THIS* session, std::uint16_t type) {
     if (!begin_call(session, nullptr)) return;
     ot_set_null_return_val(session, type);

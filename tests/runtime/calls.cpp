@@ -285,4 +285,68 @@ TEST_F(Calls, ThatArePostedKeepTheirArguments) {
     }
 }
 
+// Native code may call everything, a script what its class may use.
+TEST_F(Calls, AreRefusedWhereTheRoutineIsHidden) {
+    program.add(u"w_near.win", "class w_near < w_calls\n");
+    program.add(u"w_far.win", "class w_far < window\n");
+    value_record arguments[] = {texts.make("integer 1"), texts.make("null string")};
+    std::uint16_t slot = slot_of("several", arguments, 2);
+    ob_prototype* prototype = objmgr::find_routine(session, runtime_class, slot).slot->prototype;
+    const struct {
+        member_access access;
+        const char16_t* caller;
+        bool is_allowed;
+    } cases[] = {{access_private, u"", true},         {access_private, u"w_calls", true},
+                 {access_private, u"w_near", false},  {access_protected, u"w_near", true},
+                 {access_protected, u"w_far", false}, {access_public, u"w_far", true}};
+    std::uint16_t shape = prototype->shape;
+    for (const auto& each : cases) {
+        prototype->shape = static_cast<std::uint16_t>(shape | each.access << 12);
+        std::uint32_t is_enumeration;
+        session->running_class_handle =
+            *each.caller ? ob_get_class_from_name(session, each.caller, &is_enumeration) : 0;
+        EXPECT_EQ(call("several", {texts.make("integer 1"), texts.make("string a")}, true),
+                  each.is_allowed ? "long 2" : std::to_string(status::not_accessible & 0xFFFF))
+            << each.access
+            << std::string(each.caller, each.caller + std::char_traits<char16_t>::length(each.caller));
+        EXPECT_EQ(program.session_error(20583), !each.is_allowed);
+    }
+    session->running_class_handle = 0;
+}
+
+TEST_F(Calls, OfExternalFunctionsNeedAnOpenSession) {
+    ob_prototype* prototype =
+        objmgr::find_routine(session, runtime_class, slot_of("fails", nullptr, 0)).slot->prototype;
+    prototype->shape = static_cast<std::uint16_t>((prototype->shape & ~0x0E00) | routine_external << 9);
+    session->service_flags = 1;
+    EXPECT_EQ(rtRoutineExec(session, &target, nullptr, 0, prototype->slot, 0, 0), routine_failed);
+    EXPECT_TRUE(program.session_error(20570));
+    session->service_flags = 0;
+}
+
+// Whatever can't be had, the call fails and leaves nothing behind.
+TEST_F(Calls, SurviveLackOfMemory) {
+    auto by_name = [&] { return call("value_string", {texts.make("character x")}, true) == "string x"; };
+    auto posted = [&] {
+        value_record argument = texts.make("string text");
+        ob_status done = object->invokeDynamicAsync(nullptr, 0, u"value_string", 1, &argument);
+        session->request_queue->cancelAllRequests();
+        return done == status::ok;
+    };
+    for (const std::function<bool()>& run : {std::function<bool()>(by_name), std::function<bool()>(posted)}) {
+        ASSERT_TRUE(run());
+        std::size_t before = live();
+        bool is_untouched = false;
+        for (std::uint64_t nth = 1; !is_untouched; ++nth) {
+            shr_fail_allocation(nth);
+            bool done = run();
+            is_untouched = shr_fail_allocation(0) != 0;
+            EXPECT_TRUE(done || !is_untouched);
+            rt_free_error_struct(session, std::exchange(session->current_error, nullptr));
+            rtReturnValFree(session);
+            expect_balance(before);
+        }
+    }
+}
+
 }  // namespace

@@ -17,6 +17,17 @@ class ScriptCalls : public testing::Test {
     }
     ~ScriptCalls() { ob_clear_instance_ref(session, &object); }
 
+    // Errors that scripts can catch are objects.
+    static std::string system_classes() {
+        return std::string(system_class_text) +
+               "class runtimeerror 16659 < nonvisualobject\n"
+               "  field 1 text string\n"
+               "  field 2 groupname string\n"
+               "  field 3 objectname string\n"
+               "  field 4 routinename string\n"
+               "  field 5 line long\n"
+               "  field 6 number long\n";
+    }
     static std::string class_text() {
         std::string text =
             "class w_calls < window\n"
@@ -25,7 +36,10 @@ class ScriptCalls : public testing::Test {
             "  function endless -(long a) long\n"
             "  function whole -(any a) any\n"
             "  function itself -(w_calls a) w_calls\n"
-            "  function items -(long[] a) long[]\n";
+            "  function items -(long[] a) long[]\n"
+            "  function largest -() double\n"
+            "  function silent -() void\n"
+            "  function caller -(w_calls a) any\n";
         for (const char* value : value_of_every_type) {
             std::string type = type_in(value);
             text += "  function value_" + type + " -(" + type + " a) " + type + "\n";
@@ -41,6 +55,7 @@ class ScriptCalls : public testing::Test {
         return record->prototypes[record->prototype_names.entry(module)->value.as_uint()];
     }
     void write(const std::u16string& name, const std::string& variables, const std::string& code) {
+        rt_forget_code(session);
         std::uint32_t inherited;
         assembler assembly(session, group, class_of(handle),
                            ob_fetch_routine(record, prototype(name).routine_id, &inherited));
@@ -49,12 +64,13 @@ class ScriptCalls : public testing::Test {
     }
     // What a call of an object's routine names.
     std::string descriptor(const std::u16string& name) {
+        bool exists = ob_looksym_reference(session, &record->prototype_names, name.c_str()) != no_index;
         std::uint32_t text = ob_add_const_data(session, group->pool, name.c_str(), conpool_text, 1,
                                                static_cast<std::uint32_t>(name.size() * 2 + 2));
         struct {
             std::uint16_t slot, class_id;
             std::uint32_t name;
-        } call{prototype(name).slot, no_class, text | group_pool_reference};
+        } call{exists ? prototype(name).slot : no_index, no_class, text | group_pool_reference};
         return "@" +
                std::to_string(group_pool_reference | ob_add_const_data(session, group->pool, &call,
                                                                        conpool_value64, 1, sizeof call));
@@ -91,7 +107,7 @@ class ScriptCalls : public testing::Test {
         EXPECT_EQ(live(), before);
     }
 
-    class_program program;
+    class_program program{system_classes().c_str()};
     COB_THIS* session = program.session();
     value_texts texts{session};
     ob_group* group = program.add(u"w_calls.win", class_text().c_str());
@@ -107,6 +123,7 @@ TEST_F(ScriptCalls, TakeArgumentsAndGiveResults) {
     expect(u"sum", {"long 5", "long 6"}, "long 11");
     EXPECT_EQ(call(u"sum", {"integer 5", "character x"}, true),
               std::to_string(status::routine_not_found & 0xFFFF));
+    EXPECT_TRUE(program.session_error(20565));
     EXPECT_EQ(call(u"sum", {"integer 5", "decimal 2.9"}, true), "long 7");
 }
 
@@ -148,12 +165,22 @@ TEST_F(ScriptCalls, EndWithAnErrorWhenTheyNeverEnd) {
     write(u"endless", "long a",
           "push_this / push_local_var a / dotfunccall " + descriptor(u"endless") +
               " 1 0 / pop_n_times 2 / store_return_val 1 / return");
-    EXPECT_EQ(call(u"endless", {"long 1"}, false), std::to_string(status::unwound & 0xFFFF));
+    call(u"endless", {"long 1"}, false);
     EXPECT_TRUE(program.session_error(20608));
     expect_balance(live());
+
+    write(u"caller", "w_calls a, runtimeerror e",
+          "push_try c f / push_local_var a / push_const_long 1 / dotfunccall " + descriptor(u"endless") +
+              " 1 0 / pop_n_times 2 / pop / jump f"
+              " c: push_local_var_rp e / catch_exception / jumpfalse f"
+              " f: pop_try / push_const_long 7 / store_return_val 1 / return");
+    value_record argument{reinterpret_cast<std::uint64_t>(object), value_word::heap, class_of(handle)},
+        result;
+    EXPECT_EQ(object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result), status::ok);
+    EXPECT_FALSE(program.session_error(20608));
+    EXPECT_EQ(texts.text(result), "long 7");
 }
 
-// Who takes a result holds it; the operand, the variable and the result are places of their own.
 TEST_F(ScriptCalls, PassObjectsAndArrays) {
     write(u"itself", "w_calls a", "push_local_var a / store_return_val 1 / return");
     write(u"items", "long[] a", "push_local_var a / store_return_val 1 / return");
@@ -261,6 +288,70 @@ TEST_F(ScriptCalls, LetExpressionsLeaveTheirValue) {
     EXPECT_EQ(texts.text(result), "string some text");
     ot_free_out_node(session, &result);
     expect_balance(before - 1);
+}
+
+TEST_F(ScriptCalls, GiveTheResultThatTheOpcodeWants) {
+    write(u"largest", "", "push_const_double 1.7976931348623157e308 / store_return_val 1 / return");
+    write(u"silent", "", "store_return_val 0 / return");
+    write(u"sum", "long a, long b",
+          "push_local_var a / push_local_var b / add_long / store_return_val 1 / return");
+    constexpr int posted = 1, by_name = 2, event = 4;
+    const struct {
+        const char16_t* called;
+        const char* opcode;
+        int flags;
+        std::uint16_t type;
+        std::uint32_t error;
+    } cases[] = {{u"largest", "dotfunccall_double", 0, type_double, 20525},
+                 {u"largest", "dotfunccall", 0, type_void, 20525},
+                 {u"silent", "dotfunccall", 0, type_void, 0},
+                 {u"silent", "dotfunccall_dec", 0, type_decimal, 0},
+                 {u"silent", "dotfunccall_longlong", 0, type_longlong, 0},
+                 {u"silent", "dotfunccall", posted, type_void, 0},
+                 {u"silent", "dotfunccall", by_name, type_void, 0},
+                 {u"ue_none", "dotfunccall", by_name | event, type_void, 0},
+                 {u"sum", "dotfunccall", by_name, type_void, 20584}};
+    value_record argument{reinterpret_cast<std::uint64_t>(object), value_word::heap, class_of(handle)},
+        result;
+    for (const auto& each : cases) {
+        SCOPED_TRACE(std::string(each.opcode) + " " + std::to_string(each.flags));
+        write(u"caller", "w_calls a",
+              std::string("push_local_var a / ") + each.opcode + " " + descriptor(each.called) + " 0 " +
+                  std::to_string(each.flags) + " / pop_n_times 1 / store_return_val 1 / return");
+        ob_status done = object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result);
+        EXPECT_EQ(program.session_error(each.error ? each.error : 1), each.error != 0);
+        if (!each.error) {
+            EXPECT_EQ(done, status::ok);
+            EXPECT_EQ(result.type, each.type);
+        }
+        expect_balance(live());
+    }
+    write(u"caller", "w_calls a",
+          "push_local_var a / dotfunccall " + descriptor(u"silent") + " 0 0 / pop_n_times 1 / return");
+    argument = {0, value_word::heap | value_flag::null, class_of(handle)};
+    object->invokeStatic(nullptr, prototype(u"caller").slot, 1, &argument, &result);
+    EXPECT_TRUE(program.session_error(20502));
+    session->request_queue->cancelAllRequests();
+}
+
+// A window's button that a descendant did not change gets a class of its own when it is made by name.
+TEST_F(ScriptCalls, FindClassesToInstantiate) {
+    ob_group* base = program.add(u"w_base.win",
+                                 "class w_base < window\n"
+                                 "class w_base`cb_ok < commandbutton\n");
+    ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
+    ob_group* group_of_class;
+    std::uint16_t found;
+    ob_class_id window = class_of(program.handle(derived));
+    EXPECT_EQ(ot_find_new_class(session, derived, window, u"cb_ok", &group_of_class, &found), 1u);
+    EXPECT_EQ(group_of_class, derived);
+    EXPECT_EQ(std::u16string(ob_class_name(session, class_handle(derived->id, found))), u"cb_ok");
+    EXPECT_EQ(
+        ot_find_new_class(session, base, class_of(program.handle(base)), u"cb_ok", &group_of_class, &found),
+        1u);
+    EXPECT_EQ(group_of_class, base);
+    ot_find_new_class(session, derived, window, u"cb_none", &group_of_class, &found);
+    EXPECT_EQ(found, no_class);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
-#include "liblist.h"
+#include "linker.h"
 #include "loader.h"
 #include "testvalues.h"
 
@@ -80,7 +80,9 @@ class object_session {
         ob_set_curr_rtinst_and_return(session, nullptr);
         ob_unset_curr_rtinst_and_return(session);
         std::uint16_t group_id;
-        ob_global_class_search(session, u"nobody", &group_id);  // keeps the names of the runtime's library
+        ob_global_reference(session, u"nobody", &group_id);
+        rt_error(session, 20503);
+        session.take_error();
         before_ = live();
     }
 

@@ -6,32 +6,42 @@ namespace {
 struct code_case {
     const char* variables;
     const char* code;
-    const char* result;  // as text
+    const char* result;  // as text; of any kind for ""
     std::uint32_t error = 0;
 };
+
+// Errors in a finally block go on with the next instruction.
+constexpr char in_finally[] =
+    "push_try c f / push_null long / calc_unbounded_array_bound / pop"
+    " c: push_null long / calc_unbounded_array_bound / pop f: ";
 
 // Each runs translated and in the exact loop, and leaves nothing behind.
 class ValueCode : public testing::Test {
   protected:
-    void expect(const code_case& each) {
-        SCOPED_TRACE(each.code);
-        ob_routine* routine = session.assemble(each.variables, each.code);
+    void run(ob_routine* routine, const char* result, std::uint32_t error) {
         for (run_mode mode : {mode_run, mode_debug}) {
             session->run_mode = mode;
             std::size_t live = 0;
-            for (int round = 0; round < 2; ++round) {
-                value_record result = session.run(routine);
-                std::string text = session.session.text(result);
-                EXPECT_EQ(session->current_error != nullptr, each.error != 0);
-                EXPECT_TRUE(!each.error || session.session.raised(each.error));
-                EXPECT_EQ(text, *each.result ? each.result : text);
+            for (int round = 0; round < 3; ++round) {
+                value_record value = session.run(routine);
+                std::string text = session.session.text(value);
+                EXPECT_EQ(text, *result ? result : text);
+                std::uint16_t raised = session.session.take_error().number;
+                EXPECT_EQ(raised, error ? rt_normalize_error_id(session, error) : 0);
                 ob_set_curr_rtinst_and_return(session, nullptr);
                 ob_unset_curr_rtinst_and_return(session);
                 EXPECT_EQ(session.objects(), 0u);
                 std::size_t before = std::exchange(live, session.live());
-                EXPECT_EQ(live, round ? before : live);
+                EXPECT_EQ(live, round > 1 ? before : live);
             }
         }
+    }
+    // The result of a routine with an error is that which it has in a finally block.
+    void expect(const code_case& each) {
+        SCOPED_TRACE(each.code);
+        run(session.assemble(each.variables, each.code), each.error ? "" : each.result, each.error);
+        if (each.error)
+            run(session.assemble(each.variables, in_finally + std::string(each.code)), each.result, 0);
     }
     void expect_all(std::initializer_list<code_case> cases) {
         for (const code_case& each : cases) expect(each);
