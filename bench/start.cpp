@@ -1,13 +1,12 @@
-// What a program pays before its first statement: the process, a session, the system classes. An empty program
-// has half of the time that Python takes.
+// What a program pays before its first statement: the process, a session, the system classes. An empty
+// program has half of the time that Python takes.
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
 #include <cstring>
 
-#include "engine.h"
-#include "liblist.h"
+#include "../tests/runtime/testsession.h"
 #include "loader.h"
 
 extern char** environ;
@@ -16,18 +15,13 @@ namespace {
 
 class started_session {
   public:
-    started_session() : heap_(shr_heap_create(0)), session_(ob_mgr_init(nullptr, heap_)) {
+    started_session() {
         session_->development_env = 0;
         if (!ob_open_typedef_group(session_, runtime_library_name, typedef_entry_name, 0)) std::abort();
     }
-    ~started_session() {
-        ob_mgr_terminate(session_);
-        shr_heap_destroy(heap_);
-    }
 
   private:
-    shr_heap* heap_;
-    COB_THIS* session_;
+    test_session session_;
 };
 
 void spawn(benchmark::State& state, const char* program, std::vector<const char*> arguments) {

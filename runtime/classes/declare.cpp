@@ -178,7 +178,9 @@ void group_declaration::add_members(const class_declaration& declared,
 
 ob_index group_declaration::declare_field(const std::u16string& name, const type_choice& of_type,
                                           std::uint16_t attributes, bool is_hidden) {
-    std::uint16_t code = type(of_type.name), flags = flags_of(code);
+    std::uint16_t code = type(of_type.name);
+    if (code == no_class) return no_index;
+    std::uint16_t flags = flags_of(code);
     const ob_arraydef unbounded{1, flags, {}};
     if (of_type.is_array) flags |= value_flag::array;
     if (is_hidden) flags |= access_private << field_flag::access_shift;
@@ -229,6 +231,7 @@ void group_declaration::add(const attribute& declared) {
 
 void group_declaration::add(const global_variable& declared) {
     std::uint16_t code = type(declared.type.name);
+    if (code == no_class) return;
     std::uint32_t error;
     ob_index index =
         ob_global_var_declare(session_, group_, declared.name.c_str(), code, flags_of(code), 0, &error);
@@ -249,10 +252,12 @@ std::vector<ob_prototype_argument> group_declaration::arguments_of(const prototy
 }
 
 void group_declaration::add(const prototype& declared) {
+    std::size_t mistakes = all_.mistakes.size();
     std::vector<ob_prototype_argument> arguments = arguments_of(declared);
     std::u16string external(declared.exported.begin(), declared.exported.end());
     ob_prototype_declaration declaration{declared.name.c_str(), declared.is_event};
     declaration.return_type = type(declared.shape.result.name);
+    if (all_.mistakes.size() != mistakes) return;
     declaration.returns_array = declared.shape.result.is_array;
     declaration.arguments = arguments.data();
     declaration.argument_count = static_cast<std::uint32_t>(arguments.size());

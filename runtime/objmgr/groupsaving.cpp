@@ -6,12 +6,13 @@
 #include "linker.h"
 #include "loader.h"
 #include "shr/dynlib.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr ob_class_id window_class = 16522;
+constexpr ob_class_id window_class = system_type::window::id;
 
 // The source control of the development environment, a library that may be there or not.
 class OV_INTERFACE source_control {

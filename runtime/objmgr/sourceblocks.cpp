@@ -4,6 +4,7 @@
 #include "groups.h"
 #include "liblist.h"
 #include "sourcetexts.h"
+#include "systemtypes.h"
 
 using namespace objmgr;
 
@@ -110,7 +111,7 @@ bool objmgr::has_source_texts(const ob_group* group) {
 }
 
 bool objmgr::is_structure(const ob_group* group, const ob_class_entry& record) {
-    constexpr ob_class_id structure_class = 16510;
+    constexpr ob_class_id structure_class = system_type::structure::id;
     if (record.header->kind() != kind_class || !record.ext || !is_group_class(record.ext->ancestor))
         return false;
     const ob_lookup_entry* ancestor = group->type_entry(record.ext->ancestor);

@@ -110,6 +110,23 @@ TEST_F(SystemClasses, DescribeAttributesByTheirFunctions) {
               "- get_localvariablelist get1dlowerbound getindirectarray2upperbound item_localvariablelist ");
 }
 
+TEST_F(SystemClasses, AreAllThatADeclarationMayName) {
+    test_library library;
+    ob_group* group = ob_load_group_by_lib_entry(session, library.path(), u"w_main.win", lock_none, 1);
+    classes::declarations all;
+    classes::read(all, "main.txt",
+                  "class w_main < window\n"
+                  "  field a nothing\n"
+                  "  function f -(string|nobody a, timing b) nothing\n"
+                  "class w_more < windows\n");
+    classes::group_declaration(session, group, all).declare();
+    EXPECT_EQ(all.mistakes,
+              (std::vector<std::string>{
+                  "main.txt:2: there is no type nothing", "main.txt:3: there is no type nothing",
+                  "main.txt:3: there is no type nobody", "main.txt:3: there is no type nothing",
+                  "main.txt:4: the class can't be declared"}));
+}
+
 TEST_F(SystemClasses, AreSharedByAllSessions) {
     test_session other;
     ob_open_typedef_group(other, runtime_library_name, typedef_entry_name, 0);
