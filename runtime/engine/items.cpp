@@ -48,17 +48,7 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
 // What stands for an item that there is not.
 void push_null_item(COB_THIS* session) {
     const expr_stack_slot& array = operand(session, 2);
-    value_record value{
-        0, static_cast<std::uint16_t>((array.value.flags & ~value_flag::array) | value_flag::null),
-        array.value.type};
-    std::uint16_t group_id = array.group_id;
-    expr_stack_slot& slot = push(session);
-    slot.value = value;
-    slot.group_id = group_id;
-    numbers::visit(value.type, [&](auto type) {
-        numbers::put<type>(slot, numbers::zero<numbers::number<type>>, true);
-        return 0;
-    });
+    push_null(session, array.value.type, array.group_id);
 }
 
 // An item of an array that ends here needs data of its own.

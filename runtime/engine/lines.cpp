@@ -59,6 +59,7 @@ std::uint32_t rt_get_current_line(COB_THIS* session) {
 }
 
 std::uint32_t rt_get_error_line(COB_THIS* session) {
+    if (!session->current_routine) return 0;
     return line_at(session, std::int64_t{engine::program_counter(session)} - 1);
 }
 

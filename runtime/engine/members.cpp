@@ -79,12 +79,6 @@ field_place find_place(COB_THIS* session, const expr_stack_slot& object, const e
     return place;
 }
 
-void push_null(COB_THIS* session, std::uint16_t type) {
-    expr_stack_slot& slot = push(session);
-    slot.value = {0, value_word::heap | value_flag::null, type};
-    slot.group_id = no_index;
-}
-
 // An object that only its operand holds goes with it, and its texts and arrays too.
 bool ends_with_operand(const OB_OBJECT* object) {
     return object->on_stack.operands == 1 && !object->on_stack.frames && !object->holder_count();
@@ -121,7 +115,7 @@ std::int32_t refer_to(COB_THIS* session, const ot_refpak* packet, std::uint32_t 
     if (packet)
         put_reference(push(session), packet, expr_stack_slot::owns_packet);
     else
-        push_null(session, type_void);
+        push_null(session, type_void, no_index);
     replace_operands(session, operands);
     return packet ? go_on : stop;
 }
@@ -129,7 +123,7 @@ std::int32_t refer_to(COB_THIS* session, const ot_refpak* packet, std::uint32_t 
 // The new object has its operand before its constructor runs.
 template <typename Make>
 std::int32_t create(COB_THIS* session, Make make) {
-    push_null(session, no_class);
+    push_null(session, no_class, no_index);
     expr_stack_slot& slot = operand(session, 1);
     bool made = make(&slot.value);
     if (made && slot.value.bits) slot.group_id = class_group_of(session, slot.value.pointer<OB_OBJECT>());
@@ -152,7 +146,7 @@ OPCODE(dot) {
             push_value(session, value, class_group_of(session, object));
             if (ends) make_owned(session, operand(session, 1));
         },
-        [&] { push_null(session, operand(session, 2).value.type); });
+        [&] { push_null(session, operand(session, 2).value.type, no_index); });
 }
 
 OPCODE(dot_any) {
@@ -161,7 +155,7 @@ OPCODE(dot_any) {
         [&](const value_record& value, OB_OBJECT* object) {
             push_any(session, value, class_group_of(session, object));
         },
-        [&] { push_null(session, operand(session, 2).value.type); });
+        [&] { push_null(session, operand(session, 2).value.type, no_index); });
 }
 
 OPCODE(dot_double) { return read_number<type_double>(session); }
@@ -171,7 +165,7 @@ OPCODE(dot_dec) { return read_number<type_decimal>(session); }
 OPCODE(dot_lv) {
     field_place field = find_place(session, operand(session, 2), operand(session, 1));
     if (!field || !ip[1]) {
-        push_null(session, type_void);
+        push_null(session, type_void, no_index);
         replace_operands(session, 2);
         return go_on;
     }
@@ -215,7 +209,7 @@ OPCODE(create_using) {
     std::int32_t status;
     if (name.value.is_null() || !text) {
         status = fail(session, null_object);
-        push_null(session, no_class);
+        push_null(session, no_class, no_index);
     } else {
         status = create_named(session, text);
     }

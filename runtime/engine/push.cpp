@@ -192,8 +192,7 @@ OPCODE(push_const_enum) {
 }
 
 OPCODE(push_null) {
-    push_inline(session, 0, value_flag::null, ip[1]);
-    operand(session, 1).group_id = current_group_id(session);
+    push_null(session, ip[1], current_group_id(session));
     return go_on;
 }
 

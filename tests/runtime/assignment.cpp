@@ -1,3 +1,4 @@
+#include "classes.h"
 #include "testobjects.h"
 
 namespace {
@@ -5,29 +6,12 @@ namespace {
 // A class with a field and an array field for each of the types.
 class assignment_session : public object_session {
   public:
-    static constexpr const char* values[] = {"int -7",
-                                             "uint 60000",
-                                             "byte 200",
-                                             "long -70000",
-                                             "ulong 4000000000",
-                                             "longptr -5",
-                                             "longlong 5",
-                                             "real 1.5",
-                                             "double 2.25",
-                                             "decimal 1.125",
-                                             "boolean true",
-                                             "char x",
-                                             "string text",
-                                             "blob bytes",
-                                             "date 2026-12-26",
-                                             "time 12:30:00",
-                                             "datetime 2026-12-26 12:30:00"};
-    static constexpr std::uint32_t count = std::size(values);
+    static constexpr std::uint32_t count = std::size(value_of_every_type);
 
     assignment_session() {
         std::vector<value_record> fields;
-        for (const char* text : values) fields.push_back(declared(text));
-        for (const char* text : values) {
+        for (const char* text : value_of_every_type) fields.push_back(declared(text));
+        for (const char* text : value_of_every_type) {
             value_record array = declared(text);
             array.flags |= value_word::array;
             fields.push_back(array);
@@ -86,7 +70,7 @@ TEST(Assignment, ReachesEveryPlaceWithEveryType) {
     {
         object_variable object(session, session.make(session.wide));
         for (std::uint32_t i = 0; i < session.count; ++i) {
-            std::string value = session.values[i], null = "null " + value.substr(0, value.find(' '));
+            std::string value = value_of_every_type[i], null = "null " + type_in(value);
             value_record variable = session.declared(value);
             ob_array* items =
                 ot_array_create_unbounded(session, class_handle(no_index, variable.type), variable.flags);
@@ -187,8 +171,8 @@ TEST(Assignment, ToAnyVariablesTakesEveryType) {
     session.warm_up();
     value_record variable{0, value_word::inline16 | value_flag::null, type_any};
     for (int round = 0; round < 2; ++round)
-        for (const char* text : session.values) {
-            std::string value = text, null = "null " + value.substr(0, value.find(' '));
+        for (const char* text : value_of_every_type) {
+            std::string value = text, null = "null " + type_in(value);
             for (const std::string& each : {value, null, value, value}) {
                 value_record source = session.session.make(each);
                 std::string shown = session.text(source);
@@ -326,6 +310,8 @@ TEST(ReferencePackets, TellTheWindowWhatHasChanged) {
 TEST(ReferencePackets, TakeNewObjects) {
     object_session session;
     ob_class_id child = session.declare(session.group, u"child", session.node);
+    std::uint32_t status;
+    EXPECT_EQ(ob_get_local_class(session, session.group, u"nobody", 2, &status), no_class);
     session.warm_up();
     value_record variable{0, value_word::heap | value_flag::null, session.node};
     ot_refpak* packet = ot_build_simple_refpak(session, &variable, session.group->id);

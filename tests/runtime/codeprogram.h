@@ -24,6 +24,15 @@ class code_program {
     }
 
     COB_THIS* session() const { return session_; }
+    bool raised(std::uint32_t message) { return session_.raised(message); }
+
+    // Classes of another group.
+    ob_group* add(const char16_t* entry, const char* text) {
+        ob_group* added = ob_load_group_by_lib_entry(session(), library_.path(), entry, lock_kept, 1);
+        class_builder(session(), added, text).declare();
+        EXPECT_TRUE(classes::store(session(), added, library_.path(), entry));
+        return added;
+    }
 
     // Gives the opcodes.
     std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,

@@ -1,5 +1,5 @@
 // Code that assigns, computes in place, takes items of arrays and fields of objects, and copies.
-#include "assembler.h"
+#include "codeprogram.h"
 
 namespace {
 
@@ -10,24 +10,21 @@ struct code_case {
     std::uint32_t error = 0;
 };
 
-// Errors in a finally block go on with the next instruction.
-constexpr char in_finally[] =
-    "push_try c f / push_null long / calc_unbounded_array_bound / pop"
-    " c: push_null long / calc_unbounded_array_bound / pop f: ";
-
 // Each runs translated and in the exact loop, and leaves nothing behind.
 class ValueCode : public testing::Test {
   protected:
-    void run(ob_routine* routine, const char* result, std::uint32_t error) {
+    void expect(const code_case& each) {
+        SCOPED_TRACE(each.code);
+        ob_routine* routine = session.assemble(each.variables, each.code);
         for (run_mode mode : {mode_run, mode_debug}) {
             session->run_mode = mode;
             std::size_t live = 0;
             for (int round = 0; round < 3; ++round) {
                 value_record value = session.run(routine);
                 std::string text = session.session.text(value);
-                EXPECT_EQ(text, *result ? result : text);
+                EXPECT_EQ(text, *each.result ? each.result : text);
                 std::uint16_t raised = session.session.take_error().number;
-                EXPECT_EQ(raised, error ? rt_normalize_error_id(session, error) : 0);
+                EXPECT_EQ(raised, each.error ? rt_normalize_error_id(session, each.error) : 0);
                 ob_set_curr_rtinst_and_return(session, nullptr);
                 ob_unset_curr_rtinst_and_return(session);
                 EXPECT_EQ(session.objects(), 0u);
@@ -35,13 +32,6 @@ class ValueCode : public testing::Test {
                 EXPECT_EQ(live, round > 1 ? before : live);
             }
         }
-    }
-    // The result of a routine with an error is that which it has in a finally block.
-    void expect(const code_case& each) {
-        SCOPED_TRACE(each.code);
-        run(session.assemble(each.variables, each.code), each.error ? "" : each.result, each.error);
-        if (each.error)
-            run(session.assemble(each.variables, in_finally + std::string(each.code)), each.result, 0);
     }
     void expect_all(std::initializer_list<code_case> cases) {
         for (const code_case& each : cases) expect(each);
@@ -200,11 +190,11 @@ TEST_F(ValueCode, FindsItemsBySubscripts) {
         {"double[] x",
          "push_local_var_lv x / push_null double / assign_array 0 / push_local_var x / push_const_ulong 0"
          " index_err_chk_dbl / store_return_val 1",
-         "null double", 20502},
+         "", 20502},
         {"double[] x",
          "push_local_var_lv x / push_null double / assign_array 0 / push_local_var x / push_const_ulong 0"
          " index_lv / push_const_double 1 / assign_double 0 / push_const_long 1 / store_return_val 1",
-         "long 1", 20546},
+         "", 20546},
         {"long[] x",
          "push_local_var x / push_const_ulong 4294967295 / index_rp / push_const_long 1 / assign_long 2"
          " push_const_long 1 / store_return_val 1",
@@ -212,7 +202,7 @@ TEST_F(ValueCode, FindsItemsBySubscripts) {
         {"long[] x",
          "push_local_var x / push_const_ulong 4294967294 / index_lv / push_const_long 1 / assign_long 0"
          " push_const_long 1 / store_return_val 1",
-         "long 1", 20608},
+         "", 20608},
     });
 }
 
@@ -260,7 +250,7 @@ TEST_F(ValueCode, ReadsFieldsOfObjects) {
         {"node x",
          "push_local_var x / push_const_ref 1 / dot_lv 1 / push_const_long 1 / assign_long 2"
          " push_const_long 1 / store_return_val 1",
-         "long 1", 20502},
+         "", 20502},
         {"node x", "push_local_var x / destroy / push_const_long 1 / store_return_val 1", "long 1"},
         {"node x",
          NEW_OBJECT "push_local_var x / destroy / push_local_var x / push_const_ref 1 / dot 0"
@@ -271,17 +261,33 @@ TEST_F(ValueCode, ReadsFieldsOfObjects) {
          "create_ext_obj node / push_const_ref 2 / dot 0 / create_ext_obj node / push_const_ref 2 / dot 0"
          " cat_string / pop_pop / store_return_val 1",
          "string "},
-        {"node x", NEW_OBJECT "push_local_var x / push_const_ref 1 / dot_double 0 / store_return_val 1", ""},
+        {"node x", NEW_OBJECT "push_local_var x / push_const_ref 1 / dot_double 0 / store_return_val 1",
+         "double 7"},
         {"node x", "push_null string / create_using 0 / push_const_ref 1 / dot 0 / store_return_val 1", "",
          20502},
     });
 }
 
-// Fields that the compiler could not number for good.
-TEST_F(ValueCode, LooksForFieldsByNameInDevelopment) {
-    session->development_env = 1;
-    expect({"node x", NEW_OBJECT "push_local_var x / push_const_ref \"number\" / dot 0 / store_return_val 1",
-            ""});
+// In development the class of another group may have changed since the code was compiled.
+TEST(ValueCodeOfOtherGroups, FindsFieldsThatHaveMoved) {
+    code_program program("  function main -() long\n");
+    ob_group* other = program.add(
+        u"w_other.win", "class w_other < nonvisualobject\n  field first long = 1\n  field second long = 2\n");
+    program.session()->development_env = 1;
+    other->modified = program.group->built + 1;
+    program.define("main", "w_other x", "return");
+    for (const char* field : {"first", "second", "third"}) {
+        rt_forget_code(program.session());
+        program.redefine(
+            "main",
+            "push_local_var_lv x / new w_other / assign_obinst 0 / push_local_var x / push_const_ref \"" +
+                std::string(field) + "\" / dot 0 / store_return_val 1 / return");
+        value_record found = program.run("main");
+        if (field == std::string_view("third"))
+            EXPECT_TRUE(program.raised(20513));
+        else
+            EXPECT_EQ(found.as_long(), field == std::string_view("first") ? 1 : 2);
+    }
 }
 
 TEST_F(ValueCode, AppendsTextsInLinearTime) {
@@ -309,6 +315,52 @@ TEST_F(ValueCode, AppendsTextsInLinearTime) {
             "push_local_var_lv s / push_null string / push_const_string \"c\" / cat_string / pop_pop"
             " assign_string 0 / push_local_var s / store_return_val 1",
             "null string"});
+}
+
+// After an error in a finally block the next instruction runs: opcodes that fail leave what they always do.
+TEST(ValueCodeWithErrors, GoesOnInFinallyBlocks) {
+    const code_case cases[] = {
+        {"long x", "push_const_long 0 / calc_unbounded_array_bound", "unsignedlong 4294967295"},
+        {"long x", "push_const_long 6 / calc_simple_array_bound 5", "unsignedlong 4294967295"},
+        {"long x",
+         "push_const_long 9 / array_bound_info 2 1 / calc_complex_array_bound 1 0"
+         " push_const_long 3 / array_bound_info 3 1 / calc_complex_array_bound 2 1",
+         "unsignedlong 4294967295"},
+        {"long[] x", "push_local_var x / push_const_ulong 0 / index_err_chk", "null long"},
+        {"double[] x", "push_local_var x / push_const_ulong 0 / index_err_chk_dbl", "null double"},
+        {"double[] x",
+         "push_local_var_lv x / push_null double / assign_array 0 / push_local_var x / push_const_ulong 0"
+         " index_lv / push_const_double 1 / assign_double 0 / push_const_long 1",
+         "long 1"},
+        {"long[] x",
+         "push_local_var x / push_const_ulong 4294967294 / index_lv / push_const_long 1 / addassign_long 0 0"
+         " push_const_long 1",
+         "long 1"},
+        {"string[] x",
+         "push_local_var x / push_const_ulong 4294967294 / index_lv / push_const_string \"abc\" / "
+         "assign_string 0"
+         " push_const_long 1",
+         "long 1"},
+        {"w_main x",
+         "push_local_var x / push_const_ref 1 / dot_lv 1 / push_const_long 1 / assign_long 2 / "
+         "push_local_var x"
+         " push_const_ref 1 / dot_lv 1 / incr_long 2 0 / push_local_var x / push_const_ref 1 / dot_double 0",
+         "null double"},
+        {"decimal x",
+         "push_local_var_lv x / push_const_dec 9999999999999999999999999999 / assign_dec 0 / "
+         "push_local_var_lv x / push_const_dec"
+         " 7922816251426433759354395033 / multassign_dec 0 0 / push_local_var_dec x",
+         "decimal 9999999999999999999999999999"},
+    };
+    for (const code_case& each : cases) {
+        SCOPED_TRACE(each.code);
+        code_program program("  function main -() long\n");
+        program.define("main", each.variables,
+                       "push_try last last / last: push_null long / calc_unbounded_array_bound / pop " +
+                           std::string(each.code) + " store_return_val 1 / return");
+        EXPECT_EQ(value_texts(program.session()).text(program.run("main")), each.result);
+        EXPECT_EQ(program.status, status::ok);
+    }
 }
 
 }  // namespace
