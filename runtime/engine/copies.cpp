@@ -52,7 +52,6 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     if (!values::append_text(session, growing, text, length)) return nullptr;
     auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));
     if (same) right.value.bits = 0;
-    auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));
     left.value.bits = 0;
     give_up(left);
     return joined;
