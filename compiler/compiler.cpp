@@ -103,9 +103,11 @@ class entry_compilation {
         std::vector<reported> all = errors_.all();
         std::stable_sort(all.begin(), all.end(),
                          [](const reported& a, const reported& b) { return a.line < b.line; });
+        // People know the source by its own name.
+        char16_t* entry = ob_get_source_entry_name(context_.session, unit_.group->entry_name);
         for (const reported& each : all)
-            context_.add(unit_.group->entry_name, static_cast<std::uint32_t>(each.number), each.line,
-                         each.text);
+            context_.add(entry, static_cast<std::uint32_t>(each.number), each.line, each.text);
+        ob_free_memory(context_.session, entry);
         return all.empty();
     }
 

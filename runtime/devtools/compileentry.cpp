@@ -15,9 +15,7 @@ constexpr std::uint32_t no_group = 627, not_accessible = 718, not_scannable = 71
 using compile_blocks = std::uint32_t(compiler_context* context, std::uint16_t group_id,
                                      const char16_t* const* texts, const std::uint32_t* kinds,
                                      std::uint32_t count, std::uint32_t pass);
-using tell_failure = void(compiler_context* context, std::uint32_t number, const char16_t* text);
 constinit devtools::compiler_function<compile_blocks> cm_src_block_compile(u"cm_src_block_compile");
-constinit devtools::compiler_function<tell_failure> cm_compiler_error(u"_cm_compiler_error");
 
 // The blocks of a source with their texts.
 class source_blocks {
@@ -107,7 +105,7 @@ class entry_compiler {
     }
 
     std::int32_t fail(std::uint32_t number, const char16_t* text) {
-        if (tell_failure* tell = cm_compiler_error.find(session_)) tell(session_->local_class, number, text);
+        devtools::tell_compiler_error(session_, number, text);
         return compile_failed;
     }
 
@@ -200,11 +198,9 @@ std::int32_t ob_compile_lib_scripts(COB_THIS* session, const char16_t* library, 
 }
 
 std::int32_t ob_compile_lib_entry_3_pass(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    using free_errors = void(compiler_context * context);
-    static constinit devtools::compiler_function<free_errors> cm_free_error_list(u"cm_free_error_list");
     for (int i = 0; i < 2; ++i) {
-        if (ob_compile_lib_typedefs(session, library, entry, 0) != compile_failed) continue;
-        if (free_errors* release = cm_free_error_list.find(session)) release(session->local_class);
+        if (ob_compile_lib_typedefs(session, library, entry, 0) == compile_failed)
+            devtools::forget_compiler_errors(session);
     }
     return ob_compile_lib_entry(session, library, entry, 1);
 }

@@ -21,6 +21,10 @@ constinit devtools::compiler_function<create_function> cm_create_context(u"cm_cr
 constinit devtools::compiler_function<free_function> cm_free_context(u"cm_free_context");
 constinit devtools::compiler_function<evaluate_function> cm_evaluate_expression(u"cm_evaluate_expression");
 
+using tell_function = void(compiler_context* context, std::uint32_t number, const char16_t* text);
+constinit devtools::compiler_function<tell_function> cm_compiler_error(u"_cm_compiler_error");
+constinit devtools::compiler_function<free_function> cm_free_error_list(u"cm_free_error_list");
+
 }  // namespace
 
 void* devtools::find_compiler_function(COB_THIS* session, const char16_t* name) {
@@ -31,6 +35,24 @@ void* devtools::find_compiler_function(COB_THIS* session, const char16_t* name) 
     else if (!found)
         rt_formatted_error(session, entry_missing, name);
     return found;
+}
+
+bool devtools::tell_compiler_error(COB_THIS* session, std::uint32_t number, const char16_t* text) {
+    if (tell_function* tell = cm_compiler_error.find(session)) tell(session->local_class, number, text);
+    return false;
+}
+void devtools::forget_compiler_errors(COB_THIS* session) {
+    if (free_function* forget = cm_free_error_list.find(session)) forget(session->local_class);
+}
+
+compiler_context* ob_open_compiler(COB_THIS* session) {
+    create_function* create = cm_create_context.find(session);
+    return session->local_class = create ? create(session) : nullptr;
+}
+void ob_close_compiler(COB_THIS* session) {
+    compiler_context* context = std::exchange(session->local_class, nullptr);
+    free_function* release = cm_free_context.find(session);
+    if (context && release) release(context);
 }
 
 // Mostly nothing is being compiled then, so that there is no context.

@@ -25,4 +25,8 @@ class compiler_function {
     std::atomic<void*> address_{nullptr};
 };
 
+// Gives false.
+bool tell_compiler_error(COB_THIS* session, std::uint32_t number, const char16_t* text);
+void forget_compiler_errors(COB_THIS* session);
+
 }  // namespace devtools

@@ -6,6 +6,15 @@
 
 #include "compilercontext.h"
 
+// Makes the session's compiler context, which collects messages. Null after a runtime error.
+OV_EXPORT compiler_context* ob_open_compiler(COB_THIS* session);
+OV_EXPORT void ob_close_compiler(COB_THIS* session);
+
+// Compiles a folder of source files into a library file, unless that is newer than all of them. The session's
+// library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
+// as it was then.
+OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
+
 enum compile_result : std::int32_t {
     source_changed = -1,  // the compiler changed the source, which is to be compiled again
     compile_failed = 0,
