@@ -11,6 +11,8 @@ namespace engine {
 
 namespace {
 
+constexpr ob_class_id system_functions = 16597;
+
 // The stack has a reserve that holds the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
     return reinterpret_cast<const expr_stack_slot*>(next) > session->expr_stack_limit;
@@ -42,6 +44,13 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
     opened->caller_call = call;
     enter(session, opened, *target.code);
     NEXT(target.code->entry(target.code->code->code), opened);
+}
+
+position fail_system_call(COB_THIS* session, frame* at) {
+    constexpr std::uint32_t bad_function = 20521;
+    if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
+    if (!session->pending_exception) session->routine_failed = 1;
+    return {nullptr, at};
 }
 
 // Runs the opcodes of the call one by one.
@@ -108,6 +117,72 @@ position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     return run_opcodes(session, 3, ip + 1, at);
+}
+
+// ---- system functions
+
+namespace {
+
+constexpr std::uint32_t words_of_call = 1 + 2 + 1 + 3;
+
+// A result that is set, and neither in its own cell nor an object.
+inline bool moves_at_once(const expr_stack_slot& result) {
+    constexpr std::uint32_t types = 1u << type_int | 1u << type_uint | 1u << type_long | 1u << type_ulong |
+                                    1u << type_boolean | 1u << type_char | 1u << type_string;
+    return result.flags & expr_stack_slot::is_set && !result.value.is_array() && result.value.type < 32 &&
+           types >> result.value.type & 1;
+}
+
+const call_target* find_system_function(COB_THIS* session, const rt_instruction* ip) {
+    ob_group* group = session->system_typedef_group;
+    const ob_class_entry* record = ob_get_class_entry(session, &group, system_functions);
+    const OB_RUNTIME_CLASS* functions =
+        record ? ob_get_runtime_class(session, group, system_functions) : nullptr;
+    return functions ? find_target(session, functions, static_cast<std::uint16_t>(ip->b),
+                                   static_cast<std::uint32_t>(ip->a))
+                     : nullptr;
+}
+
+}  // namespace
+
+position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    const call_target* target = find_system_function(session, ip);
+    // The opcodes in front of a call push references or values each time.
+    bool is_known = target && target->routine.prototype().kind() == routine_system &&
+                    objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(ip->a), false);
+    call->data = const_cast<call_target*>(target);
+    call->run = is_known ? call_system : call_exactly;
+    NEXT(ip, at);
+}
+
+position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const auto& target = *static_cast<const call_target*>(ip->data);
+    auto count = static_cast<std::uint32_t>(ip->a);
+    objmgr::native_routine body = objmgr::native_body(session, target.routine);
+    if (!body) [[unlikely]]
+        return call_exactly(session, ip, at);
+    session->pcode_pc += words_of_call;
+    if (!objmgr::run_native(session, body, nullptr, count)) [[unlikely]]
+        return fail_system_call(session, at);
+    expr_stack_slot& returned = *session->last_return_record;
+    if (moves_at_once(returned)) [[likely]] {
+        const value_record value = returned.value;
+        returned.value.bits = 0;
+        returned.flags = 0;
+        drop(session, count);
+        expr_stack_slot& pushed = push(session);
+        pushed.value = value;
+        pushed.group_id = no_index;
+        own(pushed);
+    } else {
+        expr_stack_slot* result = objmgr::result_register(session);
+        if (!take_call_result(session, result)) return {nullptr, at};
+        replace_by_result(session, count, result);
+    }
+    return proceed(session, ip + 1, at);
 }
 
 // ---- methods

@@ -13,6 +13,8 @@ namespace engine {
 step call_first;
 // A script of numbers; another script; whatever else, through the handlers of all opcodes of the call.
 step call_function, call_script, call_exactly;
+// The same for system functions. b: the class's slot, c: the place of the result.
+step call_system_first, call_system;
 // An object's method. While all objects are of one class, that stands in the instruction.
 step call_method_first, call_method, call_any_method;
 

@@ -31,7 +31,7 @@ void copy_record(expr_stack_slot& to, const expr_stack_slot& from, std::uint16_t
     to.value = from.value;
     if (in_cell) to.value.set_pointer(to.cell);
     to.group_id = group_id;
-    to.flags = 0;
+    to.flags = to.value.reference_mode() ? 0 : expr_stack_slot::shares_value;
     if (to.value.bits && holds_object(to.value)) ++to.value.pointer<OB_OBJECT>()->on_stack.operands;
 }
 
@@ -146,6 +146,10 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
         case operand_note::record: copy_record(to, from, group_id); break;
         case operand_note::number: put_number(to, note, &from); break;
         case operand_note::constant: put_number(to, note, nullptr); break;
+        case operand_note::text:
+            to.value = {note.bits, value_word::heap, type_string};
+            to.flags = 0;
+            break;
         case operand_note::self: put_object(to, at->object); break;
         case operand_note::field: put_packet(session, to, from, static_cast<std::uint32_t>(note.bits)); break;
         case operand_note::lvalue:
@@ -176,7 +180,7 @@ void adopt(COB_THIS* session, frame* at, const rt_translation* code) {
     at->translated = code;
 }
 
-void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
+void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete_frames(session, at);
     const rt_translation& code = *at->translated;
     make_operands_whole(session, at, code, ip->note);

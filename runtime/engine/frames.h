@@ -27,7 +27,15 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 
 // Makes everything what the exact loop would have: the frames, the operands before the instruction, the
 // program counter.
-void complete(COB_THIS* session, const rt_instruction* ip, frame* at);
+void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at);
+inline void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (at != session->call_stack_list) return complete_all(session, ip, at);
+    const rt_translation& code = *at->translated;
+    const operand_note& top = code.notes[ip->note];
+    if (!top.all_whole) return complete_all(session, ip, at);
+    session->pcode_pc = code.code->code + ip->pc;
+    session->expr_stack_top = at->operands() + top.count;
+}
 
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);

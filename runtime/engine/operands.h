@@ -91,6 +91,7 @@ inline void push_value(COB_THIS* session, const value_record& value, std::uint16
     expr_stack_slot& slot = push(session);
     slot.value = value;
     slot.group_id = group_id;
+    slot.flags = value.reference_mode() ? 0 : expr_stack_slot::shares_value;
     if (value.bits && holds_object(value)) ++value.pointer<OB_OBJECT>()->on_stack.operands;
 }
 // The value lies in the slot's own cell; null reads as zero.

@@ -40,6 +40,17 @@ value_record described(COB_THIS* session, const ob_called_routine& routine,
     return {0, flags, argument.type};
 }
 
+// In whose terms the value's class is told: those of its object, else of the running script.
+std::uint16_t group_of_value(COB_THIS* session, const value_record& value) {
+    if (is_system_class(value.type)) return session->system_typedef_group_id;
+    if (value.bits && holds_object(value)) {
+        ob_group* group = nullptr;
+        std::uint32_t class_id = ob_get_obinst_class_id(session, value.pointer<OB_OBJECT>(), &group);
+        if (group && static_cast<ob_class_id>(class_id) == value.type) return group->id;
+    }
+    return group_of(session->running_class_handle);
+}
+
 // How a fresh value of the type looks.
 value_record null_value(const value_record& described) {
     return {0, static_cast<std::uint16_t>((described.flags & ~value_flag::reference_mode) | value_flag::null),
@@ -152,8 +163,7 @@ std::uint32_t rtGetClassDescrip(COB_THIS* session, ob_class_hndl handle, rt_clas
 
 std::uint32_t rtReferenceArgCreate(COB_THIS* session, value_record* argument, const rt_reference* reference) {
     value_record* value = reference->value;
-    std::uint16_t group_id = is_system_class(value->type) ? session->system_typedef_group_id
-                                                          : group_of(session->running_class_handle);
+    std::uint16_t group_id = group_of_value(session, *value);
     ot_refpak* packet = ot_build_simple_refpak(session, value, group_id);
     if (!packet) return 0;
     *argument = {0, static_cast<std::uint16_t>(value->flags | value_flag::reference_packet), value->type};

@@ -110,6 +110,52 @@ position make_operand_whole(COB_THIS* session, const rt_instruction* ip, frame* 
     NEXT(ip + 1, at);
 }
 
+namespace {
+
+inline void put_whole(expr_stack_slot& to, std::uint64_t value, std::uint32_t type_and_flags) {
+    to.value.bits = value;
+    std::memcpy(&to.value.flags, &type_and_flags, sizeof type_and_flags);
+    to.flags = 0;
+}
+inline std::uint32_t type_and_flags(const rt_instruction* ip, frame* at) {
+    return static_cast<std::uint32_t>(ip->bits) |
+           (slot(at, ip->a).value.flags & static_cast<std::uint32_t>(ip->b));
+}
+
+}  // namespace
+
+position make_number_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_whole(slot(at, ip->c), slot(at, ip->a).value.bits, type_and_flags(ip, at));
+    NEXT(ip + 1, at);
+}
+position make_cell_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& to = slot(at, ip->c);
+    copy_cell(to, slot(at, ip->a));
+    put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
+    NEXT(ip + 1, at);
+}
+position make_constant_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_whole(slot(at, ip->c), ip->bits, static_cast<std::uint32_t>(ip->a));
+    NEXT(ip + 1, at);
+}
+position make_text_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record from = slot(at, ip->a).value;
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value = from;
+    to.group_id = static_cast<std::uint16_t>(ip->b);
+    to.flags = from.reference_mode() ? 0 : expr_stack_slot::shares_value;
+    NEXT(ip + 1, at);
+}
+position make_lvalue_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& from = slot(at, ip->a).value;
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.set_pointer(&from);
+    std::memcpy(&to.value.flags, &from.flags, sizeof(std::uint32_t));
+    to.group_id = static_cast<std::uint16_t>(ip->b);
+    to.flags = expr_stack_slot::holds_address;
+    NEXT(ip + 1, at);
+}
+
 position run_handler(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     call_handler(session, ip->words);

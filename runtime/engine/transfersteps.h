@@ -25,6 +25,11 @@ step leave_at_end;
 
 // An operand as its note says.
 step make_operand_whole;
+// The same for what is no object, from a to its slot at c. Numbers have their type and flags in bits, and take
+// the null bit of the source if b says so; those of a constant are a.
+step make_number_whole, make_cell_whole, make_constant_whole;
+// b: the group.
+step make_text_whole, make_lvalue_whole;
 // One opcode. The second kind goes on where the handler says.
 step run_handler, run_handler_and_follow;
 

@@ -1,8 +1,8 @@
 // Translating jumps, returns and calls.
 #include "callsteps.h"
+#include "systemtypes.h"
 #include "transfersteps.h"
 #include "translator.h"
-#include "systemtypes.h"
 
 namespace engine {
 
@@ -38,7 +38,7 @@ bool translator::translate_return(const std::uint16_t* words) {
         return false;
     if (words[1]) {
         if (stack_.back().is == operand_note::lvalue || stack_.back().type == type_decimal) return false;
-        if (stack_.back().is == operand_note::record) place(0);
+        if (stack_.back().is == operand_note::record || stack_.back().is == operand_note::text) place(0);
         operand result = pop();
         need_flags(result);
         std::int32_t place = read(result, 0);
@@ -57,7 +57,7 @@ bool translator::translate_return(const std::uint16_t* words) {
 // PUSH_FUNC_CLASS, the call and POP_N_TIMES in one.
 bool translator::translate_call(const std::uint16_t* words) {
     constexpr std::uint16_t system_functions = system_type::systemfunctions::id;
-    if (*words != op_push_func_class || words[2] == system_functions || !follows(op_class_call)) return false;
+    if (*words != op_push_func_class || !follows(op_class_call)) return false;
     const std::uint16_t* call = out_.code->code + next_;
     std::uint32_t arguments = call[2], behind = next_ + 1 + opcode_table[*call].words;
     bool pops = behind < out_.code->code_bytes / 2 && out_.code->code[behind] == op_pop_n_times &&
@@ -65,9 +65,14 @@ bool translator::translate_call(const std::uint16_t* words) {
     if (!pops || call[3] || by_handler_ == op_class_call || by_handler_ == op_pop_n_times) return false;
     make_items();
     protect(arguments);
-    for (std::size_t i = stack_.size() - arguments; i < stack_.size(); ++i) place_argument(i);
     std::int32_t first = own_place(stack_.size() - arguments);
-    emit(call_first, static_cast<std::int32_t>(arguments), 3, first);
+    if (words[2] == system_functions) {
+        place_copies();
+        emit(call_system_first, static_cast<std::int32_t>(arguments), call[1], first);
+    } else {
+        for (std::size_t i = stack_.size() - arguments; i < stack_.size(); ++i) place_argument(i);
+        emit(call_first, static_cast<std::int32_t>(arguments), 3, first);
+    }
     stack_.resize(stack_.size() - arguments);
     skip();
     skip();

@@ -37,6 +37,7 @@ struct operand_note {
         record,    // a copy of the record at `place`; an object counts the operand
         number,    // the number at `place`, whose type and flags are noted here
         constant,  // `bits`, noted the same way; or a double's bits
+        text,      // the constant text `bits`
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`

@@ -78,7 +78,7 @@ void translator::translate_opcode(const std::uint16_t* words) {
     bool known =
         *words != by_handler_ && (translate_push(words) || translate_number(words) ||
                                   translate_assignment(words) || translate_control(words) ||
-                                  translate_call(words) || translate_item(words) || translate_object(words));
+                                  translate_call(words) || translate_item(words) || translate_object(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
@@ -114,6 +114,7 @@ void translator::emit_handler(const std::uint16_t* words) {
         place_below(0);
     else
         protect(taken);
+    place_copies();
     emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);
@@ -219,11 +220,12 @@ std::uint16_t translator::note_stack() {
     for (std::size_t i = 0; i < stack_.size(); ++i) {
         operand& each = stack_[i];
         if (!each.note || out_.notes[each.note].below != below) {
-            bool whole = each.is == operand_note::whole && out_.notes[below].all_whole;
+            operand_note::kind is = each.is_placed ? operand_note::whole : each.is;
+            bool whole = is == operand_note::whole && out_.notes[below].all_whole;
             if (out_.notes.size() > most_notes) gives_up_ = true;
             each.note = static_cast<std::uint16_t>(out_.notes.size());
             out_.notes.push_back({each.bits, each.place, each.type, each.flags, below,
-                                  static_cast<std::uint16_t>(i + 1), each.is, whole});
+                                  static_cast<std::uint16_t>(i + 1), is, whole});
         }
         below = each.note;
     }
@@ -236,13 +238,54 @@ void translator::need_flags(operand& read) {
     read.complete = nullptr;
 }
 
+// False for what only a note can describe: objects, and what is rare.
+bool translator::emit_whole(const operand& made, std::int32_t own) {
+    std::uint32_t word = std::uint32_t{made.type} << 16 | (made.flags & ~std::uint32_t{value_flag::null});
+    std::uint16_t null = made.flags & value_flag::null;
+    bool is_cell = lies_in_cell(made.type);
+    switch (made.is) {
+        case operand_note::constant:
+            if (is_cell || null) return false;
+            emit(make_constant_whole, static_cast<std::int32_t>(word), 0, own, made.bits);
+            return true;
+        case operand_note::text:
+            emit(make_constant_whole,
+                 static_cast<std::int32_t>(std::uint32_t{type_string} << 16 | value_word::heap), 0, own, made.bits);
+            return true;
+        case operand_note::number:
+            if (made.type == type_decimal) return false;
+            emit(is_cell ? make_cell_whole : make_number_whole, made.place, null, own, word);
+            return true;
+        case operand_note::record:
+            if (made.type != type_string) return false;
+            emit(make_text_whole, made.place, out_.group->id, own);
+            return true;
+        case operand_note::lvalue: emit(make_lvalue_whole, made.place, out_.group->id, own); return true;
+        default: return false;
+    }
+}
+
+// The operand is in its own slot from now on, and nothing else is known of it.
 void translator::place(std::size_t index) {
     operand& each = stack_[index];
     if (each.is == operand_note::whole || each.is == operand_note::unmade) return;
     if (each.is == operand_note::lvalue) share(static_cast<std::uint16_t>(variable_at(each.place)));
-    note_ = note_stack();
-    emit(make_operand_whole, 0, 0, 0, each.note);
+    if (!each.is_placed) {
+        note_ = note_stack();
+        if (!emit_whole(each, own_place(index))) emit(make_operand_whole, 0, 0, 0, each.note);
+    }
     each = whole_at(index);
+    note_ = note_stack();
+}
+
+// Operands that lie in their slots, too, need not be put there each time when other code runs.
+void translator::place_copies() {
+    for (std::size_t i = 0; i < stack_.size(); ++i) {
+        operand& each = stack_[i];
+        if (each.is_placed || each.is == operand_note::whole || !emit_whole(each, own_place(i))) continue;
+        each.is_placed = true;
+        each.note = 0;
+    }
     note_ = note_stack();
 }
 
@@ -254,6 +297,7 @@ void translator::place_below(std::size_t topmost) {
 
 // Where the number lies; a constant gets a slot.
 std::int32_t translator::read(operand& number, std::size_t index) {
+    
     if (number.is != operand_note::constant) return number.place;
     std::int32_t own = own_place(index);
     emit(lies_in_cell(number.type) ? load_cell : load_inline, number.type, number.flags, own, number.bits);
@@ -266,8 +310,9 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
     std::int32_t changing = place_of(variable);
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         operand& each = stack_[i];
-        if (each.is != operand_note::lvalue && each.is != operand_note::constant && each.place == changing)
-            place(i);
+        bool is_read_later =
+            each.is != operand_note::lvalue && each.is != operand_note::constant && each.is != operand_note::text;
+        if (is_read_later && each.place == changing) place(i);
     }
 }
 

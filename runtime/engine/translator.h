@@ -36,6 +36,7 @@ class translator {
         std::uint16_t type = 0;
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
+        bool is_placed = false;    // and a copy lies in its own slot
         std::int32_t maker = -1;   // the instruction that left only the number here
         step* complete = nullptr;  // its step when somebody reads the flags, too
         // Of an item that is still to be found.
@@ -86,6 +87,8 @@ class translator {
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
+    bool emit_whole(const operand& made, std::int32_t own);
+    void place_copies();
     void place_below(std::size_t topmost);
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
@@ -117,6 +120,14 @@ class translator {
     void make_items();
     bool assign_item(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
+    bool translate_text(const std::uint16_t* words);
+    operand constant_text(const std::uint16_t* words) const;
+    bool is_text(const operand& text) const;
+    void emit_text(const operand& text);
+    std::int32_t text_variable(const operand& place) const;
+    std::uint32_t find_pieces(std::vector<operand>& pieces) const;
+    bool join(const std::uint16_t* words);
+    bool assign_to_text(const std::uint16_t* words);
     void place_argument(std::size_t index);
     void assign(std::uint16_t variable);
     void compute_in_place(std::uint16_t variable, const operation_steps& steps, bool by_one);

@@ -149,7 +149,7 @@ void release_result(COB_THIS* session, expr_stack_slot& result);
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
     if (result && result->value.bits &&
-        (result->value.flags & 0x2000 || result->value.kind() == storage_kind::heap))
+        (result->value.is_array() || result->value.kind() == storage_kind::heap))
         release_result(session, *result);
 }
 
@@ -295,7 +295,7 @@ inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* obj
 OV_EXPORT void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value,
                                       std::uint16_t default_group, std::uint16_t* group_id,
                                       std::uint16_t* type, std::uint32_t* array);
-// Number and texts in the result record are the caller's; an object is not: whoever keeps it holds it before
+// Numbers and texts in the result record are the caller's; an object is not: whoever keeps it holds it before
 // the next call. Without a result record all that stays in the last return record.
 OV_EXPORT ob_status ob_invoke_native_method(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session,
                                             OB_OBJECT* object, std::uint16_t routine_id, std::uint32_t count,

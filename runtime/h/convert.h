@@ -82,6 +82,12 @@ inline bool owns_text(const value_record& record) {
 
 // Of a string record that is no reference packet; 0 without a text.
 std::uint32_t text_length(COB_THIS* session, const value_record& record);
+// Of an operand, which may also be lent a text that lies anywhere.
+std::uint32_t text_length(COB_THIS* session, const expr_stack_slot& operand);
+// Of an argument that a system function has been given. Saves looking for the end of a long text.
+std::uint32_t argument_length(COB_THIS* session, const value_record& argument);
+// Makes room behind the text, for a record that is not null. False when there is none; no error is raised.
+bool reserve_text(COB_THIS* session, value_record* target, std::uint32_t more);
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length);
 
 // Appends to a string record that is not null; the text may be a part of the record's own. False after error

@@ -59,11 +59,13 @@ class converter {
 
     bool run() {
         if (wanted_.mode == pass_reference) return is_packet(slot_.value) && is_same(referenced());
+        bool is_lent = slot_.value.reference_mode() != 0;
         if (is_packet(slot_.value)) {
             const value_record* variable = referenced();
             if (!variable) return false;
             fetch(*variable);
         }
+        if (is_lent && wanted_.mode != pass_readonly) copy_structure();
         return fit();
     }
 
@@ -91,6 +93,14 @@ class converter {
             own(slot_);
         }
         if (packet.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session_, &packet.value);
+    }
+
+    // The routine may change it.
+    void copy_structure() {
+        if (!holds_object(slot_.value) || !(slot_.value.flags & value_flag::autoinstantiated)) return;
+        expr_stack_slot original = slot_;
+        ot_dup_value_data(session_, slot_.group_id, &slot_.value, 0, 1, 1);
+        release_operand(session_, original);
     }
 
     bool is_number_in_cell() const {

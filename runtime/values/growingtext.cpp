@@ -15,25 +15,64 @@ std::uint32_t text_length(COB_THIS* session, const value_record& record) {
     return shr_text_length(static_cast<const char16_t*>(ot_get_valptr(session, &record)));
 }
 
+std::uint32_t text_length(COB_THIS* session, const expr_stack_slot& operand) {
+    constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
+    value_record record = operand.value;
+    if (record.reference_mode() == value_flag::read_only) record.flags &= ~value_flag::reference_mode;
+    if (operand.flags & in_heap) return text_length(session, record);
+    return shr_text_length(static_cast<const char16_t*>(ot_get_valptr(session, &record)));
+}
+
+std::uint32_t argument_length(COB_THIS* session, const value_record& argument) {
+    if (session->arg_size != sizeof(expr_stack_slot))
+        return shr_text_length(static_cast<const char16_t*>(ot_get_valptr(session, &argument)));
+    return text_length(session, reinterpret_cast<const expr_stack_slot&>(argument));
+}
+
+// A copy with room for a longer text, which may repeat: nothing of the old text is freed yet.
+static char16_t* grow(COB_THIS* session, const value_record& target, std::uint32_t length, std::uint64_t end) {
+    if (end > longest_text) return nullptr;
+    std::uint64_t room = std::min<std::uint64_t>(std::max(end + end / 2, smallest_room), longest_text) + 1;
+    auto* grown = static_cast<char16_t*>(
+        shr_heap_alloc_measured(session->heap, room * sizeof(char16_t), session->value_subpool));
+    if (!grown) return nullptr;
+    std::copy_n(static_cast<const char16_t*>(ot_get_valptr(session, &target)), length, grown);
+    grown[length] = 0;
+    *shr_heap_measure(grown).number = length;
+    return grown;
+}
+
+static void replace_text(COB_THIS* session, value_record* target, char16_t* text) {
+    if (owns_text(*target)) shr_heap_free(session->heap, target->pointer<void>());
+    target->set_pointer(text);
+    target->flags = (target->flags & ~(value_flag::storage | value_flag::reference_mode)) | value_word::heap;
+}
+
+bool reserve_text(COB_THIS* session, value_record* target, std::uint32_t more) {
+    if (owns_text(*target)) {
+        shr_block_measure measure = shr_heap_measure(target->pointer<char16_t>());
+        if (measure.number && std::uint64_t{*measure.number} + more < measure.size / sizeof(char16_t))
+            return true;
+    }
+    std::uint32_t length = text_length(session, *target);
+    char16_t* grown = grow(session, *target, length, std::uint64_t{length} + more);
+    if (!grown) return false;
+    replace_text(session, target, grown);
+    return true;
+}
+
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length) {
     std::uint32_t old_length = text_length(session, *target);
     std::uint64_t end = std::uint64_t{old_length} + length;
-    std::uint64_t room = std::min<std::uint64_t>(std::max(end + end / 2, smallest_room), longest_text) + 1;
-    void* block = end > longest_text ? nullptr
-                                     : shr_heap_alloc_measured(session->heap, room * sizeof(char16_t),
-                                                               session->value_subpool);
-    if (!block) {
+    char16_t* grown = grow(session, *target, old_length, end);
+    if (!grown) {
         rt_error(session, size_exceeded);
         return false;
     }
-    auto* grown = static_cast<char16_t*>(block);
-    std::copy_n(static_cast<const char16_t*>(ot_get_valptr(session, target)), old_length, grown);
     std::copy_n(text, length, grown + old_length);
     grown[end] = 0;
     *shr_heap_measure(grown).number = static_cast<std::uint32_t>(end);
-    if (owns_text(*target)) shr_heap_free(session->heap, target->pointer<void>());
-    target->set_pointer(grown);
-    target->flags = (target->flags & ~(value_flag::storage | value_flag::reference_mode)) | value_word::heap;
+    replace_text(session, target, grown);
     return true;
 }
 

@@ -12,7 +12,7 @@
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
 // instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
 // one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
-// function of the own class; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
+// function of the own class; "system f.N", a system function with N arguments; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
 // C.f", a field of the object on top; "new C".
 #pragma once
 
@@ -130,6 +130,22 @@ class assembler {
         code_.insert(code_.end(), {op_push_func_class, callee.module_index, class_id_, op_class_call,
                                    callee.slot, count, 0, op_pop_n_times, count});
     }
+    void add_system_call(const std::string& text) {
+        constexpr ob_class_id system_functions = 16597;
+        std::size_t dot = text.find('.');
+        std::u16string name(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(dot));
+        auto count = static_cast<std::uint16_t>(std::stoul(text.substr(dot + 1)));
+        ob_group* group = session_->system_typedef_group;
+        const ob_class_entry* record = ob_get_class_entry(session_, &group, system_functions);
+        for (std::uint32_t i = 0; i < record->ext->prototype_count; ++i) {
+            const ob_prototype& each = record->prototypes[i];
+            if (each.argument_count() != count || group->types->name_pool->text(each.name) != name) continue;
+            code_.insert(code_.end(), {op_push_func_class, 0, system_functions, op_class_call, each.slot, count,
+                                       0, op_pop_n_times, count});
+            return;
+        }
+        ADD_FAILURE() << text;
+    }
     void add_method_call(const std::string& name) {
         const ob_prototype& callee = find_member(name).prototype(session_);
         auto count = static_cast<std::uint16_t>(callee.argument_count());
@@ -156,6 +172,8 @@ class assembler {
     bool add_macro(const std::string& name, const std::string& operand) {
         if (name == "call") {
             add_call(operand);
+        } else if (name == "system") {
+            add_system_call(operand);
         } else if (name == "invoke") {
             add_method_call(operand);
         } else if (name == "get" || name == "get_double") {

@@ -349,4 +349,30 @@ TEST_F(Calls, SurviveLackOfMemory) {
     }
 }
 
+// The first session that calls a function binds it for all.
+TEST(CallsThreads, ShareTheClassAndItsFunctions) {
+    class_program program;
+    program.add(u"w_main.win", "class w_main < window\n  function count TestCount(string a, any...) long\n");
+    std::vector<std::thread> threads;
+    std::atomic<std::uint32_t> counted{0};
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&program, &counted] {
+            test_session session(program.system.path());
+            program.set_libraries(session);
+            std::uint16_t group_id = ob_group_reference(session, nullptr, u"w_main", 16522);
+            value_texts texts(session);
+            const rt_call_target target{ob_class_reference(session, group_id, u"w_main"), nullptr,
+                                        target_class, 0};
+            for (std::uint32_t count = 1; count < 4; ++count) {
+                value_record arguments[] = {texts.make("string a"), texts.make("blob b"),
+                                            texts.make("long 1")};
+                if (rtRoutineExecByName(session, u"count", &target, arguments, count, 0, 0) == routine_ran)
+                    counted += rtReturnValGet(session)->value.as_ulong();
+                for (value_record& argument : arguments) rtDataFree(session, &argument);
+            }
+        });
+    for (std::thread& each : threads) each.join();
+    EXPECT_EQ(counted, 4 * (1 + 2 + 3));
+}
+
 }  // namespace

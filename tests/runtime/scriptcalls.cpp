@@ -290,6 +290,41 @@ TEST_F(ScriptCalls, LetExpressionsLeaveTheirValue) {
     expect_balance(before - 1);
 }
 
+// A routine that takes a structure by value has one of its own.
+TEST_F(ScriptCalls, CopyStructures) {
+    for (const char* way : {"", "readonly "}) {
+        SCOPED_TRACE(way);
+        std::u16string entry = *way ? u"w_second.win" : u"w_first.win",
+                       name = entry.substr(0, entry.size() - 4);
+        std::string narrow(name.begin(), name.end());
+        group = program.add(entry.c_str(), ("class s_point < structure\n  field x long\nclass " + narrow +
+                                            " < window\n  function same -(" + way + "s_point a) s_point\n")
+                                               .c_str());
+        handle = program.handle(group);
+        record = ob_get_runtime_class(session, group, class_of(handle))->record;
+        write(u"same", "s_point a", "push_local_var a / store_return_val 1 / return");
+        ob_class_id point = class_of(program.handle(group, u"s_point"));
+        OB_OBJECT* structure = ob_create_obinst(session, class_handle(group->id, point));
+        value_record variable{0, value_word::heap | value_flag::autoinstantiated, point}, argument;
+        variable.set_pointer(structure);
+        ob_insert_instance_ref(session, structure, &variable);
+        rt_reference reference{0, &variable};
+        ASSERT_TRUE(rtReferenceArgCreate(session, &argument, &reference));
+        const rt_call_target called{handle, nullptr, target_class, 0};
+        ASSERT_EQ(rtRoutineExecByName(session, u"same", &called, &argument, 1, 0, 0), routine_ran);
+        auto* returned = rtReturnValGet(session)->value.pointer<OB_OBJECT>();
+        ASSERT_TRUE(returned);
+        EXPECT_EQ(returned == structure, *way != 0);
+        std::uint32_t objects = session->group_table[group->id].live_instances;
+        rtReturnValFree(session);
+        EXPECT_EQ(session->group_table[group->id].live_instances, objects - !*way);
+        EXPECT_EQ(structure->holder_count(), 1u);
+        EXPECT_EQ(structure->on_stack.operands, 0u);
+        rtReferenceArgFree(session, &argument);
+        ot_free_out_node(session, &variable);
+    }
+}
+
 TEST_F(ScriptCalls, GiveTheResultThatTheOpcodeWants) {
     write(u"largest", "", "push_const_double 1.7976931348623157e308 / store_return_val 1 / return");
     write(u"silent", "", "store_return_val 0 / return");
