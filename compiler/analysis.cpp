@@ -45,6 +45,7 @@ value_type script_compiler::analyse(expression* value) {
 value_type script_compiler::analyse_name(name_use& use) {
     if (!use.word) return use.type;  // a hidden variable
     class_scope::meaning found = find_name(use.line, use.word);
+    if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         bool is_type = find_type(unit_, {use.word, nullptr, use.line, -1}) != no_class;
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
@@ -90,6 +91,7 @@ value_type script_compiler::analyse_member(member_use& use) {
         return {};
     }
     class_scope::meaning found = find_field(use.line, object.code, use.word, true);
+    if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         fail(use.line, message::unknown_member, {text_of(unit_, object), use.word->text});
         return {};

@@ -123,7 +123,7 @@ class declaration {
 
     void declare_variables(const std::vector<variable>& variables, bool is_global) {
         for (const variable& each : variables) {
-            value_type type = type_of(unit_, each.type, each.is_array, each.bounds);
+            value_type type = type_of(unit_, each);
             if (type.code == type_void) continue;
             std::uint32_t error;
             ob_index taken =
@@ -216,7 +216,7 @@ class declaration {
     }
 
     void declare_field(declared_class& made, const variable& field) {
-        value_type type = type_of(unit_, field.type, field.is_array, field.bounds);
+        value_type type = type_of(unit_, field);
         if (type.code == type_void) return;
         auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) | field_flag::instance_variable |
                                                 field.access << field_flag::access_shift);

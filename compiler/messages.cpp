@@ -36,9 +36,8 @@ std::u16string text_of(message number, std::initializer_list<std::u16string_view
 }
 
 void report::add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments) {
-    bool is_told =
-        std::any_of(all_.begin(), all_.end(), [&](const reported& each) { return each.line == line; });
-    if (!is_told && all_.size() < most) all_.push_back({number, line, text_of(number, arguments)});
+    if (all_.size() < most && hushed_.insert(line).second)
+        all_.push_back({number, line, text_of(number, arguments)});
 }
 
 }  // namespace quillon

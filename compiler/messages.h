@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,11 +32,14 @@ class report {
     static constexpr std::size_t most = 100;
 
     void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
+    // Nothing more is told about the line.
+    void hush(std::uint32_t line) { hushed_.insert(line); }
     const std::vector<reported>& all() const { return all_; }
     bool is_empty() const { return all_.empty(); }
 
   private:
     std::vector<reported> all_;
+    std::set<std::uint32_t> hushed_;
 };
 
 }  // namespace quillon

@@ -273,10 +273,10 @@ statement* parser::parse_attempt() {
     made->body = parse_statements();
     std::vector<catch_clause> clauses;
     while (at(word::catch_)) {
-        catch_clause clause{{}, nullptr, scanner_.next().line, nullptr};
+        catch_clause clause{{}, scanner_.next().line, nullptr};
         expect(token_kind::open_parenthesis, u"\"(\"");
-        clause.type = parse_type_name();
-        clause.variable = take_name(u"The name of a variable");
+        clause.caught.type = parse_type_name();
+        clause.caught.word = take_name(u"The name of a variable");
         expect(token_kind::close_parenthesis, u"\")\"");
         end_line();
         clause.body = parse_statements();

@@ -152,7 +152,7 @@ void script_compiler::compile(statement& each) {
 
 void script_compiler::compile_declaration(declaration_statement& each) {
     for (const variable& source : each.variables) {
-        value_type type = type_of(unit_, source.type, source.is_array, source.bounds);
+        value_type type = type_of(unit_, source);
         if (type.code == type_void) {
             has_failed_ = true;
             continue;
@@ -428,10 +428,10 @@ void script_compiler::compile_attempt(attempt_statement& each) {
         label next;
         std::size_t known = locals_.size();
         code_.begin_line(clause.line);
-        value_type type = type_of(unit_, clause.type);
+        value_type type = type_of(unit_, clause.caught);
         if (type.code != type_void && family_of(unit_, type.code) != type_family::object)
             fail(clause.line, message::throw_needs_exception, {text_of(unit_, type)});
-        const local* caught = declare_local(clause.line, clause.variable, type);
+        const local* caught = declare_local(clause.line, clause.caught.word, type);
         if (caught) code_.emit(op_push_local_var_rp, {caught->place.index});
         if (caught) code_.emit(op_catch_exception);
         if (caught) code_.jump(op_jumpfalse, next);

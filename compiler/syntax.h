@@ -247,8 +247,7 @@ struct result_statement : statement {
     expression* value;  // null for none
 };
 struct catch_clause {
-    type_name type;
-    const name* variable;
+    variable caught;
     std::uint32_t line;
     block body;
 };

@@ -145,8 +145,8 @@ class program_compilation {
             });
         }
         for (const source_file& each : files_) declare(each);
-        // What still waits has mistakes, which come out when it is compiled.
-        files_.insert(files_.end(), waiting.begin(), waiting.end());
+        // What still waits has mistakes. They are told first, since others may follow from them.
+        files_.insert(files_.begin(), waiting.begin(), waiting.end());
     }
 
     COB_THIS* session_;
@@ -159,6 +159,7 @@ class program_compilation {
 
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
-    return is_up_to_date(library, folder, files) ||
+    if (is_up_to_date(library, folder, files)) return 1;
+    return (session->local_class || ob_open_compiler(session)) &&
            program_compilation(session, std::move(files)).run(library);
 }

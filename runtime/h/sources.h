@@ -12,7 +12,7 @@ OV_EXPORT void ob_close_compiler(COB_THIS* session);
 
 // Compiles a folder of source files into a library file, unless that is newer than all of them. The session's
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
-// as it was then.
+// as it was then. What the compiler says is in the session's context, which is made when there is none yet.
 OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
 
 enum compile_result : std::int32_t {
