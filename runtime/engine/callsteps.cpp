@@ -5,13 +5,14 @@
 #include "prototypes.h"
 #include "results.h"
 #include "steps.h"
+#include "systemtypes.h"
 #include "translations.h"
 
 namespace engine {
 
 namespace {
 
-constexpr ob_class_id system_functions = 16597;
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // The stack has a reserve that holds the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
@@ -26,24 +27,31 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     return {nullptr, at};
 }
 
-// Opens the routine as native code does, but goes on in this loop. The operands are complete.
-position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
-                     OB_OBJECT* object) {
+// Opens the routine as native code does. The operands are complete.
+[[gnu::noinline]] bool open(COB_THIS* session, const rt_instruction* call, const frame* at, const call_target& target,
+                            OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(call->a);
     const ob_prototype& prototype = target.routine.prototype();
     const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,
                                       prototype.module_index, prototype.is_event() ? 2u : 1u, count};
     session->pcode_pc = behind_call(*at->translated, call);
-    if (!objmgr::begin_call(session, object)) return fail_call(session, call, at);
+    if (!objmgr::begin_call(session, object)) return false;
     if (objmgr::open_routine(session, target.body, names, count) != 1) {
         objmgr::end_call(session);
-        return fail_call(session, call, at);
+        return false;
     }
     frame* opened = session->call_stack_list;
     adopt(session, opened, target.code);
     opened->caller_call = call;
     enter(session, opened, *target.code);
-    NEXT(target.code->entry(target.code->code->code), opened);
+    return true;
+}
+
+// Goes on in this loop.
+position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
+                     OB_OBJECT* object) {
+    if (!open(session, call, at, target, object)) return fail_call(session, call, at);
+    NEXT(target.code->entry(target.code->code->code), session->call_stack_list);
 }
 
 position fail_system_call(COB_THIS* session, frame* at) {
@@ -51,6 +59,12 @@ position fail_system_call(COB_THIS* session, frame* at) {
     if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
     if (!session->pending_exception) session->routine_failed = 1;
     return {nullptr, at};
+}
+
+// The call knows its routine now.
+position run_again(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    take_back(session, ip, at);
+    NEXT(ip, at);
 }
 
 // Runs the opcodes of the call one by one.
@@ -74,6 +88,12 @@ const call_target* find_function(COB_THIS* session, const rt_instruction* ip, co
                          : nullptr;
 }
 
+// The opcodes in front of a call push references or values each time, so they are looked at once.
+bool is_known_native(COB_THIS* session, const rt_instruction* call, const call_target* target) {
+    return target && target->routine.prototype().kind() == routine_system &&
+           objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false);
+}
+
 }  // namespace
 
 // ---- functions
@@ -83,7 +103,10 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_function(session, ip, *at->translated);
-    if (!target || !target->code) {
+    if (is_known_native(session, ip, target)) {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_system;
+    } else if (!target || !target->code) {
         call->run = call_exactly;
     } else if (!target->code->uses_self && fit(*target, &slot(at, ip->c))) {
         call->b = ip->c + target->frame_distance;
@@ -93,7 +116,7 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
         call->data = const_cast<call_target*>(target);
         call->run = call_script;
     }
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -149,12 +172,9 @@ position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* a
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_system_function(session, ip);
-    // The opcodes in front of a call push references or values each time.
-    bool is_known = target && target->routine.prototype().kind() == routine_system &&
-                    objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(ip->a), false);
     call->data = const_cast<call_target*>(target);
-    call->run = is_known ? call_system : call_exactly;
-    NEXT(ip, at);
+    call->run = is_known_native(session, ip, target) ? call_system : call_exactly;
+    return run_again(session, ip, at);
 }
 
 position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -216,7 +236,7 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
     if (!target) return run_opcodes(session, 2, ip + 2, at);
     methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -228,7 +248,7 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     auto* call = const_cast<rt_instruction*>(ip);
     call->run = call_any_method;
     call[1].start = nullptr;
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 }  // namespace
@@ -247,7 +267,7 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     } else {
         call->run = call_any_method;
     }
-    NEXT(ip, at);
+    return run_again(session, ip, at);
 }
 
 position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {

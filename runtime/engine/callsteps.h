@@ -22,7 +22,7 @@ step call_method_first, call_method, call_any_method;
 step return_inline, return_cell, return_whole;
 // It stands in the instruction. a: type, b: flags.
 step return_constant;
-step return_nothing, return_null;
+step return_nothing;
 
 // Gives the variables behind the parameters their first values.
 step open_variables;

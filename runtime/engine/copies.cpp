@@ -50,11 +50,11 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
                                : shr_text_length(text);
     bool same = right.value.bits == growing->bits;
     if (!values::append_text(session, growing, text, length)) return nullptr;
+    auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));
     if (same) right.value.bits = 0;
-    auto* grown = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));
     left.value.bits = 0;
     give_up(left);
-    return grown;
+    return joined;
 }
 
 std::int32_t copy(COB_THIS* session, std::uint16_t depth) {

@@ -18,35 +18,54 @@ constexpr std::uint32_t error_title = 20100, fatal_error_title = 20101, applicat
                         unhandled_exception = 20596;
 constexpr std::uint32_t trace_always = 0, trace_shutdown = 32;
 
-// An error whose texts stay, whatever scripts do meanwhile.
+// An error whose texts stay, whatever scripts do meanwhile. Those that there is no memory for are empty.
 class kept_error {
   public:
-    explicit kept_error(COB_THIS* session, const rt_error_record& error)
-        : session_(session), copy_(copy_error(session, error)) {}
-    kept_error(COB_THIS* session, rt_error_record* owned) : session_(session), copy_(owned) {}
-    ~kept_error() { rt_free_error_struct(session_, copy_); }
+    kept_error(COB_THIS* session, const rt_error_record& error) : session_(session), error_(error) {
+        for (auto text : texts) {
+            error_.*text = ob_dup_string_in_subpool(session, error.*text, 0);
+            if (!(error_.*text)) error_.*text = nothing;
+        }
+    }
+    ~kept_error() {
+        for (auto text : texts)
+            if (error_.*text != nothing) shr_heap_free(session_->heap, const_cast<char16_t*>(error_.*text));
+    }
     kept_error(const kept_error&) = delete;
     kept_error& operator=(const kept_error&) = delete;
 
-    const rt_error_record& operator*() const { return copy_ ? *copy_ : nothing_known; }
-    const rt_error_record* operator->() const { return &**this; }
+    const rt_error_record& operator*() const { return error_; }
+    const rt_error_record* operator->() const { return &error_; }
 
   private:
-    static constexpr rt_error_record nothing_known{nullptr, u"", 0, 0, u"", u"", u""};
+    static constexpr char16_t nothing[] = u"";
+    static constexpr const char16_t* rt_error_record::*texts[] = {
+        &rt_error_record::text, &rt_error_record::group_name, &rt_error_record::class_name,
+        &rt_error_record::routine_name};
 
     COB_THIS* session_;
-    rt_error_record* copy_;
+    rt_error_record error_;
 };
 
-rt_error_record* take_error(COB_THIS* session) {
-    OB_OBJECT* exception = session->pending_exception;
-    if (!exception) return std::exchange(session->current_error, nullptr);
-    rt_error_record told;
-    rt_error_record* error = read_exception(session, exception, &told)
-                                 ? copy_error(session, told)
-                                 : rt_build_error_struct(session, unhandled_exception);
-    hold_exception(session, &session->pending_exception, nullptr);
+// What the pending exception tells, or the error that has none. It stays with the session.
+rt_error_record unhandled_error(COB_THIS* session, std::u16string& text) {
+    if (!session->pending_exception) return *session->current_error;
+    rt_error_record error;
+    if (!read_exception(session, session->pending_exception, &error)) {
+        text = message_text(unhandled_exception);
+        error = running_place(session);
+        append_place(session, error, text);
+        error.number = rt_normalize_error_id(session, unhandled_exception);
+        error.text = text.c_str();
+    }
     return error;
+}
+
+void forget_error(COB_THIS* session) {
+    if (session->pending_exception)
+        hold_exception(session, &session->pending_exception, nullptr);
+    else
+        rt_free_error_struct(session, std::exchange(session->current_error, nullptr));
 }
 
 // 0 when the event ran.
@@ -92,7 +111,9 @@ std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error
 }
 
 void rt_report_unhandled_exception(COB_THIS* session) {
-    kept_error error(session, take_error(session));
+    std::u16string text;
+    kept_error error(session, unhandled_error(session, text));
+    forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     if (!is_fatal && has_application) fill_error_variable(session, *error);
@@ -121,7 +142,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 void rt_hit_level_0(COB_THIS* session) {
     if (session->pending_exception || session->current_error) {
         if (session->stop_requested) {
-            kept_error dropped(session, take_error(session));
+            forget_error(session);
             FN_RtTerminate(session, 1);
         } else {
             rt_report_unhandled_exception(session);

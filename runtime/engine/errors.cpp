@@ -87,7 +87,7 @@ rt_error_record running_place(COB_THIS* session) {
     const ob_routine_instance* routine = session->current_routine_instance;
     ob_group* group = routine ? find_group(session, routine->group_id) : nullptr;
     if (!group) return place;
-    place.line = static_cast<std::uint16_t>(rt_get_error_line(session));
+    if (session->current_routine) place.line = static_cast<std::uint16_t>(rt_get_error_line(session));
     place.group_name = either(group->name(), place.group_name);
     place.class_name = either(ot_get_class_name(session, group, routine->class_id), place.class_name);
     ob_group* holder = group;

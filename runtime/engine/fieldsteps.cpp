@@ -1,5 +1,6 @@
 #include "fieldsteps.h"
 
+#include "fields.h"
 #include "operands.h"
 #include "steps.h"
 
@@ -87,6 +88,51 @@ position set_field_plain(COB_THIS* session, const rt_instruction* ip, frame* at)
         std::uint32_t word = flags_and_type(*field) & ~std::uint32_t{value_flag::null};
         std::memcpy(&field->flags, &word, sizeof word);
     }
+    NEXT(ip + 1, at);
+}
+
+namespace {
+
+// Whether the field is an ordinary one of this object's class, which stands in the instruction from then on.
+[[gnu::noinline]] bool learn_class(COB_THIS* session, const rt_instruction* ip, const OB_OBJECT* object) {
+    if (!has_field(object, ip)) return false;
+    const OB_RUNTIME_CLASS* runtime_class = object->runtime_class;
+    if (ob_field_requires_update_notification(session, runtime_class->group, runtime_class->class_id,
+                                              static_cast<std::uint32_t>(ip->b) / sizeof(value_record)))
+        return false;
+    const_cast<rt_instruction*>(ip)->data = object->runtime_class;
+    return true;
+}
+inline value_record* find_field(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const OB_OBJECT* object = object_at(at, ip->a);
+    if (!object) return nullptr;
+    if (object->runtime_class != ip->data && !learn_class(session, ip, object)) return nullptr;
+    return object->runtime_class ? field_of(object, ip) : nullptr;
+}
+inline void put_null(value_record* field, const value_record& value) {
+    std::uint32_t word =
+        (flags_and_type(*field) & ~std::uint32_t{value_flag::null}) | (value.flags & value_flag::null);
+    std::memcpy(&field->flags, &word, sizeof word);
+}
+
+}  // namespace
+
+position set_field_of_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* field = find_field(session, ip, at);
+    if (!field) [[unlikely]]
+        return bail_out(session, ip, at);
+    const value_record& value = slot(at, ip->c).value;
+    field->bits = value.bits;
+    put_null(field, value);
+    NEXT(ip + 1, at);
+}
+position set_cell_of_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* field = find_field(session, ip, at);
+    const expr_stack_slot& value = slot(at, ip->c);
+    if (!field || field->kind() != storage_kind::heap || !field->bits || is_null(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    std::memcpy(field->pointer<void>(), value.cell, sizeof(double));
+    put_null(field, value.value);
     NEXT(ip + 1, at);
 }
 

@@ -11,6 +11,8 @@ step get_field, get_own_field;
 step get_double_field, get_own_double_field;
 // a: the object; c: the value, whose type is the field's.
 step set_field, set_field_plain;
+// Of an object whose class is not known: bits is the last one that was found to take it.
+step set_field_of_any, set_cell_of_any;
 // a: an object that must be there.
 step need_object;
 

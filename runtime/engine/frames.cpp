@@ -47,11 +47,11 @@ void put_object(expr_stack_slot& to, OB_OBJECT* object) {
     to.flags = 0;
 }
 
-void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from, std::uint32_t field) {
+void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from, const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
     std::uint16_t group_id = object && object->runtime_class ? object->runtime_class->group->id : no_index;
     to = {};
-    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object, field, 0, 1))
+    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object, static_cast<std::uint32_t>(note.bits), 0, note.flags))
         put_reference(to, packet, expr_stack_slot::owns_packet);
 }
 
@@ -151,7 +151,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             to.flags = 0;
             break;
         case operand_note::self: put_object(to, at->object); break;
-        case operand_note::field: put_packet(session, to, from, static_cast<std::uint32_t>(note.bits)); break;
+        case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:
             to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};
             to.group_id = group_id;
@@ -188,6 +188,18 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->expr_stack_top = at->operands() + code.notes[ip->note].count;
 }
 
+void take_back(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const rt_translation& code = *at->translated;
+    for (const operand_note* note = &code.notes[ip->note]; note->is_counted; note = &code.notes[note->below]) {
+        expr_stack_slot& operand = at->operands()[note->count - 1];
+        bool may_count = note->is == operand_note::record || note->is == operand_note::self;
+        if (note->is == operand_note::field)
+            objmgr::release_operand(session, operand);
+        else if (may_count && operand.value.bits && holds_object(operand.value))
+            --operand.value.pointer<OB_OBJECT>()->on_stack.operands;
+    }
+}
+
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     return {nullptr, at};
@@ -213,8 +225,9 @@ position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
     if (expr_stack_slot* result = session->last_return_record)
         if (result->value.bits) ot_free_out_node(session, &result->value);
     bool leaves =
-        session->pending_exception || session->stop_requested || session->routine_failed || session->debugger;
+        session->pending_exception || session->stop_requested || session->routine_failed || is_watched(session);
     if (leaves) return {nullptr, at};
+    if (at->translated->notes[next->note].is_counted) take_back(session, next, at);
     NEXT(next, at);
 }
 

@@ -37,6 +37,9 @@ inline void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->expr_stack_top = at->operands() + top.count;
 }
 
+// The opposite, for an instruction whose operands translated code takes from where they are.
+void take_back(COB_THIS* session, const rt_instruction* ip, frame* at);
+
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 

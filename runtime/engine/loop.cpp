@@ -49,8 +49,7 @@ class activation {
         : session_(session),
           outermost_(session->call_stack_list),
           translation_(translation),
-          result_(objmgr::result_register(session)),
-          traced_(engine::traces_execution(session)) {}
+          result_(objmgr::result_register(session)) {}
 
     ending run() {
         engine::position next{nullptr, outermost_};
@@ -107,14 +106,14 @@ class activation {
 
     const rt_instruction* translated_entry() const {
         bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
-                    session_->routine_done || session_->debugger || traced_;
+                    session_->routine_done || engine::is_watched(session_);
         if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
         return session_->call_stack_list->translated->entry(session_->pcode_pc);
     }
 
     // False when it did nothing but jump, for the debugger.
     bool execute() {
-        bool watched = traced_ || session_->debugger;
+        bool watched = engine::is_watched(session_);
         if (watched && !watch()) return false;
         std::uint16_t line = session_->debug_last_line;
         engine::call_handler(session_, session_->pcode_pc);
@@ -123,7 +122,7 @@ class activation {
     }
 
     bool watch() {
-        if (traced_) {
+        if (engine::traces_execution(session_)) {
             bool whole = shr_trace_category_on(session_->trace, trace_pcode);
             rt_trace_instruction(session_, whole ? trace_pcode : trace_lines, session_->pcode_pc);
         }
@@ -137,7 +136,6 @@ class activation {
     engine::frame* outermost_;
     const rt_translation* translation_;
     expr_stack_slot* result_;
-    bool traced_;
 };
 
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {

@@ -18,6 +18,10 @@ inline void jump(COB_THIS* session, std::uint32_t place) {
 // Runs the instruction through its handler, as the exact loop does.
 void call_handler(COB_THIS* session, const std::uint16_t* instruction);
 
+// Whether somebody looks at what runs: translated code does not tell.
+inline bool is_watched(const COB_THIS* session) {
+    return session->debugger || session->trace_file || trace_active(session);
+}
 // Whether a trace or the profiler wants to see lines or instructions.
 bool traces_execution(const COB_THIS* session);
 

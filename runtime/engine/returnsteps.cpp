@@ -38,23 +38,11 @@ position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(call + 1, caller);
 }
 
-namespace {
-
-inline void put_empty(frame* at, std::uint16_t flags, std::uint16_t type) {
+position return_nothing(COB_THIS* session, const rt_instruction*, frame* at) {
     expr_stack_slot& to = slot(at->return_to, at->call->c);
     to.value.bits = 0;
-    put_type(to, type, flags);
+    put_type(to, type_void, value_flag::declared);
     to.flags = 0;
-}
-
-}  // namespace
-
-position return_nothing(COB_THIS* session, const rt_instruction*, frame* at) {
-    put_empty(at, value_flag::declared, type_void);
-    NEXT(at->call + 1, at->return_to);
-}
-position return_null(COB_THIS* session, const rt_instruction*, frame* at) {
-    put_empty(at, value_word::inline32 | value_flag::null, type_any);
     NEXT(at->call + 1, at->return_to);
 }
 

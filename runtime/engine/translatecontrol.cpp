@@ -24,18 +24,17 @@ bool translator::translate_control(const std::uint16_t* words) {
         }
         case op_store_return_val: return translate_return(words);
         case op_return:
-            if (!stack_.empty() || out_.releases || stores_by_handler_) return false;
-            emit(return_null);
+            if (!stack_.empty() || stores_by_handler_) return false;
+            emit(return_nothing);
             falls_through_ = false;
             return true;
         default: return false;
     }
 }
 
-// Together with the return behind it. Results that own something go the long way.
+// Together with the return behind it.
 bool translator::translate_return(const std::uint16_t* words) {
-    if (!follows(op_return) || by_handler_ == op_return || stack_.size() != words[1] || out_.releases)
-        return false;
+    if (!follows(op_return) || by_handler_ == op_return || stack_.size() != words[1]) return false;
     if (words[1]) {
         if (stack_.back().is == operand_note::lvalue || stack_.back().type == type_decimal) return false;
         if (stack_.back().is == operand_note::record || stack_.back().is == operand_note::text) place(0);

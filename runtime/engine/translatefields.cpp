@@ -23,7 +23,7 @@ struct call_descriptor {
     std::uint16_t class_id;
 };
 
-constexpr std::int32_t own_object = offsetof(frame, object);
+
 
 template <typename T>
 T read_constant(COB_THIS* session, ob_group* group, const std::uint16_t* words) {
@@ -80,12 +80,16 @@ bool translator::translate_field(const std::uint16_t* words) {
     auto distance = static_cast<std::int32_t>(index * sizeof(value_record));
     const value_record* field = own_field(stack_.back(), index);
     if (writes) {
-        // A place for an operand that is a number of its own.
-        if (!field || !is_inline(*field) || out_.code->code[next_ + 1] != 2) return false;
-        stack_.back().is = operand_note::field;
-        stack_.back().bits = index;
-        stack_.back().type = field->type;
-        stack_.back().note = 0;
+        constexpr std::uint16_t tells_window = 2;
+        const std::uint16_t form = out_.code->code[next_ + 1];
+        if (!form) return false;
+        operand& object = stack_.back();
+        if (object.is != operand_note::self) emit(need_object, object.place, distance);
+        object.is = operand_note::field;
+        object.bits = index;
+        object.flags = form == tells_window;
+        object.type = field && is_inline(*field) ? field->type : std::uint16_t{type_void};
+        object.note = 0;
     } else {
         operand object = pop();
         std::int32_t to = own_place(stack_.size());
@@ -106,11 +110,14 @@ bool translator::assign_field(const std::uint16_t* words) {
     const operand& field = stack_[stack_.size() - 2];
     if (field.is != operand_note::field || words[1] != 2 || !is_number_assignment(*words)) return false;
     operand value = pop(), target = pop();
-    bool is_plain = !(value.flags & value_flag::null);
-    if (!is_plain) need_flags(value);
+    bool is_plain = !(value.flags & value_flag::null), is_known = target.type != type_void;
+    if (!is_plain || !is_known) need_flags(value);
     read(value, stack_.size() + 1);
-    emit(is_plain ? set_field_plain : set_field, target.place,
-         static_cast<std::int32_t>(target.bits * sizeof(value_record)), value.place);
+    bool is_cell = *words == op_assign_double || *words == op_assign_longlong;
+    step* run = !is_known ? (is_cell ? set_cell_of_any : set_field_of_any)
+                : is_plain ? set_field_plain
+                           : set_field;
+    emit(run, target.place, static_cast<std::int32_t>(target.bits * sizeof(value_record)), value.place);
     return true;
 }
 

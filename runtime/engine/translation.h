@@ -21,6 +21,8 @@
 namespace engine {
 
 using frame = ob_routine_instance;
+// Where a frame has the object whose routine it runs.
+inline constexpr std::int32_t own_object = offsetof(frame, object);
 
 // Where translated code goes on. No instruction: it is left, and the session's state is complete. No frame
 // either: the routine that native code called has returned.
@@ -52,6 +54,7 @@ struct operand_note {
     std::uint16_t count;  // of operands up to this one
     kind is;
     bool all_whole;  // this and all below
+    bool is_counted;  // this or one below, once it is in its slot, counts an object or has a packet
 };
 
 }  // namespace engine

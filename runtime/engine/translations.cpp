@@ -1,6 +1,7 @@
 #include "translations.h"
 
 #include "group.h"
+#include "loop.h"
 #include "numbers.h"
 #include "translator.h"
 #include "verify.h"
@@ -93,7 +94,7 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
     if (!known.shape.is_sound) return {false, 0, nullptr};
     // With a stop request there is one instruction to run.
-    bool watched = session->stop_requested || session->debugger || session->run_mode == mode_debug ||
+    bool watched = session->stop_requested || is_watched(session) || session->run_mode == mode_debug ||
                    session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
     if (!watched)

@@ -44,7 +44,7 @@ void translator::translate() {
     stack_.clear();
     jumps_.clear();
     out_.instructions.clear();
-    out_.notes.assign(1, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
+    out_.notes.assign(1, {0, 0, 0, 0, 0, 0, operand_note::whole, true, false});
     note_ = 0;
     at_ = 0;
     falls_through_ = true;
@@ -224,8 +224,11 @@ std::uint16_t translator::note_stack() {
             bool whole = is == operand_note::whole && out_.notes[below].all_whole;
             if (out_.notes.size() > most_notes) gives_up_ = true;
             each.note = static_cast<std::uint16_t>(out_.notes.size());
+            bool counts = is == operand_note::self || is == operand_note::field ||
+                          (is == operand_note::record && may_be_object(each));
             out_.notes.push_back({each.bits, each.place, each.type, each.flags, below,
-                                  static_cast<std::uint16_t>(i + 1), is, whole});
+                                  static_cast<std::uint16_t>(i + 1), is, whole,
+                                  counts || out_.notes[below].is_counted});
         }
         below = each.note;
     }
@@ -316,16 +319,32 @@ void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
     }
 }
 
-// Before other code runs: what it could change, and objects, which must count the operand.
+// A type that isn't known may be a class.
+bool translator::may_be_object(const operand& record) const {
+    return is_class_type(record.type) || !record.type || record.type == type_any;
+}
+
+// Before other code runs: what it could change, and objects, which must count the operand. The object of a
+// field may stay where it is only in a variable.
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
-        if (each.is == operand_note::self) place(i);
-        if (each.is != operand_note::record && each.is != operand_note::number) continue;
         std::int32_t variable = variable_at(each.place);
-        // A type that isn't known may be a class.
-        bool may_be_object = each.is == operand_note::record && (is_class_type(each.type) || !each.type);
-        if (may_be_object || (variable >= 0 && variables_[variable].shared)) place(i);
+        bool is_shared = variable >= 0 && variables_[static_cast<std::size_t>(variable)].shared;
+        bool is_own_field = each.is == operand_note::field && each.place == own_object;
+        switch (each.is) {
+            case operand_note::self: place(i); break;
+            case operand_note::field:
+                if (!is_own_field && (variable < 0 || is_shared)) place(i);
+                break;
+            case operand_note::record:
+                if (is_shared || may_be_object(each)) place(i);
+                break;
+            case operand_note::number:
+                if (is_shared) place(i);
+                break;
+            default: break;
+        }
     }
 }
 

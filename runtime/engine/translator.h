@@ -93,6 +93,7 @@ class translator {
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
     void save_uses(std::uint16_t variable, std::size_t topmost);
+    bool may_be_object(const operand& record) const;
     void protect(std::size_t topmost);
 
     // Variables.

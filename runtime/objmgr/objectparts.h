@@ -57,6 +57,6 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
 }
 
 // Nothing runs for an event that the class and its ancestors leave empty.
-bool runs_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
+bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
 
 }  // namespace objmgr

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608;
 constexpr unsigned no_places = 31;
 
 constexpr std::uint16_t own_flags = value_flag::null | value_flag::storage | value_flag::reference_mode;

@@ -215,7 +215,7 @@ void objmgr::leave_null_result(COB_THIS* session, std::uint16_t type) {
     end_call(session);
 }
 
-bool objmgr::runs_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+static bool finds_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
     const ob_class_entry* record = runtime_class->record;
     if (slot >= record->ext->vtable_count) return false;
     if (session->native_code_app) return runtime_class->functions && runtime_class->functions[slot];
@@ -223,4 +223,15 @@ bool objmgr::runs_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class
     if (record->vtable[slot].routine_id != no_index) return true;
     ob_called_routine routine = find_routine(session, runtime_class, slot);
     return routine && routine.prototype().kind() > routine_global_reference;
+}
+
+// Classes don't change while a program runs. All threads find the same.
+bool objmgr::runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+    if (session->development_env || session->native_code_app || slot >= std::size(runtime_class->lifetime_events))
+        return finds_event(session, runtime_class, slot);
+    std::atomic_ref known(runtime_class->lifetime_events[slot]);
+    if (std::uint8_t found = known.load(std::memory_order_relaxed)) return found == 2;
+    bool runs = finds_event(session, runtime_class, slot);
+    known.store(runs ? 2 : 1, std::memory_order_relaxed);
+    return runs;
 }

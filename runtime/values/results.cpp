@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608;
-
 std::uint16_t current_group_id(const COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;
 }

@@ -24,6 +24,14 @@ class code_program {
     }
 
     COB_THIS* session() const { return session_; }
+    told_error take_error() { return session_.take_error(); }
+
+    // Global variables are those of the application, as the library has it.
+    void store_as_application() {
+        group->built = static_cast<std::uint64_t>(std::time(nullptr));
+        EXPECT_TRUE(classes::store(session(), group, library_.path(), u"program.apl"));
+        ob_set_default_appl(session(), library_.path(), u"program");
+    }
     bool raised(std::uint32_t message) { return session_.raised(message); }
 
     // Classes of another group.

@@ -17,6 +17,23 @@ struct program {
     std::int32_t result;
 };
 
+// A system function: the text twice.
+extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
+    const value_record* text = ot_get_next_evaled_arg(session);
+    std::u16string made(static_cast<const char16_t*>(ot_get_valptr(session, text)), values::argument_length(session, *text));
+    value_record twice{reinterpret_cast<std::uint64_t>(ob_dup_string(session, (made + made).c_str())), value_word::heap, type_string};
+    ot_set_return_val(session, &twice);
+    return 1;
+}
+
+// Where the native stack is, each time it is called.
+std::vector<std::uintptr_t> stack_places;
+extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
+    stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
+    ot_no_return_val(session);
+    return 1;
+}
+
 const program programs[] = {
     {"recursion",
      "  function fib -(long) long\n",
@@ -145,6 +162,90 @@ const program programs[] = {
                   assign_long 0
      finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
      11},
+    {"texts grow, join and compare",
+     "",
+     {{"main", "string s, string t, long i, long points", R"(
+              push_local_var_lv s / push_const_string "" / copy_const_string 1 / assign_string 0
+              push_local_var_lv t / push_const_string "ab" / copy_const_string 1 / assign_string 0
+        loop: push_local_var i / push_const_long 50 / lt_long / jumpfalse done
+              push_local_var_lv s / push_local_var s / push_local_var t / cat_string / pop_pop / push_const_string ","
+                  cat_string / pop_free / assign_string 0
+              push_local_var_lv i / incr_long 0 0 / jump loop
+        done: push_local_var_lv s / push_local_var s / push_local_var s / cat_string / pop_pop / assign_string 0
+              push_local_var_lv points / push_local_var s / len_string 0 / assign_long 0
+              push_local_var_lv s / push_const_string "<" / push_local_var t / cat_string / pop_pop
+                  push_const_string ">" / cat_string / pop_free / assign_string 0
+              push_local_var_lv t / push_const_string "<a" / push_const_string "b>" / cat_string / pop_pop
+                  assign_string 0
+              push_local_var s / push_local_var t / eq_string 0 0 / jumpfalse no
+              push_local_var_lv points / push_const_long 1000 / addassign_long 0 0
+        no:   push_local_var t / push_const_string "=" / cat_string / pop_pop / push_const_string "<" / gt_string 0 1
+                  jumpfalse end
+              push_local_var_lv points / push_const_long 2000 / addassign_long 0 0
+        end:  push_local_var points / store_return_val 1 / return)"}},
+     3300},
+    {"a null text spreads",
+     "",
+     {{"main", "string s, string none", R"(
+              push_local_var_lv s / push_const_string "abc" / copy_const_string 1 / assign_string 0
+              push_local_var_lv none / push_null string / assign_string 0
+              push_local_var_lv s / push_local_var s / push_const_string "," / cat_string / pop_pop / push_local_var none
+                  cat_string / pop_free / assign_string 0
+              push_local_var s / len_string 0 / push_const_long 0 / gt_long / jumpfalse null
+              push_const_long 1 / store_return_val 1 / return
+        null: push_local_var_lv none / push_const_string "abcd" / copy_const_string 1 / assign_string 0
+              push_local_var none / len_string 0 / store_return_val 1 / return)"}},
+     4},
+    {"texts are passed, kept in items and returned",
+     "  function quote -(string) string\n  function twice repeatForTests(string) string\n",
+     {{"quote", "string s, string r", R"(
+              push_local_var_lv r / push_const_string "'" / push_local_var s / cat_string / pop_pop / push_const_string "'"
+                  cat_string / pop_free / assign_string 0
+              push_local_var_lv s / push_const_string "changed" / copy_const_string 1 / assign_string 0
+              push_local_var r / store_return_val 1 / return)"},
+      {"main", "string s, string[] all, long i", R"(
+              push_local_var_lv s / push_const_string "x" / copy_const_string 1 / assign_string 0
+        loop: push_local_var i / push_const_long 4 / lt_long / jumpfalse done
+              push_local_var_lv i / incr_long 0 0
+              push_local_var all / push_local_var i / calc_unbounded_array_bound / index_lv
+                  push_local_var s / call quote / assign_string 0
+              push_local_var_lv s / push_local_var s / push_local_var all / push_local_var i
+                  calc_unbounded_array_bound / index_err_chk / cat_string / pop_pop / assign_string 0
+              push_local_var_lv s / push_local_var s / call twice / assign_string 0 / jump loop
+        done: push_local_var s / len_string 0 / push_local_var all / push_const_long 4 / calc_unbounded_array_bound
+                  index_err_chk / call twice / len_string 1 / add_long / store_return_val 1 / return)"}},
+     896},
+    {"objects have fields and methods, and end when nothing holds them",
+     "  function make -(long) nonvisualobject\n"
+     "class account < nonvisualobject\n  field balance long\n  field rate double\n  field name string\n"
+     "  field next account\n"
+     "  function fee -(long) long\n  function deposit -(long) void\n"
+     "class savings < account\n  function fee -(long) long\n",
+     {{"account.fee", "long amount", "push_const_long 1 / store_return_val 1 / return"},
+      {"savings.fee", "long amount",
+       "push_this / get account.balance / push_const_long 10 / mod_long / store_return_val 1 / return"},
+      {"account.deposit", "long amount", R"(
+              push_this / set account.balance / push_this / get account.balance / push_local_var amount / add_long
+                  push_this / push_local_var amount / invoke account.fee / sub_long / assign_long 2
+              store_return_val 0 / return)"},
+      {"make", "long start, account a", R"(
+              push_local_var_lv a / new savings / assign_obinst 0
+              push_local_var a / set account.balance / push_local_var start / assign_long 2
+              push_local_var a / set account.rate / push_const_double 0.5 / assign_double 2
+              push_local_var a / set account.name / push_const_string "Ada" / copy_const_string 1 / assign_string 2
+              push_local_var a / set account.next / new account / assign_obinst 2
+              push_local_var a / store_return_val 1 / return)"},
+      {"main", "account a, account b, long i, long total", R"(
+        loop: push_local_var i / push_const_long 20 / lt_long / jumpfalse done
+              push_local_var_lv a / push_local_var i / call make / assign_obinst 0
+              push_local_var_lv b / push_local_var a / get account.next / assign_obinst 0
+              push_local_var a / push_const_long 7 / invoke account.deposit / lvalue_expr
+              push_local_var b / push_const_long 9 / invoke account.deposit / lvalue_expr
+              push_local_var_lv total / push_local_var a / get account.balance / push_local_var b / get account.balance
+                  add_long / push_local_var a / get account.name / len_string 0 / add_long / addassign_long 0 0
+              push_local_var_lv i / incr_long 0 0 / jump loop
+        done: push_local_var total / store_return_val 1 / return)"}},
+     460},
     {"endless recursion ends in an error",
      "  function deep -(long) long\n",
      {{"deep", "long n", R"(
@@ -164,6 +265,12 @@ class Loops : public testing::Test {
         rt_forget_code(made.session());
         engine::options_of(made.session()) = options;
         std::int32_t result = made.run("main").as_long();
+        std::size_t live = shr_heap_stats(made.session()->heap).live_blocks;
+        stack_places.clear();
+        made.run("again");
+        EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u) << "steps leave frames behind";
+        EXPECT_EQ(made.run("main").as_long(), result);
+        EXPECT_EQ(shr_heap_stats(made.session()->heap).live_blocks, live);
         EXPECT_EQ(made.status, status::ok);
         EXPECT_EQ(made.session()->expr_stack_top, made.session()->expr_stack_base);
         EXPECT_EQ(made.session()->nesting_depth, 0);
@@ -178,11 +285,17 @@ class Loops : public testing::Test {
 TEST_F(Loops, GiveTheSameResults) {
     for (const program& each : programs) {
         SCOPED_TRACE(each.about);
-        code_program made(each.declarations + std::string("  function main -() long\n"));
+        code_program made("  function main -() long\n  function again -() long\n"
+                          "  function noteStack noteStackForTests() void\n" +
+                          std::string(each.declarations));
         std::set<std::int32_t> used;
         for (const function& part : each.functions)
             for (std::uint16_t opcode : made.define(part.name, part.variables, part.code))
                 used.insert(opcode);
+        made.define("again", "long i, long sum", R"(
+            next: call noteStack / lvalue_expr / push_local_var_lv sum / call main / addassign_long 0 0
+                  push_local_var_lv i / incr_long 0 0 / push_local_var i / push_const_long 4 / lt_long / jumptrue next
+                  push_local_var sum / store_return_val 1 / return)");
         EXPECT_EQ(run(made, {}), each.result);
         EXPECT_EQ(run(made, {-1, true}), each.result) << "in the exact loop";
         for (std::int32_t opcode : used)

@@ -16,6 +16,7 @@ class test_session {
     explicit test_session(const char16_t* first_library = nullptr, shr_trace_context* trace = nullptr)
         : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(trace, heap_, first_library)) {
         session_->host_error_hook = keep_error;
+        last_error_ = {};
     }
     ~test_session() {
         if (session_) ob_mgr_terminate(session_);
@@ -29,7 +30,8 @@ class test_session {
     // Somebody else has ended the session.
     void forget() { session_ = nullptr; }
 
-    // The runtime error that was raised last, pending or reported already; forgets it, so that the session goes on.
+    // The runtime error that was raised last, pending or reported already; forgets it, so that the session
+    // goes on.
     told_error take_error() {
         if (session_->pending_exception || session_->current_error) rt_report_unhandled_exception(session_);
         session_->stop_requested = session_->routine_failed = 0;
