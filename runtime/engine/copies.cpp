@@ -29,7 +29,9 @@ value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const va
     target to = target_in(operand(session, 3), ip[3]);
     value_record* record = to.record;
     if (to.packet && to.packet->target && to.packet->kind != refpak_field_item) record = to.current(session);
-    return record && record->bits == left.bits && values::owns_text(*record) ? record : nullptr;
+    if (!record || record->bits != left.bits || !values::owns_text(*record)) return nullptr;
+    bool shared = session->shared_operands && objmgr::is_shared_by_operand(session, left.pointer<void>());
+    return shared ? nullptr : record;
 }
 
 // A text that nobody needs afterwards grows in place, so that appending in a loop takes linear time. That of

@@ -120,6 +120,7 @@ void complete_frame(COB_THIS* session, frame* at) {
     ob_set_curr_rtinst_and_return(session, at->object);
     ++session->nesting_depth;
     enter(session, at, routine);
+    objmgr::note_shared_operands(session, at);
 }
 
 void complete_frames(COB_THIS* session, frame* innermost) {

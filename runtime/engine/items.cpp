@@ -149,7 +149,7 @@ OPCODE(index_lv) {
         expr_stack_slot& slot = push(session);
         slot.value = {reinterpret_cast<std::uint64_t>(item), item->flags, item->type};
         slot.group_id = group_id;
-        slot.flags = expr_stack_slot::holds_address;
+        slot.flags = expr_stack_slot::holds_address | expr_stack_slot::item;
     } else {
         push_null_item(session);
     }
@@ -160,9 +160,10 @@ OPCODE(index_lv) {
 OPCODE(index_rp) {
     std::int32_t status;
     value_record* item = find_place(session, null_object, &status);
-    const ot_refpak* packet =
+    ot_refpak* packet =
         item ? ot_build_simple_refpak(session, item, operand(session, 2).group_id) : nullptr;
     if (packet) {
+        packet->item_index = 1;
         put_reference(push(session), packet, expr_stack_slot::owns_packet);
     } else {
         fail(session, invalid_subscript);

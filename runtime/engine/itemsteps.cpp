@@ -96,7 +96,7 @@ position find(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
     to.value = {reinterpret_cast<std::uint64_t>(item), item->flags, item->type};
     to.group_id = static_cast<std::uint16_t>(ip->bits);
-    to.flags = expr_stack_slot::holds_address;
+    to.flags = expr_stack_slot::holds_address | expr_stack_slot::item;
     NEXT(ip + 1, at);
 }
 

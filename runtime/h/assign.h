@@ -13,6 +13,7 @@
 
 struct shr_datetime;
 
+// The item index of a packet to a variable says whether that is an item of an array.
 enum refpak_kind : std::uint32_t { refpak_variable = 0, refpak_field = 1, refpak_field_item = 2 };
 
 using ot_update_callback = std::uint32_t (*)(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,

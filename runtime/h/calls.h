@@ -62,6 +62,14 @@ struct ob_routine_instance {
 };
 static_assert(sizeof(ob_routine_instance) == ob_routine_instance::link_slots * sizeof(expr_stack_slot));
 
+// An operand of a routine that is calling another, if it shares the text or array of a variable or is the place
+// of an item; or an argument of that kind. While the call lasts, whoever frees a text or an array leaves it to
+// such an operand.
+struct ob_shared_operand {
+    expr_stack_slot* slot;
+    ob_array* left;  // the array that was left to an item's reference packet
+};
+
 struct ob_call_stacks {
     static constexpr std::uint32_t slot_count = 1 << 20, event_count = 1 << 12;
     // A frame for every routine that has room, and as many others.
@@ -73,6 +81,7 @@ struct ob_call_stacks {
     ob_instance_frame frames[frame_count];
     expr_stack_slot result;  // of the last call or concatenation, until an opcode takes it
     ob_event_nesting events[event_count];
+    ob_shared_operand shared[slot_count];
 };
 
 namespace objmgr {
@@ -100,6 +109,15 @@ inline void own(expr_stack_slot& slot) {
     slot.flags &= ~expr_stack_slot::owns_value;
     if (has_data(slot.value)) slot.flags |= expr_stack_slot::owns_value;
 }
+
+// At the begin of a call, when the routine's frame is there, and at its end.
+void note_shared_operands(COB_THIS* session, const ob_routine_instance* opened);
+void forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended);
+// Whether an operand has taken over what was to be freed.
+bool leave_cell_to_operand(COB_THIS* session, const void* cell);
+bool leave_array_to_operand(COB_THIS* session, ob_array* array);
+bool leave_items_to_operand(COB_THIS* session, const ob_array& array);
+bool is_shared_by_operand(const COB_THIS* session, const void* cell);
 
 // The owned value or packet of an operand, which is empty then.
 void release_owned(COB_THIS* session, expr_stack_slot& operand);

@@ -124,12 +124,13 @@ struct expr_stack_slot {
     std::uint16_t flags;
 
     static constexpr std::uint16_t holds_address =
-        0x0001;                                           // the value field is the address of a value record
-    static constexpr std::uint16_t owns_packet = 0x0002;  // a reference packet goes with the slot
-    static constexpr std::uint16_t owns_value = 0x0004;   // its text, blob, date, time or array
-    static constexpr std::uint16_t is_set = 0x0008;       // a result that the call has set
+        0x0001;                                            // the value field is the address of a value record
+    static constexpr std::uint16_t owns_packet = 0x0002;   // a reference packet goes with the slot
+    static constexpr std::uint16_t owns_value = 0x0004;    // its text, blob, date, time or array
+    static constexpr std::uint16_t is_set = 0x0008;        // a result that the call has set
     static constexpr std::uint16_t shares_value = 0x0010;  // with a record that owns it, in a block of a heap
-    static constexpr std::uint16_t variable = 0x8000;     // a routine's variable, no operand
+    static constexpr std::uint16_t item = 0x0020;          // the address is that of an array's item
+    static constexpr std::uint16_t variable = 0x8000;      // a routine's variable, no operand
 };
 static_assert(sizeof(expr_stack_slot) == 32);
 

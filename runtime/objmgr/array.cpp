@@ -1,4 +1,5 @@
 #include "arrays.h"
+#include "calls.h"
 #include "engine.h"
 
 #include <cassert>
@@ -153,7 +154,8 @@ void ob_narray_free(COB_THIS* session, ob_array* array) {
 
 void ob_narray_clear(COB_THIS* session, ob_array* array) {
     if (!array->is_unbounded()) return;
-    drop_blocks(session, *array->elements, 0);
+    bool keeps_blocks = session->shared_operands && objmgr::leave_items_to_operand(session, *array);
+    if (!keeps_blocks) drop_blocks(session, *array->elements, 0);
     array->elements->used = 0;
 }
 

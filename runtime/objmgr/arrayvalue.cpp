@@ -1,4 +1,5 @@
 #include "arrays.h"
+#include "calls.h"
 #include "conpool.h"
 #include "convert.h"
 #include "group.h"
@@ -176,7 +177,7 @@ value_record* ob_array_item(COB_THIS* session, ob_array* array, std::uint32_t it
 }
 
 void ob_free_array(COB_THIS* session, ob_array* array) {
-    if (!array) return;
+    if (!array || (session->shared_operands && objmgr::leave_array_to_operand(session, array))) return;
     if (array->owns_items) release_items(session, array);
     ob_narray_free(session, array);
 }

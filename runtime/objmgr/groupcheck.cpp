@@ -145,9 +145,9 @@ class group_check {
             unset_unless(header->key, header->key < record->ext->prototype_count);
         }
         for (std::uint32_t i = 0; ob_lookup_entry* entry = record->prototype_names.entry(i); ++i) {
-            std::uint32_t count =
-                kind_of_routine(*entry) == routine_global_reference ? group_->symbols->count
-                                                                    : record->ext->prototype_count;
+            std::uint32_t count = kind_of_routine(*entry) == routine_global_reference
+                                      ? group_->symbols->count
+                                      : record->ext->prototype_count;
             if (entry->value.as_uint() >= count) ob_lookup_undeclare(record->prototype_names.names, i);
         }
     }

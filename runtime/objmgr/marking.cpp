@@ -84,8 +84,7 @@ void ob_mark_object_references_in_stacks(COB_THIS* session) {
         mark_object(frame->saved_object);
         ob_mark_value_references(session, &frame->result.value);
     }
-    if (session->expr_stack_base)
-        ob_mark_value_references(session, &objmgr::result_register(session)->value);
+    if (session->expr_stack_base) ob_mark_value_references(session, &objmgr::result_register(session)->value);
     if (session->last_return_record) ob_mark_value_references(session, &session->last_return_record->value);
     mark_object(session->pending_exception);
     mark_object(session->caught_exception);

@@ -134,6 +134,7 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
     copy_variables(pushed, arguments, variables);
     session->expr_stack_top = pushed->operands();
     session->call_stack_list = session->current_routine_instance = pushed;
+    note_shared_operands(session, pushed);
     ++session->nesting_depth;
     make_variables(session, pushed, arguments, variables);
     return pushed;
@@ -159,6 +160,7 @@ ob_routine* ob_pop_routine(COB_THIS* session) {
                    std::uint32_t{popped->routine_index});
         objmgr::cut_stack(session, popped->operands());
         release_variables(session, popped);
+        objmgr::forget_shared_operands(session, popped);
         session->expr_stack_top = popped->variables;
         session->call_stack_list = popped->below;
     }
@@ -187,6 +189,7 @@ void objmgr::clear_stacks(COB_THIS* session) {
         ob_routine_instance* ended = session->call_stack_list;
         cut_stack(session, ended->operands());
         release_variables(session, ended);
+        forget_shared_operands(session, ended);
         session->expr_stack_top = ended->variables;
         session->call_stack_list = ended->below;
     }

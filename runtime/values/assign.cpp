@@ -85,7 +85,8 @@ void values::let_go(COB_THIS* session, value_record* place, const value_record& 
     } else if (old.is_array()) {
         if (mode != value_flag::read_only) ob_free_array(session, old.pointer<ob_array>());
     } else if (!is_in_slot(session, old.pointer<value_record>()) &&
-               (mode != value_flag::read_only || is_number_in_cell(old))) {
+               (mode != value_flag::read_only || is_number_in_cell(old)) &&
+               !(session->shared_operands && objmgr::leave_cell_to_operand(session, old.pointer<void>()))) {
         shr_heap_free(session->heap, old.pointer<void>());
     }
 }

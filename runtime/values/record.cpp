@@ -1,4 +1,5 @@
 #include "arrays.h"
+#include "calls.h"
 #include "objects.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
@@ -77,10 +78,11 @@ std::uint32_t ot_value_cell_size(COB_THIS* session, const value_record* record, 
 void ot_free_val_ptr(COB_THIS* session, value_record* record) {
     if (record->kind() == storage_kind::heap && !is_class_type(record->type) && !record->is_null()) {
         void* cell = record->pointer<void>();
-        if (cell && !lies_in_stack(session, record, cell))
+        if (!cell || lies_in_stack(session, record, cell)) {
+            if (trace_active(session)) trace_kept_cell(session, record);
+        } else if (!session->shared_operands || !objmgr::leave_cell_to_operand(session, cell)) {
             shr_heap_free(session->heap, cell);
-        else if (trace_active(session))
-            trace_kept_cell(session, record);
+        }
     }
     record->bits = 0;
 }

@@ -363,4 +363,91 @@ TEST(ValueCodeWithErrors, GoesOnInFinallyBlocks) {
     }
 }
 
+// Shared variables: s string, a long[], t string[].
+class SharedData : public testing::Test {
+  protected:
+    SharedData() {
+        std::uint32_t error = 0;
+        ob_arraydef unbounded{};
+        COB_THIS* session = program.session();
+        ob_group* group = program.group;
+        ob_global_var_declare(session, group, u"s", type_string, value_word::heap, 0, &error);
+        for (auto [name, type] : {std::pair{u"a", type_long}, std::pair{u"t", type_string}}) {
+            std::uint16_t flags =
+                ot_flags_for_type(session, class_handle(no_index, type)) | value_flag::array;
+            ob_global_array_declare(session, group, name, type, flags, 0, &unbounded, &error);
+        }
+        ob_init_group_vars(session, group);
+    }
+
+    code_program program{
+        "  function change -() long\n  function set -(ref long) long\n  function main -() any\n"};
+};
+
+// What a function replaces while its caller has it in hand.
+TEST_F(SharedData, StaysWithTheOperandsOfCallers) {
+    struct {
+        const char *change, *main, *result;
+    } const cases[] = {
+        {"push_shared_var_lv 0 / push_const_string \"new\" / assign_string 0",
+         "push_shared_var 0 / call change / pop / push_shared_var 0 / cat_string / pop_pop", "string oldnew"},
+        {"push_shared_var_lv 0 / push_shared_var 0 / push_const_string \"er\" / cat_string / pop_pop"
+         " assign_string 0",
+         "push_shared_var 0 / push_shared_var 0 / call change / pop / cat_string / pop_pop / push_shared_var "
+         "0"
+         " cat_string / pop_pop",
+         "string oldoldolder"},
+        {"push_shared_var_lv 1 / push_const_long 9 / build_unbounded_arraylist long 0x1D00 1 / assign_array "
+         "0",
+         "push_shared_var 1 / call change / calc_unbounded_array_bound / index", "long 5"},
+        {"push_shared_var_lv 1 / push_const_long 9 / build_unbounded_arraylist long 0x1D00 1 / assign_array "
+         "0",
+         "push_shared_var 1 / push_const_ulong 0 / index_lv / call change / assign_long 0 / push_shared_var 1"
+         " push_const_ulong 0 / index",
+         "long 9"},
+        {"push_shared_var_lv 1 / push_null long / assign_array 0",
+         "push_shared_var 1 / push_const_ulong 0 / index_lv / call change / assign_long 0 / push_shared_var 1"
+         " upperbound 1 0",
+         "null long"},
+        {"push_shared_var_lv 2 / push_null string / assign_array 0",
+         "push_shared_var 2 / push_const_ulong 0 / index / call change / pop / push_const_string \"s\""
+         " cat_string / pop_pop",
+         "string items"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.main);
+        rt_forget_code(program.session());
+        program.redefine("change",
+                         std::string(each.change) + " / push_const_long 1 / store_return_val 1 / return");
+        program.redefine("main",
+                         "push_shared_var_lv 0 / push_const_string \"old\" / assign_string 0"
+                         " push_shared_var_lv 1 / push_const_long 5 / build_unbounded_arraylist long 0x1D00 1"
+                         " assign_array 0 / push_shared_var_lv 2 / push_const_string \"item\""
+                         " build_unbounded_arraylist string 0x0D00 1 / assign_array 0 " +
+                             std::string(each.main) + " / store_return_val 1 / return");
+        for (run_mode mode : {mode_run, mode_debug}) {
+            program.session()->run_mode = mode;
+            std::size_t live = 0;
+            for (int round = 0; round < 3; ++round) {
+                EXPECT_EQ(value_texts(program.session()).text(program.run("main")), each.result);
+                std::size_t before = std::exchange(live, shr_heap_stats(program.session()->heap).live_blocks);
+                EXPECT_EQ(live, round > 1 ? before : live);
+            }
+        }
+        EXPECT_EQ(program.session()->shared_operands, 0u);
+    }
+}
+
+// An item that is passed by reference is there until the call has ended.
+TEST_F(SharedData, StaysWithReferencesToItems) {
+    program.define("set", "long x",
+                   "push_shared_var_lv 1 / push_const_long 9 / build_unbounded_arraylist long 0x1D00 1"
+                   " assign_array 0 / push_local_argref_lv 0 / push_const_long 6 / assign_long 1"
+                   " push_local_argref 0 / store_return_val 1 / return");
+    program.define(
+        "main", "",
+        "push_shared_var 1 / push_const_ulong 0 / index_rp / call set / store_return_val 1 / return");
+    EXPECT_EQ(program.run("main").as_long(), 6);
+}
+
 }  // namespace

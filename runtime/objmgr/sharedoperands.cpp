@@ -1,0 +1,116 @@
+// What operands share while their routine calls another: in s + f(), the text of s, which f may replace.
+#include "arrays.h"
+#include "assign.h"
+#include "calls.h"
+
+namespace {
+
+std::span<ob_shared_operand> shared_operands(const COB_THIS* session) {
+    auto* stacks = reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
+    return {stacks->shared, session->shared_operands};
+}
+
+// Of a variable's slot, the argument that a read-only parameter borrows.
+bool shares_data(const expr_stack_slot& slot) {
+    if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_value)) return false;
+    bool shares = slot.flags & expr_stack_slot::variable ? slot.value.reference_mode() == value_flag::read_only
+                                                         : slot.flags & expr_stack_slot::shares_value;
+    return shares && objmgr::has_data(slot.value);
+}
+
+void take_over(expr_stack_slot& slot) {
+    slot.value.flags &= ~value_flag::reference_mode;
+    slot.flags &= ~expr_stack_slot::shares_value;
+    if (!(slot.flags & expr_stack_slot::variable)) slot.flags |= expr_stack_slot::owns_value;
+}
+
+// The item that a reference packet refers to.
+const void* item_behind(const value_record& value) {
+    if (value.reference_mode() != value_flag::reference_packet || !value.bits) return nullptr;
+    const auto* packet = value.pointer<ot_refpak>();
+    return packet->kind == refpak_variable && packet->item_index ? packet->target : nullptr;
+}
+bool is_place(const expr_stack_slot& slot) {
+    return slot.flags & expr_stack_slot::item && slot.value.reference_mode() != value_flag::reference_packet;
+}
+const void* item_of(const expr_stack_slot& slot) {
+    return is_place(slot) ? slot.value.pointer<void>() : item_behind(slot.value);
+}
+
+bool lies_in(const void* item, const value_record* first, std::uint32_t count) {
+    return item >= first && item < first + count;
+}
+// Items that were given up count too, as long as their memory is there.
+bool has_item(const ob_array& array, const void* item) {
+    if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
+    for (std::uint32_t i = 0; i < array.elements->room; i += i + ob_dynarray::first_block)
+        if (lies_in(item, array.elements->at(i), i + ob_dynarray::first_block)) return true;
+    return false;
+}
+
+// Operands lose the places that they have in the array: what is assigned there is dropped. The answer is an
+// argument that refers to an item.
+ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
+    ob_shared_operand* argument = nullptr;
+    for (ob_shared_operand& each : shared_operands(session)) {
+        const void* item = item_of(*each.slot);
+        if (!item || !has_item(array, item)) continue;
+        if (is_place(*each.slot)) {
+            each.slot->value = {0, value_flag::null, each.slot->value.type};
+            each.slot->flags = 0;
+        } else if (!each.left) {
+            argument = &each;
+        }
+    }
+    return argument;
+}
+
+}  // namespace
+
+void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
+    auto* stacks = reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
+    expr_stack_slot* first = opened->below ? opened->below->operands() : session->expr_stack_base;
+    const expr_stack_slot* end = opened->variables + opened->argument_count;
+    for (expr_stack_slot* slot = first; slot < end; ++slot)
+        if (shares_data(*slot) || item_of(*slot))
+            stacks->shared[session->shared_operands++] = {slot, nullptr};
+}
+
+void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended) {
+    expr_stack_slot* first = ended->below ? ended->below->operands() : session->expr_stack_base;
+    while (session->shared_operands) {
+        ob_shared_operand last = shared_operands(session).back();
+        if (last.slot < first) return;
+        --session->shared_operands;
+        if (last.left) ob_free_array(session, last.left);
+    }
+}
+
+// The lowest operand is used last.
+bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
+    for (const ob_shared_operand& each : shared_operands(session)) {
+        if (each.slot->value.pointer<void>() != cell || !shares_data(*each.slot)) continue;
+        take_over(*each.slot);
+        return true;
+    }
+    return false;
+}
+
+// For an argument that refers to an item the array stays until the call has ended.
+bool objmgr::leave_array_to_operand(COB_THIS* session, ob_array* array) {
+    ob_shared_operand* argument = detach_items(session, *array);
+    if (leave_cell_to_operand(session, array)) return true;
+    if (argument) argument->left = array;
+    return argument;
+}
+
+bool objmgr::leave_items_to_operand(COB_THIS* session, const ob_array& array) {
+    return detach_items(session, array);
+}
+
+bool objmgr::is_shared_by_operand(const COB_THIS* session, const void* cell) {
+    std::span<ob_shared_operand> all = shared_operands(session);
+    return std::any_of(all.begin(), all.end(), [cell](const ob_shared_operand& each) {
+        return each.slot->value.pointer<void>() == cell && shares_data(*each.slot);
+    });
+}
