@@ -28,7 +28,8 @@ bool translator::translate_push(const std::uint16_t* words) {
         std::memcpy(&bits, ob_get_const(session_, out_.group, words[1] | std::uint32_t{words[2]} << 16), 8);
         return bits;
     };
-    std::uint64_t wide = words[1] | (opcode_table[*words].words > 1 ? std::uint64_t{words[2]} << 16 : 0);
+    std::uint32_t count = opcode_table[*words].words;  // behind the last opcode there may be nothing
+    std::uint64_t wide = (count ? words[1] : 0) | (count > 1 ? std::uint64_t{words[2]} << 16 : 0);
     switch (*words) {
         case op_push_const_int: push_constant(words[1], type_int, value_word::inline16); return true;
         case op_push_const_uint: push_constant(words[1], type_uint, value_word::inline16); return true;
