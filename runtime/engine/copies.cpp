@@ -47,9 +47,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
         if (!joined) fail(session, size_exceeded);
         return joined;
     }
-    std::uint32_t length = right.flags & expr_stack_slot::owns_value
-                               ? values::text_length(session, right.value)
-                               : shr_text_length(text);
+    std::uint32_t length = values::text_length(session, right);
     bool same = right.value.bits == growing->bits;
     if (!values::append_text(session, growing, text, length)) return nullptr;
     auto* joined = reinterpret_cast<char16_t*>(std::exchange(growing->bits, 0));

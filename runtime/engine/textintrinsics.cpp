@@ -74,10 +74,10 @@ OPCODE(asc) {
 }
 
 OPCODE(len_string) {
-    const value_record& value = operand(session, 1).value;
-    bool has_data = !value.is_null() && ot_get_valptr(session, &value);
+    const expr_stack_slot& text = operand(session, 1);
+    bool has_data = !text.value.is_null() && ot_get_valptr(session, &text.value);
     return answer<type_long>(session, ip,
-                             has_data ? static_cast<std::int32_t>(values::text_length(session, value)) : -1);
+                             has_data ? static_cast<std::int32_t>(values::text_length(session, text)) : -1);
 }
 
 OPCODE(len_binary) {

@@ -37,7 +37,9 @@ bool translator::translate_return(const std::uint16_t* words) {
     if (!follows(op_return) || by_handler_ == op_return || stack_.size() != words[1]) return false;
     if (words[1]) {
         if (stack_.back().is == operand_note::lvalue || stack_.back().type == type_decimal) return false;
-        if (stack_.back().is == operand_note::record || stack_.back().is == operand_note::text) place(0);
+        bool is_number =
+            stack_.back().is == operand_note::number || stack_.back().is == operand_note::constant;
+        if (!is_number) place(0);
         operand result = pop();
         need_flags(result);
         std::int32_t place = read(result, 0);

@@ -26,11 +26,10 @@ struct call_descriptor {
 
 
 template <typename T>
-T read_constant(COB_THIS* session, ob_group* group, const std::uint16_t* words) {
-    T constant;
-    std::memcpy(&constant, ob_get_const(session, group, words[0] | std::uint32_t{words[1]} << 16),
-                sizeof constant);
-    return constant;
+T item_of(const void* constant) {
+    T item;
+    std::memcpy(&item, constant, sizeof item);
+    return item;
 }
 
 }  // namespace
@@ -76,7 +75,7 @@ bool translator::translate_field(const std::uint16_t* words) {
     bool reads = follows(op_dot), reads_double = follows(op_dot_double), writes = follows(op_dot_lv);
     if (!(reads || reads_double || writes) || by_handler_ == out_.code->code[next_]) return false;
     if (stack_.empty() || !is_object(stack_.back())) return false;
-    std::uint16_t index = read_constant<field_reference>(session_, out_.group, words + 1).index;
+    std::uint16_t index = item_of<field_reference>(constant(words)).index;
     auto distance = static_cast<std::int32_t>(index * sizeof(value_record));
     const value_record* field = own_field(stack_.back(), index);
     if (writes) {
@@ -128,7 +127,7 @@ bool translator::translate_method(const std::uint16_t* words) {
     bool pops = follows(op_pop_n_times) && by_handler_ != op_pop_n_times &&
                 out_.code->code[next_ + 1] == arguments + 1;
     if (words[4] || !pops || !is_object(stack_[index])) return false;
-    auto descriptor = read_constant<call_descriptor>(session_, out_.group, words + 1);
+    auto descriptor = item_of<call_descriptor>(constant(words));
     if (descriptor.class_id != no_class) return false;
     make_items();
     protect(arguments + 1);

@@ -25,19 +25,18 @@ std::uint16_t flags_of_number(std::uint16_t type) {
 bool translator::translate_push(const std::uint16_t* words) {
     auto constant_bits = [&] {
         std::uint64_t bits;
-        std::memcpy(&bits, ob_get_const(session_, out_.group, words[1] | std::uint32_t{words[2]} << 16), 8);
+        std::memcpy(&bits, constant(words), 8);
         return bits;
     };
-    std::uint32_t count = opcode_table[*words].words;  // behind the last opcode there may be nothing
-    std::uint64_t wide = (count ? words[1] : 0) | (count > 1 ? std::uint64_t{words[2]} << 16 : 0);
+    auto wide = [&] { return words[1] | std::uint64_t{words[2]} << 16; };
     switch (*words) {
         case op_push_const_int: push_constant(words[1], type_int, value_word::inline16); return true;
         case op_push_const_uint: push_constant(words[1], type_uint, value_word::inline16); return true;
         case op_push_const_byte: push_constant(words[1] & 0xFF, type_byte, value_word::inline16); return true;
         case op_push_const_bool: push_constant(words[1], type_boolean, value_word::inline16); return true;
-        case op_push_const_long: push_constant(wide, type_long, value_word::inline32); return true;
-        case op_push_const_ulong: push_constant(wide, type_ulong, value_word::inline32); return true;
-        case op_push_const_float: push_constant(wide, type_real, value_word::real); return true;
+        case op_push_const_long: push_constant(wide(), type_long, value_word::inline32); return true;
+        case op_push_const_ulong: push_constant(wide(), type_ulong, value_word::inline32); return true;
+        case op_push_const_float: push_constant(wide(), type_real, value_word::real); return true;
         case op_push_const_double: push_constant(constant_bits(), type_double, value_word::heap); return true;
         case op_push_const_longlong:
             push_constant(constant_bits(), type_longlong, value_word::heap);

@@ -64,8 +64,7 @@ bool translator::translate_text(const std::uint16_t* words) {
 translator::operand translator::constant_text(const std::uint16_t* words) const {
     operand text;
     text.is = operand_note::text;
-    text.bits = reinterpret_cast<std::uint64_t>(
-        ob_get_const(session_, out_.group, words[1] | std::uint32_t{words[2]} << 16));
+    text.bits = reinterpret_cast<std::uint64_t>(constant(words));
     text.type = type_string;
     return text;
 }
@@ -134,8 +133,8 @@ bool translator::join(const std::uint16_t*) {
                    pieces[0].place == stack_[first - 1].place && follows(op_assign_string) &&
                    out_.code->code[next_ + 1] == 0 && by_handler_ != op_assign_string;
     for (std::size_t i = 1; i < pieces.size(); ++i) appends &= pieces[i].place != pieces[0].place;
+    for (std::size_t i = 0; appends && i + 1 < first; ++i) appends = !is_used(pieces[0].place, i);
     if (appends) {
-        save_uses(static_cast<std::uint16_t>(target), 3);
         pieces.erase(pieces.begin());
         skip();
     }
@@ -148,9 +147,10 @@ bool translator::join(const std::uint16_t*) {
 }
 
 bool translator::assign_to_text(const std::uint16_t* words) {
-    std::int32_t target = text_variable(stack_[stack_.size() - 2]);
-    if (target < 0 || words[1] != 0 || !is_text(stack_.back())) return false;
-    save_uses(static_cast<std::uint16_t>(target), 2);
+    const operand& place = stack_[stack_.size() - 2];
+    if (text_variable(place) < 0 || words[1] != 0 || !is_text(stack_.back())) return false;
+    for (std::size_t i = 0; i + 2 < stack_.size(); ++i)
+        if (is_used(place.place, i)) return false;
     operand value = pop(), to = pop();
     emit(assign_text, 0, 0, to.place);
     emit_text(value);

@@ -308,15 +308,24 @@ std::int32_t translator::read(operand& number, std::size_t index) {
     return number.place = own;
 }
 
-// Before a variable changes: operands that are still to be read from it.
+// The constant that the two words behind an opcode name. The routine need not be running.
+const void* translator::constant(const std::uint16_t* words) const {
+    std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
+    const ob_conpool* pool = reference & group_pool_reference ? out_.group->pool : out_.routine->pool;
+    return pool->item(reference);
+}
+
+// Whether the operand is still to be read from there.
+bool translator::is_used(std::int32_t place, std::size_t index) const {
+    const operand& each = stack_[index];
+    return each.place == place && each.is != operand_note::lvalue && each.is != operand_note::constant &&
+           each.is != operand_note::text;
+}
+
+// Before a variable changes.
 void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
-    std::int32_t changing = place_of(variable);
-    for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
-        operand& each = stack_[i];
-        bool is_read_later =
-            each.is != operand_note::lvalue && each.is != operand_note::constant && each.is != operand_note::text;
-        if (is_read_later && each.place == changing) place(i);
-    }
+    for (std::size_t i = 0; i + topmost < stack_.size(); ++i)
+        if (is_used(place_of(variable), i)) place(i);
 }
 
 // A type that isn't known may be a class.

@@ -73,6 +73,8 @@ class translator {
     void emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint64_t bits, std::uint32_t to,
                    step* inverse = nullptr);
 
+    const void* constant(const std::uint16_t* words) const;
+
     // Operands.
     std::int32_t own_place(std::size_t index) const;
     operand whole_at(std::size_t index) const;
@@ -92,6 +94,7 @@ class translator {
     void place_below(std::size_t topmost);
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
+    bool is_used(std::int32_t place, std::size_t index) const;
     void save_uses(std::uint16_t variable, std::size_t topmost);
     bool may_be_object(const operand& record) const;
     void protect(std::size_t topmost);

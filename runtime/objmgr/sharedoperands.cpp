@@ -2,6 +2,7 @@
 #include "arrays.h"
 #include "assign.h"
 #include "calls.h"
+#include "convert.h"
 
 namespace {
 
@@ -86,14 +87,15 @@ void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance
     }
 }
 
-// The lowest operand is used last.
+// One operand takes it, others get copies.
 bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
+    bool taken = false;
     for (const ob_shared_operand& each : shared_operands(session)) {
         if (each.slot->value.pointer<void>() != cell || !shares_data(*each.slot)) continue;
+        if (std::exchange(taken, true)) ot_duplicate_any(session, &each.slot->value);
         take_over(*each.slot);
-        return true;
     }
-    return false;
+    return taken;
 }
 
 // For an argument that refers to an item the array stays until the call has ended.

@@ -90,7 +90,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static ob_routine* routine = session.assemble(
         "long a, long b, double x, string s, long[] items, node n, boolean f, any v", "push_const_string \"text\"");
     static const std::vector<std::uint16_t> assembled(routine->pcode->code, routine->pcode->code + 3);
-    if (!size) return 0;
+    if (size < 3) return 0;
     std::vector<std::uint16_t> code((size - 1) / 2);
     std::memcpy(code.data(), data + 1, code.size() * 2);
     if (data[0] % 2 == 0)
