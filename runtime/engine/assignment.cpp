@@ -27,11 +27,18 @@ Cell* take_cell(COB_THIS* session) {
     return reinterpret_cast<Cell*>(std::exchange(value.value.bits, 0));
 }
 
-void assign_time(COB_THIS* session, ot_refpak* packet, shr_datetime* time, std::uint16_t type) {
-    auto* assign = type == type_date       ? ot_assign_ref_date
-                   : type == type_datetime ? ot_assign_ref_datetime
-                                           : ot_assign_ref_time;
-    assign(session, packet, time, time == nullptr);
+template <typename Cell, typename Refer, typename Store>
+std::int32_t move_cell(COB_THIS* session, std::uint16_t form, Refer through_packet, Store into_record) {
+    target to = target_in(operand(session, 2), form);
+    auto* cell = take_cell<Cell>(session);
+    if (to.packet)
+        through_packet(session, to.packet, cell, cell == nullptr);
+    else if (to.record)
+        into_record(session, to.record, cell, cell == nullptr);
+    else
+        shr_heap_free(session->heap, cell);
+    drop(session, 2);
+    return go_on;
 }
 
 // An object elsewhere takes an array as a value; in this session the record gets it, and no window is told.
@@ -72,43 +79,15 @@ OPCODE(assign_enum) {
 }
 
 OPCODE(assign_string) {
-    target to = target_in(operand(session, 2), ip[1]);
-    auto* text = take_cell<char16_t>(session);
-    if (to.packet)
-        ot_assign_ref_string(session, to.packet, text, text == nullptr);
-    else if (to.record)
-        values::store_cell(session, to.record, text, text == nullptr);
-    else
-        shr_heap_free(session->heap, text);
-    drop(session, 2);
-    return go_on;
+    return move_cell<char16_t>(session, ip[1], ot_assign_ref_string, values::store_cell);
 }
-
+OPCODE(assign_blob) { return move_cell<ob_blob>(session, ip[1], ot_assign_ref_blob, ot_assign_lvalue_blob); }
 OPCODE(assign_time) {
-    target to = target_in(operand(session, 2), ip[1]);
     std::uint16_t type = operand(session, 1).value.type;
-    auto* time = take_cell<shr_datetime>(session);
-    if (to.packet)
-        assign_time(session, to.packet, time, type);
-    else if (to.record)
-        values::store_cell(session, to.record, time, time == nullptr);
-    else
-        shr_heap_free(session->heap, time);
-    drop(session, 2);
-    return go_on;
-}
-
-OPCODE(assign_blob) {
-    target to = target_in(operand(session, 2), ip[1]);
-    auto* blob = take_cell<ob_blob>(session);
-    if (to.packet)
-        ot_assign_ref_blob(session, to.packet, blob, blob == nullptr);
-    else if (to.record)
-        ot_assign_lvalue_blob(session, to.record, blob, blob == nullptr);
-    else
-        shr_heap_free(session->heap, blob);
-    drop(session, 2);
-    return go_on;
+    auto* through_packet = type == type_date       ? ot_assign_ref_date
+                           : type == type_datetime ? ot_assign_ref_datetime
+                                                   : ot_assign_ref_time;
+    return move_cell<shr_datetime>(session, ip[1], through_packet, values::store_cell);
 }
 
 OPCODE(assign_obinst) {

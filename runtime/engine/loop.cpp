@@ -18,15 +18,23 @@ constexpr std::uint32_t nowhere = 0xFFFFFFFF;
 
 enum class ending { none, finished, exception, stopped };
 
-// What an activation changes of its caller's state.
+// What an activation changes of its caller's state. An exception that is pending already, while objects end or in
+// native code, waits for the routine's end, and gives way to one that it leaves behind.
 class caller_state {
   public:
     explicit caller_state(COB_THIS* session)
         : session_(session),
           pc_(session->pcode_pc),
           code_(session->current_routine),
-          class_(session->running_class_handle) {}
+          class_(session->running_class_handle) {
+        if (session->pending_exception) [[unlikely]]
+            engine::move_exception(session, &session->pending_exception, &exception_);
+    }
     ~caller_state() {
+        if (exception_ && !session_->pending_exception)
+            engine::move_exception(session_, &exception_, &session_->pending_exception);
+        else if (exception_)
+            engine::hold_exception(session_, &exception_, nullptr);
         session_->routine_done = session_->routine_failed = 0;
         session_->pcode_pc = pc_;
         session_->current_routine = code_;
@@ -40,6 +48,7 @@ class caller_state {
     const std::uint16_t* pc_;
     ob_pcode_blk* code_;
     ob_class_hndl class_;
+    OB_OBJECT* exception_ = nullptr;
 };
 
 class activation {

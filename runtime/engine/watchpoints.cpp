@@ -20,19 +20,22 @@ value_record* item_of(const rt_watchpoint& watchpoint) {
     return array && watchpoint.item < array->size() ? array_item(array, watchpoint.item) : nullptr;
 }
 
+// Arrays and objects are not copied.
+bool has_cell(const value_record& value) {
+    return value.kind() == storage_kind::heap && !value.is_array() && !is_class_type(value.type);
+}
+
 void save(COB_THIS* session, rt_watchpoint& watchpoint) {
     watchpoint.saved = *watchpoint.value;
     watchpoint.saved.flags &= ~value_flag::reference_mode;
-    bool is_shared = watchpoint.saved.is_array() || is_class_type(watchpoint.saved.type);
-    if (!is_shared && !watchpoint.saved.is_null()) ot_dup_heap_cell(session, &watchpoint.saved);
+    if (has_cell(watchpoint.saved) && !watchpoint.saved.is_null()) ot_dup_heap_cell(session, &watchpoint.saved);
 }
 
 void forget(COB_THIS* session, rt_watchpoint& watchpoint) {
-    bool is_shared = watchpoint.saved.is_array() || is_class_type(watchpoint.saved.type);
-    if (!is_shared) ot_free_val_ptr(session, &watchpoint.saved);
+    if (has_cell(watchpoint.saved)) ot_free_val_ptr(session, &watchpoint.saved);
 }
 
-// Arrays and objects are the same as long as no other takes their place.
+// An array or object changes when another takes its place.
 bool has_changed(COB_THIS* session, const rt_watchpoint& watchpoint) {
     constexpr std::uint16_t state = value_flag::null | value_flag::array;
     const value_record &now = *watchpoint.value, &then = watchpoint.saved;

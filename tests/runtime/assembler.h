@@ -12,8 +12,9 @@
 // is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
 // instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
 // one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
-// function of the own class; "system f.N", a system function with N arguments; "invoke C.m", a method of the object below the arguments; "get C.f" and "set
-// C.f", a field of the object on top; "new C".
+// function of the own class; "system f.N", a system function with N arguments; "invoke C.m", a method of the
+// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C". A label that is a
+// number begins that line of the source.
 #pragma once
 
 #include <deque>
@@ -51,13 +52,20 @@ class assembler {
         std::vector<std::string> words = split(text);
         for (std::size_t i = 0; i < words.size(); ++i) {
             if (words[i].back() == ':')
-                labels_[words[i].substr(0, words[i].size() - 1)] = place();
+                add_label(words[i].substr(0, words[i].size() - 1));
             else
                 i += add_instruction(words, i);
         }
         for (const auto& [at, label] : jumps_) {
             ASSERT_TRUE(labels_.count(label)) << label;
             code_[at] = labels_[label];
+        }
+        if (!lines_.empty()) {
+            auto* table = static_cast<ob_pcode_line*>(
+                shr_heap_alloc(ob_group_heap(), lines_.size() * sizeof(ob_pcode_line), group_->subpool));
+            std::ranges::copy(lines_, table);
+            routine_->pcode->table = table;
+            routine_->pcode->table_count = static_cast<std::uint32_t>(lines_.size());
         }
         auto* block = static_cast<std::uint16_t*>(
             shr_heap_alloc(ob_group_heap(), (code_.size() + 1) * 2, group_->subpool));
@@ -90,6 +98,11 @@ class assembler {
         return words;
     }
 
+    void add_label(const std::string& name) {
+        labels_[name] = place();
+        if (std::isdigit(static_cast<unsigned char>(name[0])))
+            lines_.push_back({static_cast<std::uint16_t>(std::stoi(name)), place()});
+    }
     std::uint16_t place() const { return static_cast<std::uint16_t>(code_.size() * 2); }
 
     static opcode number_of(const std::string& name) {
@@ -296,6 +309,7 @@ class assembler {
     ob_routine* routine_;
     std::vector<std::uint16_t> code_;
     std::map<std::string, std::uint16_t> names_, labels_;
+    std::vector<ob_pcode_line> lines_;
     std::vector<std::pair<std::size_t, std::string>> jumps_;
 };
 

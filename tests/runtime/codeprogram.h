@@ -75,6 +75,12 @@ class code_program {
         return session()->last_return_record ? session()->last_return_record->value : value_record{};
     }
 
+    // Its place among the routines of the class.
+    ob_index module(const std::string& name) {
+        std::u16string wide(name.begin(), name.end());
+        return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());
+    }
+
     ob_group* group;
     ob_class_id class_id;
     ob_status status = status::ok;
@@ -84,10 +90,6 @@ class code_program {
         ob_group* holder = group;
         std::u16string wide(name.begin(), name.end());
         return ob_get_class_entry(session(), &holder, ob_type_reference(session(), group, wide.c_str()));
-    }
-    ob_index module(const std::string& name) {
-        std::u16string wide(name.begin(), name.end());
-        return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());
     }
     // NAME or CLASS.NAME.
     ob_routine* routine(const std::string& name) {
