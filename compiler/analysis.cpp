@@ -298,7 +298,15 @@ bool script_compiler::may_call(const expression& value) const {
             return std::any_of(use.items.begin(), use.items.end(),
                                [this](const expression* each) { return may_call(*each); });
         }
-        case expression_kind::call:
+        case expression_kind::call: {
+            const auto& use = as<call_use>(value);
+            if (use.known) return false;
+            // Rand gives another number each time, and so is never the same value.
+            return !use.target || use.target->kind != call_target::inlined ||
+                   use.target->code == op_rand_long ||
+                   std::any_of(use.arguments.begin(), use.arguments.end(),
+                               [this](const expression* each) { return may_call(*each); });
+        }
         case expression_kind::create: return true;
     }
     return true;

@@ -160,6 +160,7 @@ class script_compiler {
     bool emit_reference(const expression& target);
     bool emit_field_place(const expression& target);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
+    bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
 
     // Statements (statements.cpp).

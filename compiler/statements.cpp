@@ -205,6 +205,14 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
     return writer;
 }
 
+// Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
+// numbers in variables of the script. The target must give the same place both times.
+bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
+    bool is_local = target.kind == expression_kind::name &&
+                    as<name_use>(target).place.kind == variable_place::local;
+    return !(is_local && is_number(target.type.code)) && !may_call(target) && !(value && may_call(*value));
+}
+
 // Numbers are changed in place. For other values the target's present one is read from its place.
 void script_compiler::compile_compound(assignment_statement& each) {
     value_type type = each.target->type;
@@ -217,6 +225,11 @@ void script_compiler::compile_compound(assignment_statement& each) {
     operation_use* use = make_operation(each.operation, each.target, each.value);
     check_conversion(*use, type);
     if (has_failed_) return;
+    if (is_assigned_anew(*each.target, each.value)) {
+        each.value = use;
+        each.is_compound = false;
+        return compile_assignment(each);
+    }
     bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
     expression* value = each.value;
     if (is_endangered(*each.target, *value)) value = settle(value, is_exact ? type : use->operands);
@@ -240,6 +253,15 @@ void script_compiler::compile_step(step_statement& each) {
     const in_place* found = find_in_place(type);
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
+    if (is_assigned_anew(*each.target, nullptr)) {
+        auto* made = unit_.memory.make<assignment_statement>();
+        made->line = each.line;
+        made->target = each.target;
+        made->value = make_literal(unit_, each.line, {type_int}, 1);
+        made->is_compound = true;
+        made->operation = each.is_up ? operation::add : operation::subtract;
+        return compile_assignment(*made);
+    }
     if (!check_changeable(*each.target)) return;
     auto form = static_cast<std::uint16_t>(emit_place(*each.target));
     code_.emit(each.is_up ? found->increase : found->decrease, {form, 0});
