@@ -62,7 +62,9 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
     ob_status result = ob_runtime_create(parent, &made);
     if (result < 0) return result;
     if (!start_application(made, application_name(parent).c_str())) {
+        shr_heap* heap = made->heap;
         FN_RuntimeDestroy(made);
+        shr_heap_destroy(heap);
         return status::fail;
     }
     *session = made;

@@ -26,7 +26,7 @@ OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
-// Another one of the same application, for another thread.
+// Another one of the same application, for another thread, with a heap of its own that the caller destroys.
 OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
 // Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the
 // creator's. Always gives 1.

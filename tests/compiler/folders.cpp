@@ -1,7 +1,9 @@
 // Programs as folders of source files.
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
+#include "app.h"
 #include "entryprogram.h"
 
 namespace {
@@ -71,6 +73,34 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     put("f_two.srf", "global function long f_two ()\nreturn three\nend function\n");
     EXPECT_EQ(compile(), "failed f_two.srf:2 There is nothing called three\n");
     EXPECT_EQ(call(u"a_heir", "f"), "long 43");
+}
+
+TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {
+    put("counter.sra",
+        "global type counter from application\nend type\nglobal long count = 5\n"
+        "public function long next ()\ncount++\nreturn count\nend function\n");
+    EXPECT_EQ(compile(), "");
+    std::u16string name = library.u16string();
+    const char16_t* names[] = {name.c_str()};
+    shr_heap* heap = shr_heap_create(0);
+    std::uint32_t status;
+    EXPECT_FALSE(FN_RuntimeCreate(nullptr, u"missing", names, 1, heap, 0, nullptr, &status));
+    EXPECT_EQ(status, 0u);
+    COB_THIS* session = FN_RuntimeCreate(nullptr, u"counter", names, 1, heap, 0, nullptr, &status);
+    ASSERT_TRUE(session);
+    EXPECT_EQ(call_function(session, session->appl_object, "next"), "long 6");
+    COB_THIS* other = nullptr;
+    ASSERT_EQ(FN_RuntimeCreateForThread(session, &other), status::ok);
+    std::thread([&] {
+        for (int i = 6; i < 9; ++i)
+            EXPECT_EQ(call_function(other, other->appl_object, "next"), "long " + std::to_string(i));
+    }).join();
+    EXPECT_EQ(call_function(session, session->appl_object, "next"), "long 7");
+    shr_heap* other_heap = other->heap;
+    FN_RuntimeDestroy(other);
+    shr_heap_destroy(other_heap);
+    FN_RuntimeDestroy(session);
+    shr_heap_destroy(heap);
 }
 
 }  // namespace
