@@ -1,7 +1,12 @@
-// Starts an application. The runtime can't run one yet, and says so.
+// Starts an application.
 #include <cstdio>
 
+#include "program.h"
+
 int main(int count, char** arguments) {
-    std::fprintf(stderr, "%s: applications can't be started yet\n", count > 0 ? arguments[0] : "orvant");
-    return 1;
+    if (count < 2) {
+        std::fprintf(stderr, "usage: %s PROGRAM [ARGUMENT ...]\n", arguments[0]);
+        return 2;
+    }
+    return FN_RunProgram(arguments[1], count - 2, arguments + 2);
 }

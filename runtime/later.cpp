@@ -3,9 +3,7 @@
 #include "app.h"
 #include "assign.h"
 #include "calls.h"
-#include "compilercontext.h"
 #include "context.h"
-#include "editing.h"
 #include "engine.h"
 #include "linker.h"
 #include "loader.h"
@@ -49,17 +47,8 @@
     return status::fail;
 }
 
-// compilercontext.h
-[[gnu::weak]] std::uint32_t ob_cm_evaluate_expression(COB_THIS*, const char16_t*, value_record*) { return 0; }
-
 // context.h
 [[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
-
-// editing.h
-[[gnu::weak]] std::uint32_t ob_compile_entry_ok(COB_THIS*, const char16_t*, const char16_t*, ob_group*,
-                                                std::uint32_t*) {
-    return 0;
-}
 
 // engine.h
 [[gnu::weak]] void rtdb_free_all_transactions(COB_THIS*) {}

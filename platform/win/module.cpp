@@ -46,7 +46,10 @@ std::u16string module_path(HMODULE module) {
 HMODULE module_of(const void* address) {
     Dl_info info;
     void* entry = nullptr;
-    dladdr1(address, &info, &entry, RTLD_DL_LINKMAP);
+    if (!dladdr1(address, &info, &entry, RTLD_DL_LINKMAP)) return nullptr;
+    // What the program was linked with can be searched by name only after it was opened by name.
+    const char* name = static_cast<const link_map*>(entry)->l_name;
+    if (void* opened = *name ? dlopen(name, RTLD_NOW | RTLD_NOLOAD) : nullptr) dlclose(opened);
     return static_cast<HMODULE>(entry);
 }
 

@@ -1,6 +1,75 @@
+// Complete runtimes, as hosts and other threads use them.
 #include "app.h"
+#include "classes.h"
 #include "engine.h"
 #include "liblist.h"
+#include "linker.h"
+#include "loader.h"
+#include "systemtypes.h"
+#include "win/module.h"
+
+namespace {
+
+constexpr char16_t default_application[] = u"__ov_default_application";
+
+// Finds the application, links what it reaches, and makes its object.
+bool start_application(COB_THIS* session, const char16_t* name) {
+    ob_index group_id = ob_group_reference(session, nullptr, name, system_type::application::id);
+    ob_group* group = group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
+    if (!group) return false;
+    ob_set_default_appl(session, ob_get_group_lib(session, group_id), name);
+    ob_class_id class_id = ob_type_reference(session, group, name);
+    return class_id != no_class && ob_link_project(session, group_id) &&
+           FN_AppCreateObject(session, class_handle(group_id, class_id));
+}
+
+std::u16string application_name(COB_THIS* session) {
+    std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
+    return name.substr(0, name.rfind(u'.'));
+}
+
+}  // namespace
+
+COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char16_t* const* libraries,
+                           std::uint32_t count, shr_heap* heap, std::uint32_t host_flags,
+                           COB_THIS* type_owner, std::uint32_t* status) {
+    constexpr std::uint32_t plain_run = 3;
+    *status = 0;
+    COB_THIS* session = heap ? ob_mgr_init(nullptr, heap) : nullptr;
+    if (!session) return nullptr;
+    ob_set_mode(session, mode_run);
+    session->run_flags |= plain_run;
+    session->development_env = 0;
+    session->host_flags = host_flags;
+    rt_init(session, heap);
+    FN_Init(session, heap, host, 1);
+    ob_set_liblist(session, libraries, count, 0);
+    rt_start_run(session);
+    session->exe_path = shr_heap_strdup(heap, win::module_path(host).c_str(), 0);
+    ob_flag has_types = type_owner
+                            ? ob_share_typedef_group(session, type_owner)
+                            : ob_open_typedef_group(session, runtime_library_name, typedef_entry_name, 0);
+    if (has_types && start_application(session, application ? application : default_application)) {
+        *status = 1;
+        return session;
+    }
+    FN_RuntimeDestroy(session);
+    return nullptr;
+}
+
+ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
+    COB_THIS* made;
+    ob_status result = ob_runtime_create(parent, &made);
+    if (result < 0) return result;
+    if (!start_application(made, application_name(parent).c_str())) {
+        shr_heap* heap = made->heap;
+        FN_RuntimeDestroy(made);
+        shr_heap_destroy(heap);
+        return status::fail;
+    }
+    *session = made;
+    return status::ok;
+}
 
 std::uint32_t FN_RuntimeDestroy(COB_THIS* session) {
     COB_THIS* outer = session->parent;

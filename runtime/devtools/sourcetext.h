@@ -2,10 +2,19 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
-#include "group.h"
+#include "liblist.h"
 
 namespace devtools {
+
+struct source_piece {
+    source_block_kind kind;
+    const char16_t* text;
+};
+// In the order of the entry. Functions are declared ahead of their scripts, where that text is missing, on
+// demand.
+std::vector<source_piece> source_pieces(COB_THIS* session, ob_group* group, bool declares_functions);
 
 // Every text ends with a line end. Empty when the group holds none.
 std::u16string source_text(COB_THIS* session, ob_group* group);

@@ -6,17 +6,10 @@
 // no more. operands.h tells how to write one.
 #pragma once
 
-#include "session.h"
+#include "pcode.h"
 
 using opcode_handler = std::int32_t(COB_THIS* session, const std::uint16_t* instruction,
                                     COB_THIS* same_session, expr_stack_slot* result, std::int32_t zero);
-
-enum opcode : std::uint16_t {
-#define OPCODE(number, name, words, taken, effect, family) op_##name = number,
-#include "opcodes.def"
-#undef OPCODE
-    opcode_count
-};
 
 // The handler of each opcode, sm_add_long and the like, is defined in the file of its family.
 #define OPCODE(number, name, words, taken, effect, family) opcode_handler sm_##name;
@@ -66,7 +59,3 @@ std::uint32_t operands_taken(const std::uint16_t* instruction);
 std::int32_t stack_effect(const std::uint16_t* instruction);
 
 }  // namespace engine
-
-OV_EXPORT std::uint32_t rt_semfun_args_index(std::uint32_t number);
-OV_EXPORT const char16_t* rt_pcode_name_index(std::uint32_t number);
-OV_EXPORT std::int32_t ob_get_pcode_stack_effect(COB_THIS* session, const std::uint16_t* instruction);

@@ -12,7 +12,22 @@ OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
 // Mail sessions start only while the state is not 0.
 void FN_MailSetState(std::uint32_t state);
+
+// The application object: 1 when it is made; 1 when its event "open" ran, which may be absent; the exit code,
+// which the event "close" may leave in the global variable "message".
+std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class);
+std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line);
+std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event);
 OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
+
+// A session that runs an application of the libraries: its object is made, its events are not run yet.
+// Without a name it is the application of programs that have none. Types are shared with another session, if
+// one is given. Null when something fails; the heap stays the caller's.
+OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
+                                     const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
+                                     std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
+// Another one of the same application, for another thread, with a heap of its own that the caller destroys.
+OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
 // Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the
 // creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);

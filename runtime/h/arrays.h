@@ -126,7 +126,7 @@ OV_EXPORT ob_flag ob_dynarray_grow(COB_THIS* session, ob_dynarray* elements, std
 OV_EXPORT ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t init);
 
 // Past 32 bits it is the largest number, which no array has; reversed bounds have no items.
-std::uint32_t ob_count_array_items(std::uint32_t dimensions, const ob_array_bound* bounds);
+OV_EXPORT std::uint32_t ob_count_array_items(std::uint32_t dimensions, const ob_array_bound* bounds);
 void ob_set_arraydef(COB_THIS* session, ob_arraydef* definition, std::uint32_t dimensions, std::int16_t kind,
                      const ob_array_bound* bounds);
 OV_EXPORT std::uint32_t ob_get_array_len(COB_THIS* session, const ob_arraydef* definition);

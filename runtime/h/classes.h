@@ -64,9 +64,9 @@ OV_EXPORT ob_class_hndl ob_get_class_from_name(COB_THIS* session, const char16_t
                                                std::uint32_t* enumeration);
 OV_EXPORT ob_class_id ob_find_type_by_name(COB_THIS* session, ob_group* group, const char16_t* name);
 char16_t* ob_build_qual_sec_class_name(COB_THIS* session, const char16_t* outer, const char16_t* nested);
-ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,
+OV_EXPORT ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,
                                        const char16_t* nested, std::uint32_t* status);
-ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there, ob_group* target,
+OV_EXPORT ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there, ob_group* target,
                              shr_list* enclosing, std::uint32_t* status);
 
 // Descent.

@@ -113,7 +113,7 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
 // Constants. Into the heap: the record then owns a copy of its constant, whose address is the answer.
 void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* record);
 // The record then points into the pool: look, and free nothing.
-void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
+OV_EXPORT void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
 // Into the current group's pool, with the cell freed or left to the caller. The answer is the constant's
 // reference; without success the record stays as it was.
 std::uint32_t ot_move_value_to_const(COB_THIS* session, value_record* record, std::uint32_t* success);

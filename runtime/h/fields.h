@@ -74,11 +74,11 @@ struct ob_field_reference {
 
 // 65535 when the class has the field already or may not declare it so. The status is 1 when the table had no
 // room and 2 when the class is missing.
-ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
+OV_EXPORT ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                             std::uint16_t value_flags, std::uint16_t attributes, std::uint16_t type,
                             const ob_arraydef* bounds, std::uint32_t* is_instance_variable,
                             std::uint32_t* status);
-std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob_class_id class_id,
+OV_EXPORT std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                 const char16_t* name, std::uint16_t type);
 ob_index ob_type_field_search(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                               std::uint16_t* type, std::uint16_t* field);
@@ -91,7 +91,7 @@ void ob_type_field_delete(COB_THIS* session, ob_group* group, ob_class_id class_
 ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                              const char16_t* new_name);
 // The permission is for members that only the system may use.
-ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access, std::uint32_t situation,
+OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access, std::uint32_t situation,
                                       std::uint32_t levels, std::uint32_t permission);
 // Every field once, inherited ones first. In instance mode those that instances have, in the order of their
 // numbers. The caller frees the array in the session's heap.
@@ -117,7 +117,7 @@ void ob_type_fields_rebuild(COB_THIS* session, ob_group* group, ob_class_id clas
 // The image belongs to all sessions. What does not fit in a record is a constant of the class's group there:
 // an instance gets a copy in the heap. 0 built, 1 a value could not become a constant, 2 the class can't be
 // resolved.
-std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_class_id class_id);
+OV_EXPORT std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_class_id class_id);
 
 // The flags that a field has in a new instance, by its record in the image.
 inline std::uint16_t ob_flags_in_instance(const value_record& declared) {

@@ -140,8 +140,15 @@ struct ob_source_block {
 };
 enum source_block_kind : std::uint32_t {
     source_declaration = 0,
+    source_variables = 1,
     source_continuation = 2,
-    source_instance_variables = 10
+    source_type = 3,
+    source_event = 4,
+    source_function = 5,
+    source_prototypes = 7,  // of functions without a script
+    source_instance_variables = 8,
+    source_forward_prototypes = 9,
+    source_namespaces = 10
 };
 // Hands the texts, which lie in the group's sub-pool, to the classes and routines that they belong to. 4 when
 // there are too few.

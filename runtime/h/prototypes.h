@@ -41,7 +41,7 @@ enum proto_declaration_status : std::uint32_t {
 };
 
 // Index in the session's table.
-ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
+OV_EXPORT ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                             const ob_prototype_declaration* declaration, std::uint32_t* status);
 // Return type and arguments from names of types. 0 when the group does not know one of them. The caller frees
 // the arguments in the session's heap.
@@ -57,7 +57,7 @@ OV_EXPORT char16_t* ob_build_proto_signature(COB_THIS* session, ob_group* group,
                                              std::uint16_t return_type,
                                              const ob_prototype_argument* arguments, std::uint32_t count);
 // Gives the class the prototypes of the session's table. Answers as ob_build_proto_vtable.
-std::uint32_t ob_type_process_protos(COB_THIS* session, ob_group* group, ob_class_id class_id);
+OV_EXPORT std::uint32_t ob_type_process_protos(COB_THIS* session, ob_group* group, ob_class_id class_id);
 // The other way round, but for the prototype given and, on demand, those of declaration kind 1.
 OV_EXPORT std::uint32_t ob_type_reprocess_protos(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                  const char16_t* except, std::uint32_t is_event,
@@ -72,8 +72,8 @@ OV_EXPORT ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_cl
 OV_EXPORT ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        std::uint16_t prototype);
 // In the session's table; null when it has no such prototype.
-ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t module_index);
-ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t routine_id);
+OV_EXPORT ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t module_index);
+OV_EXPORT ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t routine_id);
 std::uint32_t ob_protolist_write(COB_THIS* session, ob_class_entry* record);
 ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool subpool);
 
@@ -174,7 +174,7 @@ enum proto_status : std::uint32_t {
     proto_ambiguous = 10
 };
 // The more severe of two.
-std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current, std::uint32_t status);
+OV_EXPORT std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current, std::uint32_t status);
 
 // The first prototype of a list that has the name and these types. Events are told apart by name alone. A
 // return type of 65535 fits any. The lists belong to one group each.
@@ -195,7 +195,7 @@ ob_flag ob_prototype_match_for_event(COB_THIS* session, ob_group* group, const o
                                      const ob_prototype_argument* given, std::uint32_t given_count);
 // Whether an ancestor has the same function with another return type or other pass modes: proto_found when
 // not.
-std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* group, ob_class_id class_id,
+OV_EXPORT std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        const char16_t* name, std::uint32_t kind, std::uint16_t return_type,
                                        const ob_prototype_argument* arguments, std::uint32_t count);
 ob_flag ob_proto_overload_search_source(COB_THIS* session, ob_class_hndl handle, const char16_t* name,

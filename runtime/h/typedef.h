@@ -40,7 +40,7 @@ struct ob_class_ext {
     std::uint16_t function_count;
     std::uint16_t event_count;
     std::uint16_t declared_event_count;
-    std::uint16_t spare;
+    std::uint16_t current_event;  // the slot that the development tools showed last
     std::uint16_t current_prototype;
     std::uint16_t vtable_count;
     std::uint16_t function_slots;

@@ -16,7 +16,16 @@ class distribution {
                  std::uint32_t count)
         : session_(session), group_(group), texts_(texts), blocks_(blocks), count_(count) {}
 
+    // Nothing changes unless there is a block for each text.
     bool run() {
+        if (!walk()) return false;
+        assigns_ = true;
+        next_ = 0;
+        return walk();
+    }
+
+  private:
+    bool walk() {
         return initialization_text() && for_each_type([this](ob_class_entry& each) {
                    return !is_structure(group_, each) || take(each.source, each.source_length);
                }) &&
@@ -27,7 +36,6 @@ class distribution {
                for_each_type([this](ob_class_entry& each) { return class_texts(each); });
     }
 
-  private:
     template <typename Visit>
     bool for_each_type(Visit visit) {
         return for_each_declared_type(group_, visit);
@@ -37,7 +45,9 @@ class distribution {
 
     bool take(char16_t*& text, std::uint32_t& length) {
         if (next_ == count_) return false;
-        text = texts_[next_++];
+        char16_t* found = texts_[next_++];
+        if (!assigns_) return true;
+        text = found;
         length = static_cast<std::uint32_t>(std::char_traits<char16_t>::length(text)) + 1;
         return true;
     }
@@ -49,9 +59,10 @@ class distribution {
     bool take_joined(char16_t*& text, std::uint32_t& length) {
         if (!take(text, length)) return false;
         if (!next_is(source_continuation)) return true;
-        std::u16string whole = text;
+        std::u16string whole = texts_[next_ - 1];
         std::uint32_t first = next_ - 1;
         while (next_is(source_continuation)) whole += texts_[next_++];
+        if (!assigns_) return true;
         char16_t* joined = shr_heap_strdup(session_->heap, whole.c_str(), group_->subpool);
         if (!joined) return false;
         for (std::uint32_t i = first; i < next_; ++i) shr_heap_free(session_->heap, texts_[i]);
@@ -66,7 +77,7 @@ class distribution {
         return for_each_type([&](ob_class_entry& each) {
             if (served || each.header->kind() != kind_initialization_text) return true;
             served = true;
-            return (!next_is(source_instance_variables) ||
+            return (!next_is(source_namespaces) ||
                     take(each.instvar_text, each.instvar_text_length)) &&
                    (!next_is(source_declaration) || take(each.source, each.source_length));
         });
@@ -97,6 +108,7 @@ class distribution {
     const ob_source_block* blocks_;
     std::uint32_t count_;
     std::uint32_t next_ = 0;
+    bool assigns_ = false;
 };
 
 }  // namespace

@@ -307,7 +307,6 @@ TEST_F(GroupEditing, WhatFindsNoRoomStaysWhereItWas) {
     EXPECT_EQ(found(full, u"w_a"), "5 other other " + large + " of_size");
 }
 
-// Until there is a compiler.
 TEST_F(GroupEditing, SourceThatCannotBeCompiledSaysSo) {
     std::uint16_t id = add(u"w_a");
     EXPECT_TRUE(ob_load_group_source(session(), id));

@@ -1,0 +1,315 @@
+// What expressions mean, and which types they have. An expression that means nothing has the type void, after
+// a message.
+#include "constants.h"
+#include "script.h"
+#include "systemtypes.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr ob_class_id any_object = system_type::kernobject::id;
+
+std::u16string_view sign_of(operation operation) {
+    constexpr std::u16string_view signs[] = {u"\"+\"",  u"\"-\"",   u"\"*\"", u"\"/\"", u"\"^\"",
+                                             u"\"=\"",  u"\"<>\"",  u"\">\"", u"\"<\"", u"\">=\"",
+                                             u"\"<=\"", u"\"and\"", u"\"or\""};
+    return signs[static_cast<std::size_t>(operation)];
+}
+
+bool is_comparison(operation operation) {
+    return operation >= operation::equal && operation <= operation::less_equal;
+}
+bool is_null(const expression& value) {
+    return value.kind == expression_kind::literal && as<literal>(value).is_null;
+}
+
+}  // namespace
+
+value_type script_compiler::analyse(expression* value) {
+    switch (value->kind) {
+        case expression_kind::literal: break;
+        case expression_kind::name: value->type = analyse_name(as<name_use>(*value)); break;
+        case expression_kind::object: value->type = analyse_object(as<object_use>(*value)); break;
+        case expression_kind::member: value->type = analyse_member(as<member_use>(*value)); break;
+        case expression_kind::item: value->type = analyse_item(as<item_use>(*value)); break;
+        case expression_kind::call: value->type = analyse_call(as<call_use>(*value)); break;
+        case expression_kind::sign: value->type = analyse_sign(as<sign_use>(*value)); break;
+        case expression_kind::operation: value->type = analyse_operation(as<operation_use>(*value)); break;
+        case expression_kind::list: value->type = analyse_list(as<list_use>(*value), nullptr); break;
+        case expression_kind::create: value->type = analyse_create(as<create_use>(*value)); break;
+    }
+    return value->type;
+}
+
+value_type script_compiler::analyse_name(name_use& use) {
+    if (!use.word) return use.type;  // a hidden variable
+    class_scope::meaning found = find_name(use.line, use.word);
+    if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
+    if (!found.is_known) {
+        bool is_type = find_type(unit_, {use.word, nullptr, use.line, -1}) != no_class;
+        fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
+        return {};
+    }
+    use.place = found.place;
+    use.levels = found.levels;
+    if (found.is_indirect) {
+        auto* object = unit_.memory.make<object_use>();
+        object->kind = object_use::own_kind;
+        object->line = use.line;
+        object->word = found.levels ? word::parent_ : word::this_;
+        use.reader = reader_of(use.line, object, use.word);
+        return analyse(use.reader);
+    }
+    return found.type;
+}
+
+// The function that reads such a field: get_NAME.
+call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word) {
+    auto* call = unit_.memory.make<call_use>();
+    call->kind = call_use::own_kind;
+    call->line = line;
+    call->object = object;
+    call->word = unit_.names.find(u"get_" + std::u16string(word->text));
+    return call;
+}
+
+value_type script_compiler::analyse_object(object_use& use) {
+    if (use.word == word::this_) {
+        if (owner_.system_class == system_type::function_object::id) fail(use.line, message::no_object_here);
+        return {owner_.id};
+    }
+    ob_class_id outer = owner_.record->ext->outer_class;
+    return {outer == no_class ? any_object : outer};
+}
+
+value_type script_compiler::analyse_member(member_use& use) {
+    value_type object = analyse(use.object);
+    if (object.code == type_void) return {};
+    if (!object.is_object() || is_enumeration(unit_, object)) {
+        fail(use.line, message::not_an_object, {text_of(unit_, object)});
+        return {};
+    }
+    class_scope::meaning found = find_field(use.line, object.code, use.word, true);
+    if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
+    if (!found.is_known) {
+        fail(use.line, message::unknown_member, {text_of(unit_, object), use.word->text});
+        return {};
+    }
+    use.place = found.place;
+    if (!found.is_indirect) return found.type;
+    use.reader = reader_of(use.line, use.object, use.word);
+    return analyse(use.reader);
+}
+
+value_type script_compiler::analyse_item(item_use& use) {
+    value_type array = analyse(use.array);
+    for (expression* each : use.subscripts) analyse_as(each, {type_long});
+    if (array.code == type_void) return {};
+    if (!array.is_array) {
+        fail(use.line, message::not_an_array, {text_of(unit_, array)});
+        return {};
+    }
+    std::size_t dimensions = std::max<std::size_t>(array.bounds.size(), 1);
+    if (use.subscripts.size() != dimensions)
+        fail(use.line, message::subscript_count, {digits(static_cast<std::int64_t>(dimensions))});
+    return array.item();
+}
+
+value_type script_compiler::analyse_sign(sign_use& use) {
+    value_type operand = analyse(use.operand);
+    if (operand.code == type_void) return {};
+    if (operand.is(type_any)) return operand;
+    if (use.is_not && operand.is(type_boolean)) return operand;
+    if (!use.is_not && !operand.is_array && is_number(operand.code))
+        return common_type(unit_, operand, operand);
+    fail(use.line, message::no_sign, {use.is_not ? u"\"not\"" : u"\"-\"", text_of(unit_, operand)});
+    return {};
+}
+
+value_type script_compiler::analyse_operation(operation_use& use) {
+    value_type left = analyse(use.left), right = analyse(use.right);
+    bool compares = is_comparison(use.operation);
+    if (compares && (is_null(*use.left) || is_null(*use.right))) {
+        fail(use.line, message::compared_with_null);
+        return {};
+    }
+    if (is_null(*use.left)) left = use.left->type = right;
+    if (is_null(*use.right)) right = use.right->type = left;
+    if (left.code == type_void || right.code == type_void) {
+        fail(use.line, message::no_value_here);
+        return {};
+    }
+    value_type common = common_type(unit_, left, right);
+    bool is_any = common.is(type_any), fits = is_any;
+    switch (use.operation) {
+        case operation::and_:
+        case operation::or_: fits = fits || common.is(type_boolean); break;
+        case operation::equal:
+        case operation::not_equal: fits = common.code != type_void; break;
+        case operation::add:
+            if (!common.is_array && is_text(common.code)) common = {type_string};
+            fits = fits || common.is(type_string) || common.is(type_blob);
+            [[fallthrough]];
+        case operation::subtract:
+        case operation::multiply:
+        case operation::divide:
+        case operation::power: fits = fits || (!common.is_array && is_number(common.code)); break;
+        default: {
+            bool has_order = is_number(common.code) || is_text(common.code) ||
+                             (common.code >= type_date && common.code <= type_datetime);
+            fits = fits || (!common.is_array && has_order);
+        }
+    }
+    if (!fits) {
+        bool joins = use.operation == operation::add && (left.is(type_string) || right.is(type_string));
+        if (joins)
+            fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
+        else
+            fail(use.line, message::no_operation,
+                 {sign_of(use.operation), text_of(unit_, left), text_of(unit_, right)});
+        return {};
+    }
+    // Whole numbers are divided with their fraction.
+    bool is_exact = use.operation != operation::divide && use.operation != operation::power;
+    use.operands = !is_exact && is_whole_number(common.code) ? value_type{type_double} : common;
+    if (is_any && use.operation < operation::equal) return {type_any};
+    return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
+}
+
+// The items take the type that is wanted; without one, that of the first decides.
+value_type script_compiler::analyse_list(list_use& use, const value_type* wanted) {
+    value_type item = wanted ? wanted->item() : value_type{};
+    for (expression* each : use.items) {
+        if (wanted) {
+            analyse_as(each, item);
+            continue;
+        }
+        value_type type = analyse(each);
+        if (type.code == type_void) return {};
+        value_type common = item.code == type_void ? type : common_type(unit_, item, type);
+        if (common.code == type_void || type.is_array) {
+            fail(each->line, message::array_literal_type);
+            return {};
+        }
+        item = common;
+    }
+    return {item.code, item.code != type_void, item.detail,
+            wanted ? wanted->bounds : std::span<const ob_array_bound>()};
+}
+
+value_type script_compiler::analyse_create(create_use& use) {
+    if (use.class_name) {
+        analyse_as(use.class_name, {type_string});
+        return {any_object};
+    }
+    value_type type = type_of(unit_, use.of_type);
+    if (type.code == type_void) {
+        has_failed_ = true;
+        return {};
+    }
+    type_family family = family_of(unit_, type.code);
+    if (family == type_family::object) return type;
+    fail(use.line, family == type_family::structure ? message::comes_by_itself : message::not_an_object,
+         {text_of(unit_, type)});
+    return {};
+}
+
+void script_compiler::analyse_as(expression* value, const value_type& wanted) {
+    if (value->kind == expression_kind::list && wanted.is_array)
+        value->type = analyse_list(as<list_use>(*value), &wanted);
+    else
+        analyse(value);
+    check_conversion(*value, wanted);
+}
+
+void script_compiler::check_conversion(const expression& value, const value_type& wanted) {
+    if (wanted.code == type_void || is_null(value)) return;
+    // What went wrong before is told already: of a line only the first message counts.
+    if (value.type.code == type_void) return fail(value.line, message::no_value_here);
+    if (!converts(unit_, value.type, wanted))
+        fail(value.line, message::does_not_convert, {text_of(unit_, value.type), text_of(unit_, wanted)});
+    else if (value.kind == expression_kind::literal && !wanted.is_array &&
+             !turned_into(unit_, as<literal>(value), wanted))
+        has_failed_ = true;
+}
+
+void script_compiler::analyse_condition(expression* condition) {
+    value_type type = analyse(condition);
+    if (type.code == type_void) return fail(condition->line, message::no_value_here);
+    if (!type.is(type_boolean) && !type.is(type_any))
+        fail(condition->line, message::condition_not_boolean, {text_of(unit_, type)});
+}
+
+// Something that keeps what it is given.
+bool script_compiler::is_variable(const expression& value) const {
+    switch (value.kind) {
+        case expression_kind::name: {
+            const auto& use = as<name_use>(value);
+            return !use.reader && use.place.kind != variable_place::none &&
+                   use.place.kind != variable_place::constant;
+        }
+        case expression_kind::member: {
+            const auto& use = as<member_use>(value);
+            return !use.reader && use.place.kind == variable_place::field;
+        }
+        case expression_kind::item: return is_variable(*as<item_use>(value).array);
+        default: return false;
+    }
+}
+
+bool script_compiler::check_changeable(const expression& target) {
+    const expression* each = &target;
+    while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
+    const variable_place* place = nullptr;
+    const name* word = nullptr;
+    if (each->kind == expression_kind::name)
+        place = &as<name_use>(*each).place, word = as<name_use>(*each).word;
+    if (each->kind == expression_kind::member)
+        place = &as<member_use>(*each).place, word = as<member_use>(*each).word;
+    if (!place)
+        fail(target.line, message::not_a_variable);
+    else if (place->kind == variable_place::constant)
+        fail(target.line, message::is_constant, {word->text});
+    else if (place->is_read_only)
+        fail(target.line, message::is_read_only, {word->text});
+    return place && place->kind != variable_place::constant && !place->is_read_only;
+}
+
+// Whether others may run, and change variables, while the value is computed.
+bool script_compiler::may_call(const expression& value) const {
+    switch (value.kind) {
+        case expression_kind::literal:
+        case expression_kind::object: return false;
+        case expression_kind::name: return as<name_use>(value).reader != nullptr;
+        case expression_kind::member:
+            return as<member_use>(value).reader || may_call(*as<member_use>(value).object);
+        case expression_kind::item: {
+            const auto& use = as<item_use>(value);
+            return may_call(*use.array) ||
+                   std::any_of(use.subscripts.begin(), use.subscripts.end(),
+                               [this](const expression* each) { return may_call(*each); });
+        }
+        case expression_kind::sign: return may_call(*as<sign_use>(value).operand);
+        case expression_kind::operation:
+            return may_call(*as<operation_use>(value).left) || may_call(*as<operation_use>(value).right);
+        case expression_kind::list: {
+            const auto& use = as<list_use>(value);
+            return std::any_of(use.items.begin(), use.items.end(),
+                               [this](const expression* each) { return may_call(*each); });
+        }
+        case expression_kind::call: {
+            const auto& use = as<call_use>(value);
+            if (use.known) return false;
+            // Rand gives another number each time, and so is never the same value.
+            return !use.target || use.target->kind != call_target::inlined ||
+                   use.target->code == op_rand_long ||
+                   std::any_of(use.arguments.begin(), use.arguments.end(),
+                               [this](const expression* each) { return may_call(*each); });
+        }
+        case expression_kind::create: return true;
+    }
+    return true;
+}
+
+}  // namespace quillon

@@ -1,0 +1,178 @@
+#include "blocks.h"
+
+#include "scanner.h"
+
+namespace quillon {
+
+namespace {
+
+// The first words of a line, as far as they are needed to know a block.
+struct line_start {
+    static constexpr std::size_t most = 4;
+
+    std::array<std::u16string_view, most> words;
+    std::size_t count = 0;
+    char16_t sign = 0;  // behind them
+
+    bool is(std::size_t place, std::u16string_view word) const {
+        if (place >= count || words[place].size() != word.size()) return false;
+        for (std::size_t i = 0; i < word.size(); ++i)
+            if ((words[place][i] | 0x20) != word[i]) return false;
+        return true;
+    }
+};
+
+class block_finder {
+  public:
+    explicit block_finder(std::u16string_view text) : text_(text) {}
+
+    std::vector<ob_source_block> run() {
+        for (std::uint32_t line = 1; at_ < text_.size(); ++line) {
+            line_start start = read_line();
+            if (start.count || start.sign)
+                add_line(line, start);
+            else if (has_comment_ && !comment_line_)
+                comment_line_ = line;
+        }
+        // What follows the last block are comments.
+        if (comment_line_ && !blocks_.empty()) blocks_.back().last_line = comment_line_;
+        return std::move(blocks_);
+    }
+
+  private:
+    // Stands at the next line afterwards.
+    line_start read_line() {
+        line_start start;
+        has_comment_ = in_comment_;
+        continues_ = nesting_ && !end_;
+        bool words_end = continues_;
+        for (; at_ < text_.size() && text_[at_] != u'\n'; ++at_) {
+            char16_t unit = text_[at_];
+            if (in_comment_) {
+                if (unit == u'*' && next_is(u'/')) ++at_, in_comment_ = false;
+            } else if (unit == u'/' && next_is(u'*')) {
+                ++at_;
+                in_comment_ = has_comment_ = true;
+            } else if (unit == u'/' && next_is(u'/')) {
+                has_comment_ = true;
+                at_ = std::min(text_.find(u'\n', at_), text_.size());
+                break;
+            } else if (unit == u'"' || unit == u'\'') {
+                skip_text(unit);
+                note_sign(start, unit, words_end);
+            } else if (begins_name(unit) && !words_end && start.count < line_start::most) {
+                read_word(start);
+            } else if (unit != u' ' && unit != u'\t' && unit != u'\r' && unit != 0xFEFF) {
+                if (!end_) count_nesting(unit);
+                note_sign(start, unit, words_end);
+            }
+        }
+        at_ += at_ < text_.size();
+        return start;
+    }
+    bool next_is(char16_t unit) const { return at_ + 1 < text_.size() && text_[at_ + 1] == unit; }
+    // A list of values may stand on several lines.
+    void count_nesting(char16_t unit) {
+        nesting_ += unit == u'{' || unit == u'(';
+        nesting_ -= nesting_ && (unit == u'}' || unit == u')');
+    }
+    static void note_sign(line_start& start, char16_t unit, bool& words_end) {
+        if (!start.sign) start.sign = unit;
+        words_end = true;
+    }
+    void read_word(line_start& start) {
+        std::size_t first = at_;
+        while (at_ + 1 < text_.size() && continues_name(text_[at_ + 1])) ++at_;
+        start.words[start.count++] = text_.substr(first, at_ + 1 - first);
+    }
+    void skip_text(char16_t quote) {
+        while (at_ + 1 < text_.size() && text_[at_ + 1] != u'\n') {
+            ++at_;
+            if (text_[at_] == quote) return;
+            if (text_[at_] == u'~' && at_ + 1 < text_.size() && text_[at_ + 1] != u'\n') ++at_;
+        }
+    }
+
+    void add_line(std::uint32_t line, const line_start& start) {
+        std::uint32_t first_line = std::exchange(comment_line_, 0);
+        if (continues_ || (end_ && !begins_after_all(start))) {
+            blocks_.back().last_line = line;
+            if (end_ && ends_block(start)) end_ = nullptr;
+            return;
+        }
+        end_ = nullptr;
+        std::uint32_t kind = kind_of(start);
+        bool is_shared = start.is(0, u"shared");
+        if (!merges(kind, is_shared)) blocks_.push_back({kind, first_line ? first_line : line, line, 0});
+        blocks_.back().last_line = line;
+        is_shared_ = is_shared;
+        if (end_) nesting_ = 0;
+    }
+
+    bool ends_block(const line_start& start) const {
+        return start.is(0, u"end") && (start.is(1, end_) || (start.is(1, u"subroutine") && is_routine()));
+    }
+    bool is_routine() const { return std::u16string_view(end_) == u"function"; }
+    // A line that can't stand in the block, whose end is missing.
+    bool begins_after_all(const line_start& start) const {
+        std::u16string_view end = end_;
+        if (end == u"forward") return false;
+        std::size_t first = has_access(start);
+        bool is_routine_head = (start.is(first, u"function") || start.is(first, u"subroutine")) &&
+                               start.count > first + 1 && end != u"prototypes";
+        return is_routine_head || (start.is(0, u"global") && start.is(1, u"type"));
+    }
+    static bool has_access(const line_start& start) {
+        return start.is(0, u"public") || start.is(0, u"private") || start.is(0, u"protected") ||
+               start.is(0, u"system") || start.is(0, u"global");
+    }
+
+    // Lines without an end of their own are one block when they are alike.
+    bool merges(std::uint32_t kind, bool is_shared) const {
+        if (blocks_.empty() || blocks_.back().kind != kind) return false;
+        return kind == source_variables ? is_shared == is_shared_
+                                        : kind == source_continuation || kind == source_namespaces;
+    }
+
+    std::uint32_t kind_of(const line_start& start) {
+        std::size_t first = has_access(start);
+        if (start.is(0, u"forward")) {
+            end_ = start.is(1, u"prototypes") ? u"prototypes" : u"forward";
+            return start.is(1, u"prototypes") ? source_forward_prototypes : source_declaration;
+        }
+        if (start.is(first, u"type")) {
+            bool has_prototypes = start.is(1, u"prototypes") && start.count == 2;
+            bool has_variables = start.is(1, u"variables") && start.count == 2;
+            end_ = has_prototypes ? u"prototypes" : has_variables ? u"variables" : u"type";
+            return has_prototypes  ? source_prototypes
+                   : has_variables ? source_instance_variables
+                                   : source_type;
+        }
+        if (start.is(first, u"function") || start.is(first, u"subroutine")) {
+            end_ = u"function";
+            return source_function;
+        }
+        if (start.is(0, u"event") || start.is(0, u"on")) {
+            end_ = start.is(0, u"event") ? u"event" : u"on";
+            return source_event;
+        }
+        if (start.is(0, u"global") || start.is(0, u"shared")) return source_variables;
+        if (start.is(0, u"namespace") || start.is(0, u"using")) return source_namespaces;
+        return source_continuation;
+    }
+
+    std::u16string_view text_;
+    std::size_t at_ = 0;
+    bool in_comment_ = false, has_comment_ = false;
+    std::uint32_t nesting_ = 0, comment_line_ = 0;
+    const char16_t* end_ = nullptr;  // of the open block: the word behind its `end`
+    bool continues_ = false;         // the line that was read stands in a parenthesis
+    bool is_shared_ = false;
+    std::vector<ob_source_block> blocks_;
+};
+
+}  // namespace
+
+std::vector<ob_source_block> find_blocks(std::u16string_view text) { return block_finder(text).run(); }
+
+}  // namespace quillon

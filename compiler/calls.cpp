@@ -1,0 +1,317 @@
+// Calls: which routine is meant, and the code that calls it.
+//
+// A name without an object means a function of the own type; else a global function; else a system function;
+// else, when the first argument is an object that has such a function, that one.
+#include "constants.h"
+#include "liblist.h"
+#include "loader.h"
+#include "script.h"
+#include "systemtypes.h"
+#include "variables.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr ob_class_id system_functions = system_type::systemfunctions::id;
+
+enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
+
+}  // namespace
+
+value_type script_compiler::analyse_call(call_use& use) {
+    use.known = constant_of(unit_, use);
+    if (use.known) return use.known->type;
+    if (use.object) {
+        value_type object = analyse(use.object);
+        if (object.code == type_void) {
+            fail(use.line, message::no_value_here);
+            return {};
+        }
+        if (!object.is_object() || is_enumeration(unit_, object)) {
+            fail(use.line, message::not_an_object, {text_of(unit_, object)});
+            return {};
+        }
+    }
+    std::vector<ob_given_argument> arguments;
+    bool is_whole = true;
+    for (expression* each : use.arguments) {
+        value_type type = analyse(each);
+        bool is_null = each->kind == expression_kind::literal && as<literal>(*each).is_null;
+        is_whole = is_whole && (type.code != type_void || is_null);
+        if (type.code == type_void && !is_null) fail(each->line, message::no_value_here);
+        auto flags = static_cast<std::uint16_t>(type.is_array | (is_variable(*each) ? 2 : 0));
+        arguments.push_back({type.code, is_class_type(type.code) ? unit_.group->id : no_index, flags,
+                             static_cast<std::uint32_t>(type.bounds.size()), type.bounds.data()});
+    }
+    use.target = is_whole ? find_target(use, arguments) : nullptr;
+    if (!use.target) return {};
+    check_arguments(use);
+    return use.is_posted ? value_type{} : use.target->result;
+}
+
+const call_target* script_compiler::find_target(call_use& use, std::span<const ob_given_argument> arguments) {
+    if (use.is_dynamic) return dynamic_target(use);
+    std::uint32_t status = proto_found, found = proto_found;
+    if (use.ancestor) {
+        ob_class_id ancestor = ancestor_named(use);
+        if (ancestor == no_class) return nullptr;
+        call_target* target = search_class(use, unit_.group, ancestor, arguments, &status);
+        if (!target) {
+            status == proto_no_name ? fail(use.line, message::no_ancestor_script, {use.word->text})
+                                    : tell_failure(use, status);
+            return nullptr;
+        }
+        target->class_id = ancestor;
+        if (use.is_event) target->kind = call_target::of_ancestor;
+        return target;
+    }
+    if (use.object) {
+        const call_target* target = search_class(use, unit_.group, use.object->type.code, arguments, &status);
+        if (!target) tell_failure(use, status);
+        return target;
+    }
+    bool has_object = owner_.system_class != system_type::function_object::id;
+    if (has_object)
+        if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
+            return target;
+    if (!use.is_event) {
+        if (const call_target* inlined = find_inlined(use)) return inlined;
+        if (const call_target* target = search_function(use, arguments, &status)) return target;
+    }
+    if (!use.arguments.empty() && use.arguments[0]->type.is_object() &&
+        !is_enumeration(unit_, use.arguments[0]->type)) {
+        ob_class_id first = use.arguments[0]->type.code;
+        if (const call_target* target = search_class(use, unit_.group, first, arguments.subspan(1), &found)) {
+            use.object = use.arguments[0];
+            use.arguments = use.arguments.subspan(1);
+            return target;
+        }
+        status = ob_proto_error_upgrade(session_, status, found);
+    }
+    tell_failure(use, status);
+    return nullptr;
+}
+
+// Nothing is known of the routine until the program runs: the arguments go as they are.
+const call_target* script_compiler::dynamic_target(const call_use&) {
+    auto* target = unit_.memory.make<call_target>();
+    target->result = {type_any};
+    return target;
+}
+
+ob_class_id script_compiler::ancestor_named(const call_use& use) {
+    ob_class_id direct = owner_.record->ext->ancestor;
+    if (use.ancestor->meaning == word::super_) return direct;
+    ob_class_id named = find_type(unit_, {use.ancestor, nullptr, use.line, -1});
+    if (named != no_class && named != owner_.id &&
+        relation_of(unit_, owner_.id, named) == object_relation::fits)
+        return named;
+    fail(use.line, message::ancestor_unknown, {use.ancestor->text});
+    return no_class;
+}
+
+// The class as the group knows it.
+call_target* script_compiler::search_class(const call_use& use, ob_group* group, ob_class_id class_id,
+                                           std::span<const ob_given_argument> arguments,
+                                           std::uint32_t* status) {
+    std::vector<const ob_given_argument*> places;
+    for (const ob_given_argument& each : arguments) places.push_back(&each);
+    if (ob_class_indirect(session_, &group, &class_id) != 1) return nullptr;
+    std::uint32_t situation = ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id),
+                  kind, found;
+    std::uint16_t result, prototype, slot;
+    const char16_t* external;
+    ob_index module = ob_type_proto_ref(session_, &group, &class_id, use.word->c_str(),
+                                        use.is_event ? proto_events : proto_functions, situation,
+                                        places.data(), static_cast<std::uint32_t>(places.size()), &result,
+                                        &kind, &external, &prototype, &slot, &found, 1);
+    if (found != proto_found) {
+        *status = ob_proto_error_upgrade(session_, *status, found);
+        return nullptr;
+    }
+    const ob_prototype& chosen = ob_get_class_entry(session_, &group, class_id)->prototypes[prototype];
+    auto* target = unit_.memory.make<call_target>();
+    target->slot = slot;
+    target->function = module;
+    target->result = {promote(unit_, group, result), (chosen.flags & ob_prototype::returns_array) != 0};
+    target->parameters = parameters_of(group, chosen);
+    return target;
+}
+
+std::span<const declared_parameter> script_compiler::parameters_of(ob_group* group,
+                                                                   const ob_prototype& prototype) {
+    std::vector<declared_parameter> parameters;
+    for (unsigned i = 0; i < prototype.argument_count(); ++i) {
+        // Promoting a type may move the pools.
+        ob_prototype_argument argument = objmgr::arguments_of(group, prototype)[i];
+        std::span<const ob_array_bound> kept;
+        if (argument.is_array() && argument.bounds)
+            kept = keep_bounds(
+                unit_, *reinterpret_cast<const ob_arraydef*>(group->types->name_pool->item(argument.bounds)));
+        parameters.push_back(
+            {nullptr, {promote(unit_, group, argument.type), argument.is_array(), 0, kept}, argument.mode()});
+    }
+    return unit_.memory.keep(parameters);
+}
+
+// The own function of an entry that is one, then global functions, then those of the system.
+const call_target* script_compiler::search_function(call_use& use,
+                                                    std::span<const ob_given_argument> arguments,
+                                                    std::uint32_t* status) {
+    std::uint16_t group_id = unit_.group->id;
+    ob_class_id class_id = owner_.id;
+    bool is_own = owner_.system_class == system_type::function_object::id && use.word == owner_.source->word;
+    ob_index module = is_own ? script_.module
+                             : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
+    ob_group* group = module == no_index ? nullptr : find_group(session_, group_id);
+    call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
+    if (target) {
+        if (!is_own) target->function = refer_to_function(use.word, class_id, module);
+    } else {
+        target = search_class(use, unit_.group, class_id = system_functions, arguments, status);
+        if (!target) return nullptr;
+        target->function = 0;
+    }
+    target->kind = call_target::of_class;
+    target->class_id = class_id;
+    return target;
+}
+
+// Among the routine names of the class stands one for each global function that its scripts call.
+std::uint16_t script_compiler::refer_to_function(const name* word, ob_class_id class_id,
+                                                 std::uint16_t module) {
+    auto [known, is_new] = scope_.functions.try_emplace(word, no_index);
+    if (!is_new) return known->second;
+    ob_index symbol = ob_add_glbsym_func(session_, unit_.group, word->c_str(), 0, class_id, module);
+    std::uint32_t duplicate;
+    known->second = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
+                                    routine_global_reference, no_index, symbol, nullptr, unit_.group->subpool,
+                                    0, &duplicate);
+    return known->second;
+}
+
+void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
+    std::u16string types;
+    for (const expression* each : use.arguments)
+        types += (types.empty() ? u"" : u", ") + text_of(unit_, each->type);
+    const std::u16string_view word = use.word->text;
+    switch (status) {
+        case proto_argument_count: return fail(use.line, message::argument_count, {word});
+        case proto_argument_type: return fail(use.line, message::argument_types, {word, types});
+        case proto_not_accessible: return fail(use.line, message::member_hidden, {word});
+        case proto_not_by_reference: return fail(use.line, message::needs_variable, {word});
+        case proto_reference_type:
+        case proto_reference_ancestor: return fail(use.line, message::reference_type, {word});
+        case proto_ambiguous: return fail(use.line, message::ambiguous_call, {word});
+        case proto_conflict: return fail(use.line, message::ancestor_conflict, {word});
+        default: break;
+    }
+    std::uint16_t slot;
+    ob_class_hndl asked = class_handle(unit_.group->id, use.object ? use.object->type.code : owner_.id);
+    ob_get_event_token_id(session_, asked, use.word->c_str(), &slot);
+    if (!use.is_event && slot != no_index)
+        fail(use.line, message::event_by_function, {word, word});
+    else if (use.object)
+        fail(use.line, message::unknown_member, {text_of(unit_, use.object->type), word});
+    else
+        fail(use.line, message::unknown_function, {word});
+}
+
+void script_compiler::check_arguments(call_use& use) {
+    const call_target& target = *use.target;
+    for (std::size_t i = 0; i < use.arguments.size(); ++i) {
+        expression* argument = use.arguments[i];
+        if (i >= target.parameters.size() || target.parameters[i].mode == pass_variable) continue;
+        const declared_parameter& parameter = target.parameters[i];
+        if (parameter.mode != pass_reference) {
+            if (argument->kind == expression_kind::list) analyse_as(argument, parameter.type);
+            continue;
+        }
+        if (use.is_posted) fail(use.line, message::posted_reference);
+        check_changeable(*argument);
+    }
+}
+
+// By value an argument is the routine's own. What is passed read-only may be anybody's, as long as nobody
+// changes it before the call.
+std::vector<script_compiler::release> script_compiler::emit_arguments(const call_use& use) {
+    const call_target& target = *use.target;
+    std::vector<release> releases;
+    std::size_t count = use.arguments.size();
+    for (std::size_t i = 0; i < count; ++i) {
+        const expression& argument = *use.arguments[i];
+        bool is_listed = i >= target.parameters.size() || target.parameters[i].mode == pass_variable;
+        if (is_listed) {
+            emit_owned(argument, argument.type.code == type_void ? value_type{type_any} : argument.type);
+            continue;
+        }
+        const declared_parameter& parameter = target.parameters[i];
+        auto depth = static_cast<std::uint16_t>(count - i);
+        bool is_alone =
+            std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
+                         [this](const expression* each) { return may_call(*each); });
+        if (parameter.mode == pass_reference) {
+            if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});
+        } else if (parameter.mode == pass_readonly && is_alone) {
+            if (emit_as(argument, parameter.type) == holding::owned)
+                releases.push_back({op_free_node_n, depth});
+        } else {
+            emit_owned(argument, parameter.type);
+            if (parameter.mode == pass_readonly && held_in_variable(parameter.type) == holding::shared)
+                releases.push_back({op_free_node_n, depth});
+        }
+    }
+    return releases;
+}
+
+// Numbers that don't fit in a value record come back by opcodes of their own.
+opcode script_compiler::call_opcode(const call_target& target) const {
+    bool of_class = target.kind == call_target::of_class;
+    if (!target.result.is_array) {
+        switch (target.result.code) {
+            case type_double: return of_class ? op_class_call_double : op_dotfunccall_double;
+            case type_longlong: return of_class ? op_class_call_longlong : op_dotfunccall_longlong;
+            case type_decimal: return of_class ? op_class_call_dec : op_dotfunccall_dec;
+            case type_any: return of_class ? op_class_call_any : op_dotfunccall_any;
+            default: break;
+        }
+    }
+    return of_class ? op_class_call : op_dotfunccall;
+}
+
+std::uint32_t script_compiler::describe_call(const call_target& target, const name* word) {
+    struct {
+        std::uint16_t slot, class_id;
+        std::uint32_t name;
+    } descriptor{target.slot, target.class_id, keep_text(word->text)};
+    return keep_constant(&descriptor, sizeof descriptor);
+}
+
+holding script_compiler::emit_call(const call_use& use) {
+    if (use.known) return emit_literal(*use.known, use.type);
+    const call_target& target = *use.target;
+    if (target.kind == call_target::inlined) return emit_inlined(use);
+    auto count = static_cast<std::uint16_t>(use.arguments.size()), below = std::uint16_t{0};
+    if (target.kind == call_target::of_object) {
+        emit_object(use.object, 0);
+        below = 1;
+    }
+    std::vector<release> releases = emit_arguments(use);
+    if (target.kind == call_target::of_class) {
+        code_.emit(op_push_func_class, {target.function, target.class_id});
+        code_.emit(call_opcode(target), {target.slot, count, std::uint16_t{use.is_posted}});
+    } else if (target.kind == call_target::of_ancestor) {
+        code_.emit(op_eventcall, {target.slot, count, target.class_id, 0, 0});
+    } else {
+        auto flags =
+            static_cast<std::uint16_t>((use.is_posted ? call_posted : 0) |
+                                       (use.is_dynamic ? call_by_name : 0) | (use.is_event ? call_event : 0));
+        code_.emit_wide(call_opcode(target), describe_call(target, use.word), {count, flags});
+    }
+    for (const release& each : releases) code_.emit(each.code, {each.depth});
+    code_.emit(op_pop_n_times, {static_cast<std::uint16_t>(count + below)});
+    return held_in_variable(target.result) == holding::plain ? holding::plain : holding::owned;
+}
+
+}  // namespace quillon

@@ -1,0 +1,30 @@
+// The compiler for those who link it; others look its entries up by name.
+#pragma once
+
+#include "compilercontext.h"
+#include "export.h"
+
+// A context belongs to its session and to one thread at a time.
+OV_EXPORT compiler_context* cm_create_context(COB_THIS* session);
+OV_EXPORT void cm_free_context(compiler_context* context);
+// The context that compiles on this thread.
+OV_EXPORT compiler_context* cm_get_curr_this();
+
+// Compiles the blocks of an entry into its group, which is new. 1 compiled; otherwise the context has
+// messages.
+OV_EXPORT std::uint32_t cm_src_block_compile(compiler_context* context, std::uint16_t group_id,
+                                             const char16_t* const* texts, const std::uint32_t* kinds,
+                                             std::uint32_t count, std::uint32_t pass);
+// Adds a message. Those with a text say what it is about.
+OV_EXPORT void _cm_compiler_error(compiler_context* context, std::uint32_t number, const char16_t* text);
+OV_EXPORT void cm_free_error_list(compiler_context* context);
+OV_EXPORT std::uint32_t cm_is_word_reserved(const compiler_context* context, const char16_t* word);
+
+// The value of an expression, as seen from the routine that runs. 1 when it has one.
+OV_EXPORT std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
+                                               value_record* result);
+
+OV_EXPORT source_scanner* scn_init(shr_trace_context* trace, shr_heap* heap);
+// 1 when the text has blocks.
+OV_EXPORT std::uint32_t scn_source(source_scanner* scanner, source_reader read);
+OV_EXPORT void scn_free(source_scanner* scanner);

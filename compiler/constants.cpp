@@ -1,0 +1,274 @@
+#include "constants.h"
+
+#include "convert.h"
+#include "shr/datetime.h"
+#include "shr/decimal.h"
+#include "variables.h"
+
+namespace quillon {
+
+namespace {
+
+bool has_cell(std::uint16_t type) {
+    return type == type_string || type == type_decimal || type == type_date || type == type_time ||
+           type == type_datetime;
+}
+
+// Date("..."), Time("...") and DateTime(date, time).
+const literal* date_of(unit& unit, const call_use& call) {
+    std::u16string_view word = call.word->text;
+    std::uint16_t type = word == u"date" ? type_date : word == u"time" ? type_time : type_datetime;
+    if (call.object || call.ancestor || call.arguments.empty() ||
+        (type == type_datetime && word != u"datetime"))
+        return nullptr;
+    const literal* first = constant_of(unit, *call.arguments[0]);
+    const literal* second = call.arguments.size() == 2 ? constant_of(unit, *call.arguments[1]) : nullptr;
+    auto* made = unit.memory.make<shr_datetime>();
+    if (type == type_datetime && second && first && first->type.is(type_date) && second->type.is(type_time)) {
+        *made = *static_cast<const shr_datetime*>(second->cell);
+        const auto* date = static_cast<const shr_datetime*>(first->cell);
+        made->year = date->year;
+        made->month = date->month;
+        made->day = date->day;
+    } else {
+        constexpr int kinds[] = {shr_kind_date, shr_kind_time, shr_kind_datetime};
+        if (!first || call.arguments.size() != 1 || !first->type.is(type_string) ||
+            shr_datetime_parse(made, first->text().data(), kinds[type - type_date]) != 0)
+            return nullptr;
+    }
+    return make_literal(unit, call.line, {type}, 0, made);
+}
+
+const literal* sum_of(unit& unit, const operation_use& use) {
+    const literal *left = constant_of(unit, *use.left), *right = constant_of(unit, *use.right);
+    if (!left || !right || left->is_null || right->is_null) return nullptr;
+    if (use.operation == operation::add && left->type.is(type_string) && right->type.is(type_string)) {
+        std::u16string text(left->text());
+        return make_literal(unit, use.line, {type_string}, 0, unit.memory.keep(text += right->text()).data());
+    }
+    if (!is_whole_number(left->type.code) || !is_whole_number(right->type.code)) return nullptr;
+    auto a = static_cast<std::int64_t>(left->bits), b = static_cast<std::int64_t>(right->bits), sum = a;
+    bool is_too_large = false;
+    switch (use.operation) {
+        case operation::add: is_too_large = __builtin_add_overflow(a, b, &sum); break;
+        case operation::subtract: is_too_large = __builtin_sub_overflow(a, b, &sum); break;
+        case operation::multiply: is_too_large = __builtin_mul_overflow(a, b, &sum); break;
+        default: return nullptr;
+    }
+    bool is_wide = left->type.is(type_longlong) || right->type.is(type_longlong);
+    if (is_too_large || (!is_wide && sum != static_cast<std::int32_t>(sum))) return nullptr;
+    return make_literal(unit, use.line, {static_cast<std::uint16_t>(is_wide ? type_longlong : type_long)},
+                        static_cast<std::uint64_t>(sum));
+}
+
+std::u16string text_of(const literal& value) {
+    char16_t text[shr_dec_text_size];
+    if (value.type.is(type_decimal)) {
+        shr_dec_to_string(text, static_cast<const shr_dec*>(value.cell));
+        return text;
+    }
+    if (value.type.is(type_string)) return u"\"" + std::u16string(value.text()) + u"\"";
+    return digits(static_cast<std::int64_t>(value.bits));
+}
+
+// Whole numbers must fit.
+const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
+    value_record record = record_of(value);
+    COB_THIS* session = unit.session;
+    switch (type) {
+        case type_double:
+            return make_literal(unit, value.line, {type},
+                                std::bit_cast<std::uint64_t>(ot_get_double_value(session, &record)));
+        case type_real:
+            return make_literal(unit, value.line, {type},
+                                std::bit_cast<std::uint32_t>(ot_get_float_value(session, &record)));
+        case type_decimal: {
+            shr_dec* number = ot_get_dec_value(session, &record);
+            if (!number) return nullptr;
+            auto* kept = unit.memory.make<shr_dec>(*number);
+            ob_free_memory(session, number);
+            return make_literal(unit, value.line, {type}, 0, kept);
+        }
+        default: break;
+    }
+    std::int64_t number = ot_get_longlong_value(session, &record);
+    bool fits = type == type_int     ? number == static_cast<std::int16_t>(number)
+                : type == type_uint  ? number == static_cast<std::uint16_t>(number)
+                : type == type_byte  ? number == static_cast<std::uint8_t>(number)
+                : type == type_long  ? number == static_cast<std::int32_t>(number)
+                : type == type_ulong ? number == static_cast<std::uint32_t>(number)
+                                     : true;
+    if (!fits) {
+        unit.errors.add(value.line, message::value_out_of_range,
+                        {text_of(value), text_of(unit, value_type{type})});
+        return nullptr;
+    }
+    return make_literal(unit, value.line, {type}, static_cast<std::uint64_t>(number));
+}
+
+}  // namespace
+
+literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
+                      const void* cell) {
+    auto* made = unit.memory.make<literal>();
+    made->kind = literal::own_kind;
+    made->line = line;
+    made->type = type;
+    made->bits = bits;
+    made->cell = cell;
+    return made;
+}
+
+const literal* find_item(unit& unit, std::uint32_t line, const name* word) {
+    std::int32_t value;
+    std::uint16_t class_id, group_id;
+    if (!ob_enum_reference(unit.session, unit.group, word->c_str(), &value, &class_id, &group_id))
+        return nullptr;
+    return make_literal(unit, line, {class_id}, static_cast<std::uint16_t>(value));
+}
+
+const literal* constant_of(unit& unit, const expression& value) {
+    switch (value.kind) {
+        case expression_kind::literal: return &as<literal>(value);
+        case expression_kind::name: {
+            auto known = unit.constants.find(as<name_use>(value).word);
+            return known == unit.constants.end() ? find_item(unit, value.line, as<name_use>(value).word)
+                                                 : known->second;
+        }
+        case expression_kind::operation: return sum_of(unit, as<operation_use>(value));
+        case expression_kind::call: return date_of(unit, as<call_use>(value));
+        default: return nullptr;
+    }
+}
+
+const literal* turned_into(unit& unit, const literal& value, const value_type& type) {
+    if (type.is_array) return nullptr;
+    if (value.is_null) {
+        literal* null = make_literal(unit, value.line, type, 0);
+        null->is_null = true;
+        return null;
+    }
+    if (type.is(type_any)) return &value;
+    if (value.type.code == type.code && type.code != type_decimal) return &value;
+    if (is_number(value.type.code) && is_number(type.code)) return number_as(unit, value, type.code);
+    if (value.type.is(type_string) && type.is(type_char))
+        return make_literal(unit, value.line, type, value.text().empty() ? 0 : value.text()[0]);
+    if (value.type.is(type_char) && type.is(type_string)) {
+        auto unit_of_text = static_cast<char16_t>(value.bits);
+        return make_literal(unit, value.line, type, 0,
+                            unit.memory.keep(std::u16string_view(&unit_of_text, unit_of_text != 0)).data());
+    }
+    unit.errors.add(value.line, message::does_not_convert, {text_of(unit, value.type), text_of(unit, type)});
+    return nullptr;
+}
+
+value_record record_of(const literal& value) {
+    value_record record{value.bits, value_word::inline64, value.type.code};
+    if (has_cell(value.type.code)) {
+        record.flags = value_word::heap;
+        record.set_pointer(value.cell);
+    } else if (value.type.is(type_double) || value.type.is(type_longlong)) {
+        record.flags = value_word::heap;
+        record.set_pointer(&value.bits);
+    }
+    if (value.is_null) record.flags |= value_flag::null;
+    return record;
+}
+
+const literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value) {
+    value_record copy = value;
+    if (!value.is_null()) ot_resolve_const_ptr(unit.session, group, &copy);
+    std::uint16_t type = copy.type;
+    literal* made = make_literal(unit, line, {type}, copy.bits);
+    made->is_null = value.is_null() || value.is_array();
+    if (made->is_null) return made;
+    if (type == type_double || type == type_longlong) {
+        made->bits = copy.bits ? *copy.pointer<const std::uint64_t>() : 0;
+    } else if (type == type_string) {
+        made->cell =
+            unit.memory.keep(copy.bits ? copy.pointer<const char16_t>() : std::u16string_view()).data();
+    } else if (type == type_decimal) {
+        made->cell = unit.memory.make<shr_dec>(copy.bits ? *copy.pointer<const shr_dec>() : shr_dec_zero);
+    } else if (has_cell(type)) {
+        made->cell =
+            unit.memory.make<shr_datetime>(copy.bits ? *copy.pointer<const shr_datetime>() : shr_datetime{});
+    } else if (is_whole_number(type)) {
+        made->bits = static_cast<std::uint64_t>(ot_get_longlong_value(unit.session, &copy));
+    }
+    return made;
+}
+
+namespace {
+
+// Gives the variable a value of its own; later it becomes a constant of the group.
+void store(unit& unit, value_record& variable, const literal& value) {
+    COB_THIS* session = unit.session;
+    if (value.is_null) {
+        variable.flags |= value_flag::null;
+        return;
+    }
+    switch (value.type.code) {
+        case type_string: variable.set_pointer(ob_dup_string(session, value.text().data())); return;
+        case type_double: {
+            double number = std::bit_cast<double>(value.bits);
+            variable.set_pointer(ob_dup_double(session, &number));
+            return;
+        }
+        case type_longlong: {
+            auto number = static_cast<std::int64_t>(value.bits);
+            variable.set_pointer(ob_dup_longlong(session, &number));
+            return;
+        }
+        case type_decimal: {
+            shr_dec number = *static_cast<const shr_dec*>(value.cell);
+            constexpr unsigned no_places = 31;
+            if (variable.detail() != no_places)
+                shr_dec_round(&number, &number, static_cast<int>(variable.detail()));
+            variable.set_pointer(ob_dup_dec(session, &number));
+            return;
+        }
+        case type_date:
+        case type_time:
+        case type_datetime:
+            variable.set_pointer(ob_dup_time(session, static_cast<const shr_datetime*>(value.cell)));
+            return;
+        default: variable.bits = value.bits;
+    }
+}
+
+void store_list(unit& unit, value_record& variable, const value_type& type, const list_use& list,
+                const name* word) {
+    std::uint32_t type_handle = class_handle(unit.group->id, type.code);
+    std::uint16_t flags = flags_of(unit, type.item());
+    std::uint32_t room =
+        type.bounds.empty()
+            ? static_cast<std::uint32_t>(list.items.size())
+            : ob_count_array_items(static_cast<std::uint32_t>(type.bounds.size()), type.bounds.data());
+    ob_array* array =
+        type.bounds.empty()
+            ? ot_array_create_unbounded(unit.session, type_handle, flags)
+            : ot_array_create_bounded(unit.session, room, type_handle, flags,
+                                      static_cast<std::uint16_t>(type.bounds.size()), type.bounds.data());
+    if (!array) return;
+    variable.set_pointer(array);
+    for (std::uint32_t i = 0; i < std::min<std::size_t>(room, list.items.size()); ++i) {
+        value_record* item = ot_array_index(unit.session, array, i);
+        if (item) set_initial(unit, *item, type.item(), *list.items[i], word);
+    }
+}
+
+}  // namespace
+
+void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value,
+                 const name* word) {
+    if (type.is_array && value.kind == expression_kind::list)
+        return store_list(unit, variable, type, as<list_use>(value), word);
+    const literal* known = constant_of(unit, value);
+    if (!known || type.is_array || (type.is_object() && !is_enumeration(unit, type) && !known->is_null)) {
+        unit.errors.add(value.line, message::not_constant, {word->text});
+        return;
+    }
+    if (const literal* turned = turned_into(unit, *known, type)) store(unit, variable, *turned);
+}
+
+}  // namespace quillon

@@ -1,0 +1,26 @@
+// Values that are known when a program is compiled.
+#pragma once
+
+#include "types.h"
+
+namespace quillon {
+
+// What the expression amounts to; null when it is not known yet.
+const literal* constant_of(unit& unit, const expression& value);
+// The literal as one of another type. Null when it has no such value, after a message.
+const literal* turned_into(unit& unit, const literal& value, const value_type& type);
+literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
+                      const void* cell = nullptr);
+// An item of an enumeration, by its name; null for none.
+const literal* find_item(unit& unit, std::uint32_t line, const name* word);
+
+// The literal as the runtime keeps values. The record owns nothing.
+value_record record_of(const literal& value);
+// The other way round; the value lies in a pool of the group or in the heap.
+const literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
+
+// Makes the expression the initial value of a variable that is declared. Tells when it can't be one.
+void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value,
+                 const name* word);
+
+}  // namespace quillon

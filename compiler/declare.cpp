@@ -1,0 +1,436 @@
+#include "declare.h"
+
+#include <set>
+
+#include "app.h"
+#include "constants.h"
+#include "fields.h"
+#include "objects.h"
+#include "prototypes.h"
+#include "systemtypes.h"
+#include "variables.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr std::uint16_t own_type = 2;  // kind bits of a class id
+
+std::uint32_t keep_name(unit& unit, std::u16string_view text) {
+    return ob_add_const_data(unit.session, unit.group->types->name_pool, text.data(), conpool_text, 1,
+                             static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
+}
+
+class declaration {
+  public:
+    declaration(unit& unit, const source_entry& entry) : unit_(unit), entry_(entry), session_(unit.session) {}
+
+    std::vector<declared_class> run() {
+        declare_types();
+        declare_variables(entry_.globals, true);
+        declare_variables(entry_.shared, false);
+        declare_usual_globals();
+        ob_convert_vars_to_const(session_, unit_.group);
+        for (declared_class& each : classes_) declare_members(each);
+        for (declared_class& each : classes_)
+            if (ob_build_instance_image(session_, unit_.group, each.id))
+                unit_.errors.add(each.source->line, message::type_refused, {each.source->word->text});
+        return std::move(classes_);
+    }
+
+  private:
+    void fail(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {}) {
+        unit_.errors.add(line, number, arguments);
+    }
+
+    // Types.
+
+    const type_declaration* find(const name* word) const {
+        for (const type_declaration& each : entry_.types)
+            if (each.word == word) return &each;
+        return nullptr;
+    }
+    bool is_declared(const type_declaration* type) const { return !type || done_.count(type); }
+
+    // Ancestors and outer types first. What waits for itself is left.
+    void declare_types() {
+        std::size_t before;
+        do {
+            before = done_.size();
+            for (const type_declaration& each : entry_.types) {
+                bool is_ready = !done_.count(&each) && is_declared(find(each.outer)) &&
+                                (each.ancestor.outer || each.ancestor.word == each.word ||
+                                 is_declared(find(each.ancestor.word)));
+                if (!is_ready) continue;
+                done_.insert(&each);
+                each.is_enumeration ? declare_enumeration(each) : declare_class(each);
+            }
+        } while (done_.size() != before);
+        for (const type_declaration& each : entry_.types)
+            if (!done_.count(&each)) fail(each.line, message::ancestor_unknown, {each.ancestor.word->text});
+    }
+
+    void enter(const type_declaration& type, ob_class_id made, ob_class_id system_class) {
+        unit_.known_types[type.word] = made;
+        if (!type.outer)
+            ob_add_glbsym_class(session_, unit_.group, type.word->c_str(), 1, 0, unit_.group->id, made,
+                                system_class);
+    }
+
+    void declare_enumeration(const type_declaration& type) {
+        std::uint32_t error;
+        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type,
+                                           kind_enumeration, no_class, no_class, 0, &error);
+        if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
+        ob_type_init_process(session_, unit_.group, made, 1);
+        for (const enumeration_item& each : type.items) {
+            const literal* value = each.value ? constant_of(unit_, *each.value) : nullptr;
+            if (value) value = turned_into(unit_, *value, {type_int});
+            if (each.value && !value) fail(each.line, message::not_constant, {each.word->text});
+            if (!ob_enum_entry_decl(session_, unit_.group, made, each.word->c_str(), value != nullptr,
+                                    value ? static_cast<std::uint16_t>(value->bits) : std::uint16_t{0}))
+                fail(each.line, message::declared_twice, {each.word->text});
+        }
+        ob_enum_decl_process(session_, unit_.group, made);
+        enter(type, made, made);
+    }
+
+    void declare_class(const type_declaration& type) {
+        if (!type.ancestor.word) return;  // a mistake in its form
+        ob_class_id ancestor = find_type(unit_, type.ancestor);
+        if (ancestor == no_class)
+            return fail(type.line, message::ancestor_unknown, {type.ancestor.word->text});
+        if (!is_class_type(ancestor) || ob_is_class_enum(session_, class_handle(unit_.group->id, ancestor)))
+            return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
+        ob_class_id outer = no_class;
+        if (type.outer) {
+            outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
+            if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
+        }
+        std::uint32_t error;
+        ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type, kind_class,
+                                           ancestor, outer, type.is_autoinstantiated, &error);
+        if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
+        if (outer != no_class) ob_type_field_add(session_, unit_.group, outer, type.word->c_str(), made);
+        ob_group* holder = unit_.group;
+        ob_class_id system_class = ob_get_ancestor_system_class(session_, &holder, made);
+        enter(type, made, system_class);
+        holder = unit_.group;
+        classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
+    }
+
+    // Variables.
+
+    void declare_variables(const std::vector<variable>& variables, bool is_global) {
+        for (const variable& each : variables) {
+            value_type type = type_of(unit_, each);
+            if (type.code == type_void) continue;
+            std::uint32_t error;
+            ob_index taken =
+                ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str());
+            if (taken != no_index) {
+                fail(each.line, message::declared_twice, {each.word->text});
+                continue;
+            }
+            ob_index index =
+                type.is_array
+                    ? ob_global_array_declare(session_, unit_.group, each.word->c_str(), type.code,
+                                              flags_of(unit_, type), 0, bounds_of(unit_, type), &error)
+                    : ob_global_var_declare(session_, unit_.group, each.word->c_str(), type.code,
+                                            flags_of(unit_, type), 0, &error);
+            if (index == no_index) {
+                fail(each.line, message::entry_too_large);
+                continue;
+            }
+            if (is_global) ob_add_glbsym_var(session_, unit_.group, each.word->c_str(), 1, type.code, index);
+            note_constant(each, type);
+            if (each.initial)
+                set_initial(unit_, variables_of(session_, unit_.group).entry(index)->value, type,
+                            *each.initial, each.word);
+        }
+    }
+    // An application has some global variables in any case.
+    void declare_usual_globals() {
+        constexpr std::u16string_view usual[][2] = {{u"message", u"message"},
+                                                    {u"error", u"error"},
+                                                    {u"sqlca", u"transaction"},
+                                                    {u"sqlda", u"dynamicdescriptionarea"},
+                                                    {u"sqlsa", u"dynamicstagingarea"}};
+        if (std::none_of(classes_.begin(), classes_.end(), is_application)) return;
+        std::vector<variable> missing;
+        for (const auto& [word, type] : usual) {
+            variable each{unit_.names.find(word), 0, {unit_.names.find(type)}};
+            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str()) ==
+                no_index)
+                missing.push_back(each);
+        }
+        declare_variables(missing, true);
+    }
+    static bool is_application(const declared_class& each) {
+        return each.source->is_global && each.system_class == system_type::application::id;
+    }
+
+    void note_constant(const variable& each, const value_type& type) {
+        if (!each.is_constant) return;
+        const literal* value = each.initial ? constant_of(unit_, *each.initial) : nullptr;
+        if (!each.initial) fail(each.line, message::constant_without_value, {each.word->text});
+        if (value) unit_.constants[each.word] = turned_into(unit_, *value, type);
+    }
+
+    // Members.
+
+    void declare_members(declared_class& made) {
+        ob_type_init_process(session_, unit_.group, made.id, 1);
+        for (const variable& each : made.source->fields) declare_field(made, each);
+        ob_convert_fields_to_const(session_, unit_.group, made.id);
+        for (const routine& each : made.source->prototypes)
+            declare_routine(made, each, each.is_event ? event_script(*made.source, each.word) : nullptr);
+        for (const routine& each : made.source->scripts) {
+            auto is_this = [&](const declared_script& script) { return script.source == &each; };
+            if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
+                declare_routine(made, each, &each);
+        }
+        if (is_application(made) && !event_script(*made.source, unit_.names.find(u"create")))
+            declare_creation(made);
+        if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
+            fail(made.source->line, message::type_refused, {made.source->word->text});
+    }
+
+    // Without a script for it, an application gives its global variables their objects when it is created.
+    void declare_creation(declared_class& made) {
+        ob_prototype_declaration prototype{u"create", true};
+        prototype.declared = true;
+        prototype.kind = routine_system;
+        prototype.external_name = u"ob_make_global_objects";
+        routine source;
+        source.word = unit_.names.find(u"create");
+        source.line = made.source->line;
+        declared_script script{&source, {}, {}};
+        add(made, prototype, script, false);
+    }
+
+    static const routine* event_script(const type_declaration& type, const name* word) {
+        for (const routine& each : type.scripts)
+            if (each.is_event && each.word == word) return &each;
+        return nullptr;
+    }
+
+    void declare_field(declared_class& made, const variable& field) {
+        value_type type = type_of(unit_, field);
+        if (type.code == type_void) return;
+        auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) | field_flag::instance_variable |
+                                                field.access << field_flag::access_shift);
+        constexpr unsigned read_shift = 4, write_shift = 6;
+        auto attributes =
+            static_cast<std::uint16_t>((field.is_constant ? field_attribute::constant : 0) |
+                                       field.read_access << read_shift | field.write_access << write_shift);
+        std::uint32_t is_there, status;
+        ob_index entry =
+            ob_type_field_decl(session_, unit_.group, made.id, field.word->c_str(), flags, attributes,
+                               type.code, bounds_of(unit_, type), &is_there, &status);
+        if (entry == no_index) {
+            bool is_own =
+                ob_looksym_reference(session_, &made.record->fields, field.word->c_str()) != no_index;
+            return fail(field.line, is_own ? message::declared_twice : message::field_differs,
+                        {field.word->text});
+        }
+        if (field.is_constant && !field.initial)
+            fail(field.line, message::constant_without_value, {field.word->text});
+        if (field.initial)
+            set_initial(unit_, made.record->fields.entry(entry)->value, type, *field.initial, field.word);
+    }
+
+    // Prototypes.
+
+    // A prototype, with its script when it has one. An event that the type declares has it elsewhere.
+    void declare_routine(declared_class& made, const routine& source, const routine* script_source) {
+        declared_script script{script_source ? script_source : &source, {}, {}};
+        ob_prototype_declaration prototype{source.word->c_str(), source.is_event};
+        bool is_told = source.system_event
+                           ? take_system_event(source, script, prototype)
+                           : source.is_event && take_inherited_event(made, source, script, prototype);
+        if (!is_told) {
+            script.parameters = parameters_of(source);
+            if (source.result.word) script.result = type_of(unit_, source.result, source.returns_array);
+        }
+        if (source.is_event) take_names(*script.source, script);
+        std::vector<ob_prototype_argument> arguments;
+        for (const declared_parameter& each : script.parameters) arguments.push_back(argument_of(each));
+        std::vector<std::uint16_t> throws = thrown_by(source);
+        prototype.return_type = script.result.code;
+        prototype.returns_array = script.result.is_array;
+        prototype.arguments = arguments.data();
+        prototype.argument_count = static_cast<std::uint32_t>(arguments.size());
+        prototype.access = source.access;
+        prototype.declared = true;
+        prototype.throws = throws.data();
+        prototype.throws_count = static_cast<std::uint32_t>(throws.size());
+        if (!script_source) set_kind(made, source, prototype);
+        if (!source.is_event && has_conflict(made, source, prototype)) return;
+        add(made, prototype, script, script_source != nullptr);
+    }
+
+    void add(declared_class& made, const ob_prototype_declaration& prototype, declared_script& script,
+             bool has_script) {
+        std::uint32_t status, duplicate;
+        ob_index index = ob_type_proto_decl(session_, unit_.group, made.id, &prototype, &status);
+        if (status != proto_declared)
+            return fail(script.source->line,
+                        status == proto_refused ? message::entry_too_large : message::function_twice,
+                        {script.source->word->text});
+        // An event without a script has no routine.
+        if (!has_script && prototype.kind == routine_script) return;
+        script.module = ob_rout_declare(session_, unit_.group, made.record, prototype.name, nullptr,
+                                        prototype.is_event, prototype.kind, index, index, &script.routine_id,
+                                        unit_.group->subpool, 1, &duplicate);
+        ob_update_proto_mod_id(session_, index, script.module);
+        ob_update_proto_rout_id(session_, index, script.routine_id);
+        if (made.source->is_global && made.system_class == system_type::function_object::id)
+            ob_add_glbsym_func(session_, unit_.group, prototype.name, 1, made.id, script.module);
+        if (has_script) made.scripts.push_back(std::move(script));
+    }
+    static ob_class_id ancestor_of(const declared_class& made) { return made.record->ext->ancestor; }
+
+    // The script may repeat the parameters of its event, under other names.
+    void take_names(const routine& source, declared_script& script) {
+        std::vector<declared_parameter> given = parameters_of(source);
+        if (given.empty()) return;
+        bool fits = std::equal(given.begin(), given.end(), script.parameters.begin(), script.parameters.end(),
+                               [](const declared_parameter& a, const declared_parameter& b) {
+                                   return a.type.code == b.type.code && a.type.is_array == b.type.is_array &&
+                                          a.mode == b.mode;
+                               });
+        if (!fits)
+            return fail(source.line, message::event_differs, {source.word->text, text_of(script.parameters)});
+        for (std::size_t i = 0; i < given.size(); ++i)
+            if (given[i].word) script.parameters[i].word = given[i].word;
+    }
+    std::u16string text_of(const std::vector<declared_parameter>& parameters) {
+        std::u16string text = u"(";
+        for (const declared_parameter& each : parameters) {
+            if (text.size() > 1) text += u", ";
+            if (each.mode == pass_reference) text += u"ref ";
+            if (each.mode == pass_readonly) text += u"readonly ";
+            text += quillon::text_of(unit_, each.type.item());
+            if (each.word) text += u" " + std::u16string(each.word->text);
+            if (each.type.is_array) text += u"[]";
+        }
+        return text + u")";
+    }
+
+    bool take_inherited_event(const declared_class& made, const routine& source, declared_script& script,
+                              ob_prototype_declaration& prototype) {
+        ob_class_hndl ancestor = class_handle(unit_.group->id, ancestor_of(made));
+        std::uint16_t slot = no_index;
+        prototype.token = ob_get_event_token_id(session_, ancestor, source.word->c_str(), &slot);
+        if (slot == no_index) return false;
+        ob_group* group = unit_.group;
+        ob_class_id class_id = ancestor_of(made);
+        const ob_prototype_slot* inherited = ob_get_prototype(session_, &group, &class_id, slot);
+        if (!inherited) return false;
+        const ob_prototype& event = *inherited->prototype;
+        script.result = {promote(unit_, group, event.return_type)};
+        const ob_prototype_argument* arguments = objmgr::arguments_of(group, event);
+        for (unsigned i = 0; i < event.argument_count(); ++i) {
+            // Declaring the type may move the pools.
+            ob_prototype_argument argument = arguments[i];
+            std::u16string word =
+                argument.name == no_offset ? u"" : group->types->name_pool->text(argument.name);
+            value_type type{promote(unit_, group, argument.type), argument.is_array()};
+            script.parameters.push_back(
+                {word.empty() ? nullptr : unit_.names.find(word.substr(0, word.find(u'['))), type,
+                 argument.mode()});
+            arguments = objmgr::arguments_of(group, event);
+        }
+        return true;
+    }
+
+    bool take_system_event(const routine& source, declared_script& script,
+                           ob_prototype_declaration& prototype) {
+        std::uint32_t token = FN_SysEvtSrch(source.system_event->c_str()), count, flags;
+        if (token == no_system_event) {
+            fail(source.line, message::event_unknown, {source.system_event->text});
+            return false;
+        }
+        prototype.token = static_cast<std::uint16_t>(token);
+        const char16_t* word;
+        FN_LookupEventDecl(token, &count, &script.result.code, &flags, &word, -1);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            std::uint16_t type;
+            FN_LookupEventDecl(token, &count, &type, &flags, &word, static_cast<std::int32_t>(i));
+            script.parameters.push_back(
+                {unit_.names.find(word), {type}, flags ? pass_reference : pass_value});
+        }
+        return true;
+    }
+
+    std::vector<declared_parameter> parameters_of(const routine& source) {
+        std::vector<declared_parameter> parameters;
+        for (const parameter& each : source.parameters) {
+            bool is_list = each.mode == pass_variable;
+            value_type type =
+                is_list ? value_type{type_any} : type_of(unit_, each.type, each.is_array, each.bounds);
+            parameters.push_back({each.word, type, each.mode});
+        }
+        return parameters;
+    }
+    ob_prototype_argument argument_of(const declared_parameter& parameter) {
+        std::uint32_t name = parameter.word ? keep_name(unit_, parameter.word->text) : no_offset, bounds = 0;
+        if (parameter.type.is_array && !parameter.type.bounds.empty())
+            bounds = ob_add_const_data(session_, unit_.group->types->name_pool,
+                                       bounds_of(unit_, parameter.type), conpool_array_bounds, 1,
+                                       static_cast<std::uint32_t>(offsetof(ob_arraydef, bounds) +
+                                                                  parameter.type.bounds.size_bytes()));
+        auto flags = static_cast<std::uint16_t>(parameter.type.is_array | parameter.mode << 1);
+        return {name, bounds, parameter.type.code, flags};
+    }
+
+    std::vector<std::uint16_t> thrown_by(const routine& source) {
+        std::vector<std::uint16_t> thrown;
+        for (const type_name& each : source.throws) {
+            value_type type = type_of(unit_, each);
+            if (type.code == type_void) continue;
+            if (family_of(unit_, type.code) != type_family::object)
+                fail(source.line, message::not_thrown, {each.word->text});
+            else
+                thrown.push_back(type.code);
+        }
+        return thrown;
+    }
+
+    void set_kind(const declared_class& made, const routine& source, ob_prototype_declaration& prototype) {
+        if (!source.external_name.empty()) prototype.alias = source.external_name.data();
+        if (!source.library.empty()) {
+            prototype.kind = routine_external;
+            prototype.external_name = source.library.data();
+        } else if (source.is_remote) {
+            prototype.kind = routine_rpc;
+        } else if (!made.source->library.empty()) {
+            prototype.kind = routine_extension;
+            prototype.external_name = made.source->library.data();
+        }
+    }
+
+    bool has_conflict(const declared_class& made, const routine& source,
+                      const ob_prototype_declaration& prototype) {
+        std::uint32_t found =
+            ob_proto_overload_search(session_, unit_.group, made.id, prototype.name, proto_functions,
+                                     prototype.return_type, prototype.arguments, prototype.argument_count);
+        if (found != proto_found) fail(source.line, message::ancestor_conflict, {source.word->text});
+        return found != proto_found;
+    }
+
+    unit& unit_;
+    const source_entry& entry_;
+    COB_THIS* session_;
+    std::set<const type_declaration*> done_;
+    std::vector<declared_class> classes_;
+};
+
+}  // namespace
+
+std::vector<declared_class> declare(unit& unit, const source_entry& entry) {
+    return declaration(unit, entry).run();
+}
+
+}  // namespace quillon

@@ -1,0 +1,31 @@
+// Declares in a group what an entry says: types with their members, and variables.
+#pragma once
+
+#include "types.h"
+
+namespace quillon {
+
+struct declared_parameter {
+    const name* word;  // may be missing
+    value_type type;
+    pass_mode mode;
+};
+struct declared_script {
+    const routine* source;
+    std::vector<declared_parameter> parameters;
+    value_type result;
+    ob_index module = no_index;
+    std::uint16_t routine_id = no_index;
+};
+struct declared_class {
+    const type_declaration* source;
+    ob_class_id id = no_class;
+    ob_class_id system_class = no_class;  // that it descends from
+    ob_class_entry* record = nullptr;
+    std::vector<declared_script> scripts;
+};
+
+// Classes in an order in which ancestors come first. What can't be declared is reported and left out.
+std::vector<declared_class> declare(unit& unit, const source_entry& entry);
+
+}  // namespace quillon

@@ -1,0 +1,43 @@
+#include "messages.h"
+
+#include <algorithm>
+
+namespace quillon {
+
+namespace {
+
+std::u16string_view pattern_of(message number) {
+    switch (number) {
+#define MESSAGE(number, name, text) \
+    case message::name:             \
+        return u##text;
+#include "messages.def"
+#undef MESSAGE
+    }
+    return {};
+}
+
+}  // namespace
+
+std::u16string digits(std::int64_t number) {
+    std::string text = std::to_string(number);
+    return {text.begin(), text.end()};
+}
+
+std::u16string text_of(message number, std::initializer_list<std::u16string_view> arguments) {
+    std::u16string text;
+    const std::u16string_view* next = arguments.begin();
+    std::u16string_view pattern = pattern_of(number);
+    for (std::size_t place; (place = pattern.find(u"%s")) != pattern.npos; pattern.remove_prefix(place + 2)) {
+        text += pattern.substr(0, place);
+        if (next != arguments.end()) text += *next++;
+    }
+    return text += pattern;
+}
+
+void report::add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments) {
+    if (all_.size() < most && hushed_.insert(line).second)
+        all_.push_back({number, line, text_of(number, arguments)});
+}
+
+}  // namespace quillon

@@ -1,0 +1,45 @@
+// The messages of a compilation.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quillon {
+
+enum class message : std::uint32_t {
+#define MESSAGE(number, name, text) name = number,
+#include "messages.def"
+#undef MESSAGE
+};
+
+std::u16string digits(std::int64_t number);
+std::u16string text_of(message number, std::initializer_list<std::u16string_view> arguments);
+
+struct reported {
+    message number;
+    std::uint32_t line;  // of the entry, from 1
+    std::u16string text;
+};
+
+// Collects what is told about one entry. Of what is told about a line only the first counts: the rest mostly
+// follows from it.
+class report {
+  public:
+    static constexpr std::size_t most = 100;
+
+    void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
+    // Nothing more is told about the line.
+    void hush(std::uint32_t line) { hushed_.insert(line); }
+    const std::vector<reported>& all() const { return all_; }
+    bool is_empty() const { return all_.empty(); }
+
+  private:
+    std::vector<reported> all_;
+    std::set<std::uint32_t> hushed_;
+};
+
+}  // namespace quillon

@@ -1,0 +1,262 @@
+// Expressions, by the strength with which operators bind.
+#include "parser.h"
+#include "shr/decimal.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr int deepest = 200, longest = 2000;
+constexpr int binding_of_not = 3, binding_of_sign = 7;
+
+struct binary_operator {
+    token_kind sign;
+    operation meaning;
+    int binding;
+};
+constexpr binary_operator operators[] = {
+    {token_kind::equal, operation::equal, 4},
+    {token_kind::not_equal, operation::not_equal, 4},
+    {token_kind::less, operation::less, 4},
+    {token_kind::greater, operation::greater, 4},
+    {token_kind::less_equal, operation::less_equal, 4},
+    {token_kind::greater_equal, operation::greater_equal, 4},
+    {token_kind::plus, operation::add, 5},
+    {token_kind::minus, operation::subtract, 5},
+    {token_kind::times, operation::multiply, 6},
+    {token_kind::divide, operation::divide, 6},
+    {token_kind::power, operation::power, 8},
+};
+constexpr binary_operator word_and{token_kind::name, operation::and_, 2};
+constexpr binary_operator word_or{token_kind::name, operation::or_, 1};
+
+const binary_operator* operator_at(const token& next) {
+    if (next.word) return next.is(word::and_) ? &word_and : next.is(word::or_) ? &word_or : nullptr;
+    for (const binary_operator& each : operators)
+        if (next.is(each.sign)) return &each;
+    return nullptr;
+}
+
+}  // namespace
+
+expression* parser::parse_condition() {
+    skip_lines();
+    expression* made = parse_expression();
+    end_line();
+    skip_lines();
+    if (!at_end()) fail(message::more_than_a_statement, {text_of(peek())});
+    return made;
+}
+
+// Operators that bind no stronger than this are left to the caller.
+expression* parser::parse_expression(int binding) {
+    if (depth_ >= deepest) {
+        fail(message::too_deep);
+        while (!at_end_of_statement()) scanner_.next();
+        return make_null(peek().line);
+    }
+    ++depth_;
+    expression* left = parse_operand();
+    int length = 0;
+    while (const binary_operator* found = operator_at(peek())) {
+        if (found->binding <= binding) break;
+        if (++length > longest) {
+            fail(message::too_deep);
+            while (!at_end_of_statement()) scanner_.next();
+            break;
+        }
+        auto* made = make_expression<operation_use>(scanner_.next().line);
+        made->operation = found->meaning;
+        made->left = left;
+        // Powers group from the right.
+        made->right = parse_expression(found->binding - (found->meaning == operation::power));
+        left = made;
+    }
+    --depth_;
+    return left;
+}
+
+expression* parser::parse_operand() {
+    bool is_not = at(word::not_);
+    while (take(token_kind::plus)) is_not = at(word::not_);
+    if (!is_not && !at(token_kind::minus)) return parse_members(parse_primary());
+    auto* made = make_expression<sign_use>(scanner_.next().line);
+    made->is_not = is_not;
+    made->operand = parse_expression(is_not ? binding_of_not : binding_of_sign);
+    literal* number = is_not ? nullptr : when<literal>(made->operand);
+    return number && negate(*number) ? static_cast<expression*>(number) : made;
+}
+
+// A literal with a sign is a literal, too.
+bool parser::negate(literal& number) {
+    if (number.is_null || !number.type.code || number.type.is(type_string) || number.type.is(type_boolean))
+        return false;
+    if (number.type.is(type_decimal)) {
+        auto* negative = memory_.make<shr_dec>(*static_cast<const shr_dec*>(number.cell));
+        number.cell = shr_dec_negate(negative, negative);
+    } else if (number.type.is(type_double)) {
+        number.bits = std::bit_cast<std::uint64_t>(-std::bit_cast<double>(number.bits));
+    } else {
+        number.bits = 0 - number.bits;
+    }
+    return true;
+}
+
+expression* parser::parse_number() {
+    token digits = scanner_.next();
+    std::u16string_view text = scanner_.text_of(digits);
+    std::string narrow(text.begin(), text.end());
+    auto* made = make_expression<literal>(digits.line);
+    if (digits.is(token_kind::decimal_number)) {
+        auto* number = memory_.make<shr_dec>();
+        made->type.code = type_decimal;
+        made->cell = number;
+        if (!shr_dec_from_string(number, std::u16string(text).c_str()))
+            errors_.add(digits.line, message::number_too_large, {text});
+    } else if (digits.is(token_kind::real_number)) {
+        made->type.code = type_double;
+        made->bits = std::bit_cast<std::uint64_t>(std::strtod(narrow.c_str(), nullptr));
+    } else {
+        std::int64_t number = 0;
+        auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);
+        if (result.ec != std::errc()) errors_.add(digits.line, message::number_too_large, {text});
+        made->type.code = number > INT32_MAX ? type_longlong : number > INT16_MAX ? type_long : type_int;
+        made->bits = static_cast<std::uint64_t>(number);
+    }
+    return made;
+}
+
+expression* parser::parse_primary() {
+    const token first = peek();
+    switch (first.kind) {
+        case token_kind::whole_number:
+        case token_kind::decimal_number:
+        case token_kind::real_number: return parse_number();
+        case token_kind::text: {
+            auto* made = make_expression<literal>(first.line);
+            made->type.code = type_string;
+            made->cell = take_text().data();
+            return made;
+        }
+        case token_kind::open_parenthesis: {
+            scanner_.next();
+            expression* inner = parse_expression();
+            expect(token_kind::close_parenthesis, u"\")\"");
+            return inner;
+        }
+        case token_kind::open_brace: {
+            scanner_.next();
+            auto* made = make_expression<list_use>(first.line);
+            made->items = parse_list(token_kind::close_brace, u"\"}\"");
+            return made;
+        }
+        case token_kind::name: break;
+        default: fail(message::expression_expected, {text_of(first)}); return make_null(first.line);
+    }
+    switch (first.word->meaning) {
+        case word::true_:
+        case word::false_: {
+            auto* made = make_expression<literal>(scanner_.next().line);
+            made->type.code = type_boolean;
+            made->bits = first.is(word::true_);
+            return made;
+        }
+        case word::null_: return make_null(scanner_.next().line);
+        case word::this_:
+        case word::parent_: {
+            auto* made = make_expression<object_use>(scanner_.next().line);
+            made->word = first.word->meaning;
+            return made;
+        }
+        case word::create_: return parse_create();
+        default: break;
+    }
+    if (first.word->is_reserved && !first.is(word::super_)) {
+        fail(message::expression_expected, {text_of(first)});
+        return make_null(first.line);
+    }
+    bool is_call = peek(1).is(token_kind::open_parenthesis) || peek(1).is(token_kind::double_colon) ||
+                   first.is(word::super_);
+    bool has_mode = (at(word::post_) || at(word::dynamic_) || at(word::event_)) &&
+                    peek(1).is(token_kind::name) && !peek(1).word->is_reserved;
+    if (is_call || has_mode) return parse_call(nullptr);
+    auto* made = make_expression<name_use>(scanner_.next().line);
+    made->word = first.word;
+    return made;
+}
+
+// create TYPE, or create using TEXT.
+expression* parser::parse_create() {
+    auto* made = make_expression<create_use>(scanner_.next().line);
+    if (take(word::using_))
+        made->class_name = parse_members(parse_primary());
+    else
+        made->of_type = parse_type_name();
+    return made;
+}
+
+expression* parser::parse_members(expression* start) {
+    for (int count = 0;; ++count) {
+        if (count >= deepest) fail(message::too_deep);
+        if (failed_) return start;
+        if (take(token_kind::dot)) {
+            bool has_mode =
+                (at(word::post_) || at(word::dynamic_) || at(word::event_)) && peek(1).is(token_kind::name);
+            if (has_mode || peek(1).is(token_kind::open_parenthesis)) {
+                start = parse_call(start);
+                continue;
+            }
+            auto* made = make_expression<member_use>(peek().line);
+            made->object = start;
+            // Here no word is reserved.
+            made->word = at(token_kind::name) ? scanner_.next().word : take_name(u"A member");
+            start = made;
+        } else if (at(token_kind::open_bracket)) {
+            auto* made = make_expression<item_use>(scanner_.next().line);
+            made->array = start;
+            made->subscripts = parse_list(token_kind::close_bracket, u"\"]\"");
+            if (made->subscripts.empty()) fail(message::expression_expected, {u"\"]\""});
+            start = made;
+        } else {
+            return start;
+        }
+    }
+}
+
+// [post] [dynamic] [event] [TYPE::] NAME (...)
+expression* parser::parse_call(expression* object) {
+    auto* made = make_expression<call_use>(peek().line);
+    made->object = object;
+    while (peek(1).is(token_kind::name)) {
+        if (take(word::post_))
+            made->is_posted = true;
+        else if (take(word::dynamic_))
+            made->is_dynamic = true;
+        else if (take(word::event_))
+            made->is_event = true;
+        else
+            break;
+    }
+    if (peek(1).is(token_kind::double_colon)) {
+        made->ancestor = scanner_.next().word;
+        scanner_.next();
+        if (take(word::event_)) made->is_event = true;
+    }
+    made->word = at(token_kind::name) ? scanner_.next().word : take_name(u"The name of a function");
+    expect(token_kind::open_parenthesis, u"\"(\"");
+    if (!failed_) made->arguments = parse_list(token_kind::close_parenthesis, u"\")\"");
+    return made;
+}
+
+// Up to the closing sign, which is taken.
+std::span<expression*> parser::parse_list(token_kind end, std::u16string_view what) {
+    std::vector<expression*> items;
+    while (!at(end) && !at_end_of_statement()) {
+        items.push_back(parse_expression());
+        if (!take(token_kind::comma)) break;
+    }
+    expect(end, what);
+    return memory_.keep(items);
+}
+
+}  // namespace quillon

@@ -1,0 +1,512 @@
+#include "parser.h"
+
+namespace quillon {
+
+namespace {
+
+std::u16string_view spelling_of(word meaning) {
+    switch (meaning) {
+#define WORD(name, reserved) \
+    case word::name##_:      \
+        return u## #name;
+#include "words.def"
+#undef WORD
+        default: return {};
+    }
+}
+
+}  // namespace
+
+void parser::fail(message number, std::initializer_list<std::u16string_view> arguments) {
+    if (!failed_) errors_.add(is_past_line_end() ? scanner_.taken_line() : peek().line, number, arguments);
+    failed_ = true;
+}
+
+// In parentheses the next token may stand on another line. What is missing before it is missing on this one.
+bool parser::is_past_line_end() {
+    return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
+}
+
+std::u16string parser::text_of(const token& each) {
+    if (each.is(token_kind::line_end) || (is_past_line_end() && each.start == peek().start))
+        return u"the end of the line";
+    if (each.is(token_kind::end_of_text)) return u"the end";
+    if (each.is(token_kind::text)) return std::u16string(scanner_.text_of(each));
+    return u"\"" + std::u16string(scanner_.text_of(each)) + u"\"";
+}
+
+void parser::expect(token_kind kind, std::u16string_view what) {
+    if (!take(kind)) fail(message::expected_before, {what, text_of(peek())});
+}
+void parser::expect(word expected) {
+    if (!take(expected))
+        fail(message::expected_before,
+             {u"\"" + std::u16string(spelling_of(expected)) + u"\"", text_of(peek())});
+}
+
+// After a mistake nothing is told about the rest of the line.
+void parser::end_line() {
+    if (failed_ && is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
+    if (!at(token_kind::line_end) && !at_end()) {
+        fail(message::more_than_a_statement, {text_of(peek())});
+        while (!at(token_kind::line_end) && !at_end()) scanner_.next();
+    }
+    take(token_kind::line_end);
+    failed_ = false;
+}
+void parser::skip_lines() {
+    while (take(token_kind::line_end)) {
+    }
+}
+
+const name* parser::take_name(std::u16string_view what) {
+    static constexpr name unnamed{u"", 0, word::none, false};
+    if (!at(token_kind::name)) {
+        fail(message::expected_before, {what, text_of(peek())});
+        return &unnamed;
+    }
+    if (peek().word->is_reserved) fail(message::reserved_word, {text_of(peek())});
+    return scanner_.next().word;
+}
+
+std::u16string_view parser::take_text() {
+    if (!at(token_kind::text)) {
+        fail(message::expected_before, {u"A text in quotes", text_of(peek())});
+        return u"";
+    }
+    token text = scanner_.next();
+    return memory_.keep(without_escapes(scanner_.text_of(text), text.line, errors_));
+}
+
+void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_bodies) {
+    skip_lines();
+    switch (kind) {
+        case source_declaration: return parse_forward(entry);
+        case source_namespaces: return parse_namespaces(entry);
+        case source_type: return parse_type(entry);
+        case source_event:
+        case source_function: return parse_script(entry, kind, with_bodies);
+        case source_variables: {
+            bool is_global = at(word::global_);
+            (is_global ? entry.global_source : entry.shared_source) = scanner_.text();
+            while (scanner_.next(), !at_end()) {
+                parse_variables(is_global ? entry.globals : entry.shared);
+                skip_lines();
+            }
+            return;
+        }
+        case source_prototypes:
+        case source_instance_variables:
+        case source_forward_prototypes: break;
+        default: return fail(message::outside_of_blocks, {text_of(peek())});
+    }
+    std::uint32_t line = peek().line;
+    scanner_.next();
+    scanner_.next();
+    end_line();
+    type_declaration* type = current_type(entry, nullptr);
+    if (!type) return;
+    if (kind == source_instance_variables) {
+        type->variable_source = scanner_.text();
+        parse_fields(*type);
+        end_block(word::variables_, line);
+    } else {
+        bool is_forward = kind == source_forward_prototypes;
+        (is_forward ? type->forward_source : type->prototype_source) = scanner_.text();
+        parse_prototypes(*type, is_forward);
+        end_block(word::prototypes_, line);
+    }
+}
+
+// Takes `end` and the word behind it, and tells when they are missing.
+bool parser::end_part(word begun, std::uint32_t line) {
+    if (at(word::end_) && peek(1).is(begun)) {
+        scanner_.next();
+        scanner_.next();
+        return true;
+    }
+    std::u16string text(spelling_of(begun));
+    fail(message::not_closed, {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
+    return false;
+}
+
+bool parser::end_block(word begun, std::uint32_t line) {
+    bool is_ended = end_part(begun, line);
+    end_line();
+    return is_ended;
+}
+
+// Types are known in advance in any case; the text is kept for those who read it.
+void parser::parse_forward(source_entry& entry) {
+    std::uint32_t line = scanner_.next().line;
+    entry.forward_source = scanner_.text();
+    end_line();
+    skip_lines();
+    while (at(word::global_) || at(word::type_)) {
+        std::uint32_t type_line = peek().line;
+        type_declaration ignored;
+        if (take(word::global_) && !at(word::type_)) {  // a variable
+            parse_variables(ignored.fields);
+            skip_lines();
+            continue;
+        }
+        scanner_.next();
+        take_name(u"The name of a type");
+        expect(word::from_);
+        parse_type_name();
+        if (take(word::within_)) take_name(u"The name of a type");
+        end_line();
+        skip_lines();
+        end_block(word::type_, type_line);
+        skip_lines();
+    }
+    end_block(word::forward_, line);
+}
+
+void parser::parse_namespaces(source_entry& entry) {
+    while (!at_end()) {
+        bool is_own = at(word::namespace_);
+        scanner_.next();
+        std::uint32_t start = peek().start, end = start;
+        while (at(token_kind::name) || at(token_kind::dot)) end = scanner_.next().end;
+        if (start == end) take_name(u"The name of a namespace");
+        const name* named = names_.find(scanner_.text().substr(start, end - start));
+        is_own ? void(entry.own_namespace = named) : entry.used_namespaces.push_back(named);
+        end_line();
+        skip_lines();
+    }
+    entry.namespace_source = scanner_.text();
+}
+
+// Scripts follow the class that they belong to. Structures and enumerations have none.
+type_declaration* parser::current_type(source_entry& entry, const name* wanted) {
+    for (std::size_t i = entry.types.size(); i--;) {
+        type_declaration& each = entry.types[i];
+        bool is_class = !each.is_enumeration && each.ancestor.word != names_.find(u"structure");
+        if (wanted ? each.word == wanted : is_class) return &each;
+    }
+    fail(wanted ? message::unknown_type : message::no_class_for_member,
+         {wanted ? wanted->text : std::u16string_view(text_of(peek()))});
+    return nullptr;
+}
+
+type_declaration* parser::parse_type_head(source_entry& entry) {
+    std::uint32_t line = peek().line;
+    bool is_global = take(word::global_);
+    scanner_.next();
+    const name* word = take_name(u"The name of the type");
+    for (const type_declaration& each : entry.types)
+        if (each.word == word) errors_.add(line, message::declared_twice, {word->text});
+    type_declaration& type = entry.types.emplace_back();
+    type.word = word;
+    type.line = line;
+    type.is_global = is_global;
+    expect(word::from_);
+    type.is_enumeration = at(word::enumeration_);
+    type.ancestor = parse_type_name();
+    if (take(word::within_)) type.outer = take_name(u"The name of the outer type");
+    type.is_autoinstantiated = take(word::autoinstantiate_);
+    if (take(word::native_)) type.library = take_text();
+    end_line();
+    return &type;
+}
+
+void parser::parse_type(source_entry& entry) {
+    std::uint32_t line = peek().line;
+    type_declaration* type = parse_type_head(entry);
+    type->source = scanner_.text();
+    if (type->is_enumeration)
+        parse_items(*type);
+    else
+        parse_fields(*type);
+    end_block(word::type_, line);
+}
+
+// One item or several on a line.
+void parser::parse_items(type_declaration& type) {
+    for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
+        do {
+            enumeration_item item{nullptr, peek().line, nullptr};
+            item.word = take_name(u"The name of an item");
+            if (take(token_kind::equal)) item.value = parse_expression();
+            type.items.push_back(item);
+        } while (take(token_kind::comma));
+        end_line();
+    }
+}
+
+// Words for access hold for one line, or, before a colon, for all that follow.
+void parser::parse_fields(type_declaration& type) {
+    variable words{};
+    for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
+        parse_member(type, words);
+        end_line();
+    }
+}
+
+void parser::parse_member(type_declaration& type, variable& section) {
+    if (at(word::event_) && peek(1).is(token_kind::name)) {
+        type.prototypes.push_back(parse_routine_head());
+        return;
+    }
+    variable words = section;
+    parse_access(words);
+    if (take(token_kind::colon))
+        section = words;
+    else
+        parse_declarators(words, type.fields);
+}
+
+void parser::parse_access(variable& words) {
+    for (;; scanner_.next()) {
+        const token& next = peek();
+        if (!next.word) return;
+        switch (next.word->meaning) {
+            case word::constant_: words.is_constant = true; break;
+            case word::public_: words.access = access_public; break;
+            case word::private_: words.access = access_private; break;
+            case word::protected_: words.access = access_protected; break;
+            case word::system_: words.access = access_system; break;
+            case word::privateread_: words.read_access = access_private; break;
+            case word::protectedread_: words.read_access = access_protected; break;
+            case word::systemread_: words.read_access = access_system; break;
+            case word::privatewrite_: words.write_access = access_private; break;
+            case word::protectedwrite_: words.write_access = access_protected; break;
+            case word::systemwrite_: words.write_access = access_system; break;
+            default: return;
+        }
+    }
+}
+
+// One line of variables of one type.
+void parser::parse_variables(std::vector<variable>& variables) {
+    variable words{};
+    parse_access(words);
+    parse_declarators(words, variables);
+    end_line();
+}
+void parser::parse_declarators(variable words, std::vector<variable>& variables) {
+    words.type = parse_type_name();
+    do {
+        variable made = words;
+        made.line = peek().line;
+        made.word = take_name(u"The name of a variable");
+        parse_bounds(made.is_array, made.bounds);
+        if (take(token_kind::equal)) made.initial = parse_expression();
+        variables.push_back(made);
+    } while (take(token_kind::comma));
+}
+
+type_name parser::parse_type_name() {
+    type_name made;
+    made.line = peek().line;
+    std::uint32_t start = peek().start, end = 0;
+    if (!at(token_kind::name) || peek().word->is_reserved) {
+        fail(message::expected_before, {u"A type", text_of(peek())});
+        return made;
+    }
+    made.word = peek().word;
+    end = scanner_.next().end;
+    while (take(token_kind::double_colon)) {
+        end = peek().end;
+        take_name(u"The name of a type");
+        made.word = names_.find(scanner_.text().substr(start, end - start));
+    }
+    if (take(token_kind::grave)) {
+        made.outer = made.word;
+        made.word = take_name(u"The name of a type");
+    }
+    if (at(token_kind::open_brace)) {
+        scanner_.next();
+        token size = peek();
+        if (at(token_kind::whole_number) && size.end - size.start < 9) {
+            made.detail = std::stoi(
+                std::string(scanner_.text().begin() + size.start, scanner_.text().begin() + size.end));
+            scanner_.next();
+        } else {
+            fail(message::expected_before, {u"A size", text_of(size)});
+        }
+        expect(token_kind::close_brace, u"\"}\"");
+    }
+    return made;
+}
+
+bool parser::parse_bound(std::int32_t& bound) {
+    bool is_negative = take(token_kind::minus);
+    token digits = peek();
+    if (!digits.is(token_kind::whole_number) || digits.end - digits.start > 9) {
+        fail(message::expected_before, {u"A bound", text_of(digits)});
+        return false;
+    }
+    std::u16string_view text = scanner_.text_of(scanner_.next());
+    bound = std::stoi(std::string(text.begin(), text.end()));
+    if (is_negative) bound = -bound;
+    return true;
+}
+
+void parser::parse_bounds(bool& is_array, std::span<const ob_array_bound>& bounds) {
+    if (!take(token_kind::open_bracket)) return;
+    is_array = true;
+    if (take(token_kind::close_bracket)) return;
+    std::vector<ob_array_bound> read;
+    do {
+        ob_array_bound bound{1, 0};
+        if (!parse_bound(bound.upper)) break;
+        if (take(word::to_)) {
+            bound.lower = bound.upper;
+            if (!parse_bound(bound.upper)) break;
+        }
+        if (bound.upper < bound.lower) fail(message::bounds_reversed);
+        read.push_back(bound);
+    } while (take(token_kind::comma));
+    expect(token_kind::close_bracket, u"\"]\"");
+    bounds = memory_.keep(read);
+}
+
+// Prototypes have one line each.
+void parser::parse_prototypes(type_declaration& type, bool is_forward) {
+    variable section{};
+    for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
+        variable words = section;
+        bool has_global = take(word::global_);
+        parse_access(words);
+        if (take(token_kind::colon)) {
+            section = words;
+            end_line();
+            continue;
+        }
+        routine made = parse_routine_head();
+        made.access = words.access;
+        made.is_global = has_global;
+        if (!is_forward && made.library.empty() && !made.is_remote)
+            fail(message::expected_before, {u"\"library\"", text_of(peek())});
+        // Those with a script are declared by it.
+        if (!is_forward || !type.library.empty()) type.prototypes.push_back(made);
+        end_line();
+    }
+}
+
+// function TYPE NAME (...), subroutine NAME (...), event [type TYPE] NAME [(...) or SYSTEM-EVENT]
+routine parser::parse_routine_head() {
+    routine made;
+    made.line = peek().line;
+    made.is_event = at(word::event_);
+    bool has_result = at(word::function_);
+    if (!made.is_event && !has_result && !at(word::subroutine_))
+        fail(message::expected_before, {u"A function", text_of(peek())});
+    else
+        scanner_.next();
+    if (made.is_event && at(word::type_) && peek(1).is(token_kind::name)) {
+        scanner_.next();
+        has_result = true;
+    }
+    if (has_result) {
+        made.result = parse_type_name();
+        std::span<const ob_array_bound> bounds;
+        parse_bounds(made.returns_array, bounds);
+    }
+    made.word = take_name(made.is_event ? u"The name of the event" : u"The name of the function");
+    if (at(token_kind::open_parenthesis))
+        parse_parameters(made);
+    else if (!made.is_event)
+        expect(token_kind::open_parenthesis, u"\"(\"");
+    else if (at(token_kind::name) && !at(word::throws_))
+        made.system_event = scanner_.next().word;
+    parse_throws(made);
+    if (take(word::library_)) made.library = take_text();
+    if (take(word::procedure_)) made.is_remote = true;
+    if (take(word::alias_)) made.external_name = take_text();
+    return made;
+}
+
+void parser::parse_parameters(routine& made) {
+    std::vector<parameter> parameters;
+    scanner_.next();
+    while (!at(token_kind::close_parenthesis) && !at_end()) {
+        parameter each{};
+        if (take(token_kind::dots)) {
+            each.mode = pass_variable;
+        } else {
+            // A type may have these names.
+            bool is_mode = !peek(1).is(token_kind::comma) && !peek(1).is(token_kind::close_parenthesis);
+            if (is_mode && take(word::ref_)) each.mode = pass_reference;
+            if (is_mode && take(word::readonly_)) each.mode = pass_readonly;
+            each.type = parse_type_name();
+            if (at(token_kind::name)) each.word = take_name(u"The name of the parameter");
+            parse_bounds(each.is_array, each.bounds);
+        }
+        parameters.push_back(each);
+        if (!take(token_kind::comma)) break;
+        if (each.mode == pass_variable) fail(message::list_not_last);
+    }
+    expect(token_kind::close_parenthesis, u"\")\"");
+    made.parameters = memory_.keep(parameters);
+}
+
+void parser::parse_throws(routine& made) {
+    if (!take(word::throws_)) return;
+    std::vector<type_name> types;
+    do types.push_back(parse_type_name());
+    while (take(token_kind::comma));
+    made.throws = memory_.keep(types);
+}
+
+void parser::parse_script(source_entry& entry, source_block_kind kind, bool with_body) {
+    variable words{};
+    bool is_global = take(word::global_);
+    parse_access(words);
+    std::uint32_t line = peek().line;
+    word end = kind == source_function ? word::function_ : word::event_;
+    const name* owner = nullptr;
+    routine made;
+    if (take(word::on_)) {  // on TYPE.EVENT
+        end = word::on_;
+        made.line = line;
+        made.is_event = made.is_opened_by_on = true;
+        owner = take_name(u"The name of a type");
+        expect(token_kind::dot, u"\".\"");
+        // `create` and `destroy` are events, too.
+        if (at(word::create_) || at(word::destroy_))
+            made.word = scanner_.next().word;
+        else
+            made.word = take_name(u"The name of the event");
+    } else {
+        if (at(word::subroutine_)) end = word::subroutine_;
+        made = parse_routine_head();
+    }
+    end_line();
+    made.is_global = is_global;
+    made.access = words.access;
+    if (is_global && entry.types.empty()) {
+        type_declaration& type = entry.types.emplace_back();
+        type.word = made.word;
+        type.line = made.line;
+        type.is_global = type.is_implied = true;
+        type.ancestor = {names_.find(u"function_object"), nullptr, made.line, -1};
+    }
+    type_declaration* type = current_type(entry, owner);
+    if (!type) return;
+    made.source = scanner_.text();
+    std::size_t told = errors_.all().size();
+    if (with_body) {
+        made.body = parse_statements();
+        while (!at_end() && !(at(word::end_) && peek(1).is(end))) {
+            std::u16string ends(scanner_.text_of(peek()));
+            if (at(word::end_)) ends += u" " + std::u16string(scanner_.text_of(peek(1)));
+            fail(message::wrong_end, {u"\"" + ends + u"\""});
+            while (!at_end_of_statement()) scanner_.next();
+            end_line();
+            parse_statements();
+        }
+        made.end_line = peek().line;
+        if (end_block(end, line)) {
+            skip_lines();
+            if (!at_end()) fail(message::outside_of_blocks, {text_of(peek())});
+        }
+    }
+    // What has mistakes in its form is not looked at further.
+    made.has_body = with_body && errors_.all().size() == told;
+    type->scripts.push_back(made);
+}
+
+}  // namespace quillon

@@ -1,0 +1,130 @@
+// Parses the blocks of an entry, one after the other, into a syntax tree.
+//
+// A mistake is reported and the rest of its line skipped; then parsing goes on. The tree is whole in any
+// case, but only a tree without reported mistakes means what the source says.
+#pragma once
+
+#include "blocks.h"
+#include "syntax.h"
+
+namespace quillon {
+
+class parser {
+  public:
+    parser(std::u16string_view text, std::uint32_t line, name_table& names, arena& memory, report& errors)
+        : scanner_(text, line, names, errors), names_(names), memory_(memory), errors_(errors) {}
+
+    // Adds what a block declares. Without bodies, scripts have their heads alone.
+    void parse_block(source_entry& entry, source_block_kind kind, bool with_bodies);
+    // The whole text is one expression.
+    expression* parse_condition();
+
+  private:
+    // Tokens.
+    const token& peek(std::size_t ahead = 0) { return scanner_.peek(ahead); }
+    bool at(token_kind kind) { return peek().is(kind); }
+    bool at(word expected) { return peek().is(expected); }
+    bool take(token_kind kind) { return at(kind) && (scanner_.next(), true); }
+    bool take(word expected) { return at(expected) && (scanner_.next(), true); }
+    void expect(token_kind kind, std::u16string_view what);
+    void expect(word expected);
+    bool is_past_line_end();
+    std::u16string text_of(const token& each);
+    void fail(message number, std::initializer_list<std::u16string_view> arguments = {});
+    void end_line();
+    void skip_lines();
+    bool at_end() { return at(token_kind::end_of_text); }
+    const name* take_name(std::u16string_view what);
+    std::u16string_view take_text();
+
+    // Declarations.
+    void parse_forward(source_entry& entry);
+    void parse_type(source_entry& entry);
+    type_declaration* parse_type_head(source_entry& entry);
+    void parse_fields(type_declaration& type);
+    void parse_member(type_declaration& type, variable& section);
+    void parse_items(type_declaration& type);
+    void parse_prototypes(type_declaration& type, bool is_forward);
+    void parse_variables(std::vector<variable>& variables);
+    void parse_namespaces(source_entry& entry);
+    void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
+    void parse_access(variable& words);
+    void parse_declarators(variable words, std::vector<variable>& variables);
+    type_declaration* current_type(source_entry& entry, const name* wanted);
+    routine parse_routine_head();
+    void parse_parameters(routine& made);
+    void parse_throws(routine& made);
+    type_name parse_type_name();
+    void parse_bounds(bool& is_array, std::span<const ob_array_bound>& bounds);
+    bool parse_bound(std::int32_t& bound);
+    bool end_part(word begun, std::uint32_t line);
+    bool end_block(word begun, std::uint32_t line);
+
+    // Statements, up to the end of what they stand in.
+    block parse_statements();
+    statement* parse_statement();
+    statement* parse_simple_statement();
+    statement* parse_name_statement();
+    statement* parse_declaration(const name* first);
+    statement* parse_choice();
+    block parse_branch(bool& is_one_line);
+    statement* parse_count();
+    statement* parse_repetition();
+    statement* parse_selection();
+    std::span<const selection_value> parse_selection_values();
+    statement* parse_attempt();
+    statement* parse_ancestor_call();
+    bool at_declaration();
+    bool at_end_of_statement() { return at(token_kind::line_end) || at_end(); }
+    template <typename T>
+    T* make(statement_kind kind, std::uint32_t line) {
+        T* made = memory_.make<T>();
+        made->kind = kind;
+        made->line = line;
+        return made;
+    }
+
+    // Embedded SQL.
+    bool at_sql();
+    statement* parse_sql();
+    void parse_sql_verb(sql_statement& made);
+    void parse_sql_text(sql_statement& made);
+    void parse_declared(sql_statement& made);
+    void parse_into(sql_statement& made);
+    void parse_transaction(sql_statement& made);
+    void parse_values(sql_statement& made);
+    expression* parse_host_variable();
+    friend class sql_text;
+
+    // Expressions.
+    expression* parse_expression(int binding = 0);
+    expression* parse_operand();
+    expression* parse_primary();
+    expression* parse_members(expression* start);
+    expression* parse_call(expression* object);
+    expression* parse_create();
+    expression* parse_number();
+    bool negate(literal& number);
+    std::span<expression*> parse_list(token_kind end, std::u16string_view what);
+    template <typename T>
+    T* make_expression(std::uint32_t line) {
+        T* made = memory_.make<T>();
+        made->kind = T::own_kind;
+        made->line = line;
+        return made;
+    }
+    expression* make_null(std::uint32_t line) {
+        literal* made = make_expression<literal>(line);
+        made->is_null = true;
+        return made;
+    }
+
+    scanner scanner_;
+    name_table& names_;
+    arena& memory_;
+    report& errors_;
+    bool failed_ = false;
+    int depth_ = 0;
+};
+
+}  // namespace quillon

@@ -1,0 +1,332 @@
+// Embedded SQL. A statement ends with a semicolon; line ends in it count as blanks.
+//
+// The database gets most statements as they stand. In these the parser only looks for host variables, `into`,
+// and `using` with the transaction object at the end.
+#include "parser.h"
+
+namespace quillon {
+
+namespace {
+
+struct sql_word {
+    word first;
+    sql_verb verb;
+};
+constexpr sql_word verbs[] = {
+    {word::connect_, sql_verb::connect},
+    {word::disconnect_, sql_verb::disconnect},
+    {word::commit_, sql_verb::commit},
+    {word::rollback_, sql_verb::rollback},
+    {word::insert_, sql_verb::insert},
+    {word::update_, sql_verb::update},
+    {word::delete_, sql_verb::erase},
+    {word::select_, sql_verb::select},
+    {word::selectblob_, sql_verb::select_blob},
+    {word::updateblob_, sql_verb::update_blob},
+    {word::declare_, sql_verb::declare_cursor},
+    {word::open_, sql_verb::open},
+    {word::fetch_, sql_verb::fetch},
+    {word::close_, sql_verb::close},
+    {word::execute_, sql_verb::execute},
+    {word::prepare_, sql_verb::prepare},
+    {word::describe_, sql_verb::describe},
+};
+
+const sql_word* verb_at(const token& next) {
+    for (const sql_word& each : verbs)
+        if (next.is(each.first)) return &each;
+    return nullptr;
+}
+
+bool is_blank(char16_t unit) { return unit == u' ' || (unit >= u'\t' && unit <= u'\r'); }
+
+}  // namespace
+
+// Copies a statement's text, up to its semicolon, and takes out what is not for the database.
+class sql_text {
+  public:
+    sql_text(parser& owner, sql_statement& made)
+        : owner_(owner),
+          made_(made),
+          whole_(owner.scanner_.text()),
+          at_(owner.peek().start),
+          line_(owner.peek().line) {}
+
+    void run() {
+        while (at_ < whole_.size() && whole_[at_] != u';' && !is_past_end()) copy_next();
+        owner_.scanner_.move_to(at_, line_);
+        while (!text_.empty() && text_.back() == u' ') text_.pop_back();
+        if (text_.size() >= 0xFFFF) owner_.fail(message::script_too_long);
+        made_.text = owner_.memory_.keep(text_);
+        made_.markers = owner_.memory_.keep(markers_);
+        made_.inputs = owner_.memory_.keep(inputs_);
+    }
+
+  private:
+    char16_t unit(std::size_t ahead = 0) const {
+        return at_ + ahead < whole_.size() ? whole_[at_ + ahead] : u'\0';
+    }
+
+    // The semicolon was forgotten when a script, or a part of it, ends here.
+    bool is_past_end() const {
+        if (unit() != u'\n') return false;
+        std::uint32_t place = at_ + 1;
+        while (place < whole_.size() && (whole_[place] == u' ' || whole_[place] == u'\t')) ++place;
+        std::u16string_view rest = whole_.substr(std::min<std::size_t>(place, whole_.size()), 4);
+        if (rest != u"end ") return false;
+        std::uint32_t end = place += 4;
+        while (end < whole_.size() && continues_name(whole_[end])) ++end;
+        switch (owner_.names_.find(whole_.substr(place, end - place))->meaning) {
+            case word::function_:
+            case word::subroutine_:
+            case word::event_:
+            case word::on_:
+            case word::if_:
+            case word::for_:
+            case word::while_:
+            case word::try_: return true;
+            default: return false;
+        }
+    }
+
+    void copy_next() {
+        char16_t next = unit();
+        if (next == u'\'' || next == u'"') return copy_quoted(next);
+        if ((next == u'-' && unit(1) == u'-') || (next == u'/' && unit(1) == u'/')) {
+            at_ = static_cast<std::uint32_t>(std::min(whole_.find(u'\n', at_), whole_.size()));
+        } else if (next == u':' && begins_name(unit(1)) && (text_.empty() || text_.back() != u':')) {
+            add_input();
+        } else if (begins_name(next)) {
+            copy_word();
+        } else {
+            line_ += next == u'\n';
+            text_ += is_blank(next) ? u' ' : next;
+            ++at_;
+        }
+    }
+
+    void copy_quoted(char16_t quote) {
+        do {
+            line_ += unit() == u'\n';
+            text_ += whole_[at_++];
+        } while (at_ < whole_.size() && unit() != quote);
+        if (at_ < whole_.size()) text_ += whole_[at_++];
+    }
+
+    // Lets the parser read from here, and goes on behind that.
+    template <typename Parse>
+    auto parse(Parse read) {
+        owner_.scanner_.move_to(at_, line_, true);
+        auto result = read();
+        while (at_ < owner_.scanner_.taken_end()) line_ += whole_[at_++] == u'\n';
+        return result;
+    }
+
+    void add_input() {
+        inputs_.push_back(parse([this] { return owner_.parse_host_variable(); }));
+        markers_.push_back(static_cast<std::uint16_t>(text_.size()));
+        markers_.push_back(static_cast<std::uint16_t>(text_.size() + 1));
+        text_ += u'?';
+    }
+
+    void copy_word() {
+        std::uint32_t end = at_;
+        while (end < whole_.size() && continues_name(whole_[end])) ++end;
+        const name* found = owner_.names_.find(whole_.substr(at_, end - at_));
+        bool selects = made_.verb == sql_verb::select || made_.verb == sql_verb::select_blob;
+        if (selects && made_.into.empty() && found->meaning == word::into_ && next_behind(end) == u':') {
+            parse([this] { return owner_.parse_into(made_), 0; });
+        } else if (found->meaning == word::using_ && is_last_name(end)) {
+            parse([this] { return owner_.parse_transaction(made_), 0; });
+        } else {
+            if (last_word_ == word::current_ && found->meaning == word::of_)
+                is_cursor_next_ = true;
+            else if (std::exchange(is_cursor_next_, false))
+                made_.declared = found;
+            last_word_ = found->meaning;
+            text_ += whole_.substr(at_, end - at_);
+            at_ = end;
+        }
+    }
+    char16_t next_behind(std::uint32_t place) const {
+        while (place < whole_.size() && is_blank(whole_[place])) ++place;
+        return place < whole_.size() ? whole_[place] : u'\0';
+    }
+    // Whether only a variable stands between here and the semicolon.
+    bool is_last_name(std::uint32_t place) const {
+        if (!begins_name(next_behind(place))) return false;
+        while (place < whole_.size() &&
+               (is_blank(whole_[place]) || continues_name(whole_[place]) || whole_[place] == u'.'))
+            ++place;
+        return place < whole_.size() && whole_[place] == u';';
+    }
+
+    parser& owner_;
+    sql_statement& made_;
+    std::u16string_view whole_;
+    std::uint32_t at_, line_;
+    std::u16string text_;
+    std::vector<std::uint16_t> markers_;
+    std::vector<expression*> inputs_;
+    word last_word_ = word::none;
+    bool is_cursor_next_ = false;
+};
+
+// The verbs are names like others where a call, an assignment or a declaration could follow.
+bool parser::at_sql() {
+    const sql_word* found = verb_at(peek());
+    if (!found) return false;
+    const token& second = peek(1);
+    if (second.is(token_kind::semicolon)) return true;
+    if (second.is(token_kind::line_end))
+        return found->verb != sql_verb::open && found->verb != sql_verb::close;
+    return second.is(token_kind::name) || second.is(token_kind::times) || second.is(token_kind::text) ||
+           second.is(token_kind::whole_number);
+}
+
+statement* parser::parse_sql() {
+    token first = peek();
+    auto* made = make<sql_statement>(statement_kind::sql, first.line);
+    made->verb = verb_at(first)->verb;
+    scanner_.move_to(first.start, first.line, true);
+    parse_sql_verb(*made);
+    if (at(token_kind::semicolon)) {
+        scanner_.next();
+    } else if (!failed_) {
+        errors_.add(first.line, message::sql_not_closed);
+        failed_ = true;
+    }
+    scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
+    return made;
+}
+
+void parser::parse_sql_text(sql_statement& made) { sql_text(*this, made).run(); }
+
+void parser::parse_sql_verb(sql_statement& made) {
+    switch (made.verb) {
+        case sql_verb::insert:
+        case sql_verb::update:
+        case sql_verb::erase:
+        case sql_verb::select:
+        case sql_verb::select_blob: return parse_sql_text(made);
+        case sql_verb::update_blob:
+            parse_sql_text(made);
+            if (made.inputs.empty()) return fail(message::sql_not_understood, {u":variable"});
+            made.source = made.inputs.front();
+            made.inputs = made.inputs.subspan(1);
+            return;
+        default: break;
+    }
+    scanner_.next();
+    switch (made.verb) {
+        case sql_verb::declare_cursor: return parse_declared(made);
+        case sql_verb::open:
+        case sql_verb::close:
+            made.is_dynamic = take(word::dynamic_);
+            made.declared = take_name(u"The name of a cursor");
+            return made.verb == sql_verb::open ? parse_values(made) : void();
+        case sql_verb::fetch: {
+            constexpr std::pair<word, std::uint16_t> directions[] = {
+                {word::next_, 1}, {word::first_, 2}, {word::last_, 3}, {word::prior_, 4}};
+            for (auto [direction, number] : directions)
+                if (peek(1).is(token_kind::name) && !peek(1).is(word::into_) && !peek(1).is(word::using_) &&
+                    take(direction))
+                    made.direction = number;
+            made.declared = take_name(u"The name of a cursor");
+            if (at(word::using_)) return parse_values(made);
+            if (!at(word::into_)) return fail(message::sql_not_understood, {u"into"});
+            return parse_into(made);
+        }
+        case sql_verb::execute:
+            if (take(word::immediate_)) {
+                made.verb = sql_verb::execute_immediate;
+                made.source = at(token_kind::colon) ? parse_host_variable() : parse_expression();
+                return parse_transaction(made);
+            }
+            made.is_dynamic = take(word::dynamic_);
+            made.declared = take_name(u"The name of a procedure or staging area");
+            return parse_values(made);
+        case sql_verb::prepare:
+            made.descriptor = parse_members(parse_primary());
+            expect(word::from_);
+            made.source = at(token_kind::colon) ? parse_host_variable() : parse_expression();
+            return parse_transaction(made);
+        case sql_verb::describe:
+            made.transaction = parse_members(parse_primary());
+            expect(word::into_);
+            made.descriptor = parse_members(parse_primary());
+            return;
+        default: return parse_transaction(made);
+    }
+}
+
+// declare NAME cursor for SELECT..., declare NAME dynamic cursor for STAGING-AREA; the same for procedures.
+void parser::parse_declared(sql_statement& made) {
+    made.declared = take_name(u"The name of a cursor");
+    made.is_dynamic = take(word::dynamic_);
+    if (take(word::procedure_))
+        made.verb = sql_verb::declare_procedure;
+    else
+        expect(word::cursor_);
+    if (!take(word::for_)) return fail(message::sql_not_understood, {u"for"});
+    if (made.is_dynamic)
+        made.transaction = parse_members(parse_primary());
+    else
+        parse_sql_text(made);
+}
+
+// using TRANSACTION
+void parser::parse_transaction(sql_statement& made) {
+    if (take(word::using_)) made.transaction = parse_members(parse_primary());
+}
+
+// using descriptor AREA, or using :a, :b
+void parser::parse_values(sql_statement& made) {
+    if (!take(word::using_)) return;
+    if (take(word::descriptor_)) {
+        made.descriptor = parse_members(parse_primary());
+        return;
+    }
+    if (!at(token_kind::colon)) {
+        made.transaction = parse_members(parse_primary());
+        return;
+    }
+    std::vector<expression*> values;
+    do values.push_back(parse_host_variable());
+    while (take(token_kind::comma));
+    made.inputs = memory_.keep(values);
+}
+
+// into :a, :b :indicator, ...
+void parser::parse_into(sql_statement& made) {
+    constexpr std::uint16_t has_indicator = 1, owns_packet = 2;
+    std::vector<expression*> variables;
+    std::vector<std::uint16_t> flags;
+    scanner_.next();
+    do {
+        variables.push_back(parse_host_variable());
+        flags.push_back(owns_packet);
+        if (!at(token_kind::colon)) continue;
+        flags.back() |= has_indicator;
+        variables.push_back(parse_host_variable());
+        flags.push_back(owns_packet);
+    } while (take(token_kind::comma));
+    made.into = memory_.keep(variables);
+    made.into_flags = memory_.keep(flags);
+}
+
+expression* parser::parse_host_variable() {
+    expect(token_kind::colon, u"\":\"");
+    expression* made = make_null(peek().line);
+    if (at(word::this_)) {
+        made = parse_primary();
+    } else {
+        std::uint32_t line = peek().line;
+        auto* variable = make_expression<name_use>(line);
+        variable->word = take_name(u"The name of a variable");
+        made = variable;
+    }
+    return parse_members(made);
+}
+
+}  // namespace quillon

@@ -1,0 +1,298 @@
+// Statements. Each ends with its line; those that hold others end with a line of their own.
+#include "parser.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr int deepest = 200;
+
+bool ends_statements(const token& next) {
+    if (next.is(token_kind::end_of_text)) return true;
+    if (!next.word || !next.word->is_reserved) return false;
+    switch (next.word->meaning) {
+        case word::end_:
+        case word::else_:
+        case word::elseif_:
+        case word::when_:
+        case word::catch_:
+        case word::finally_: return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+block parser::parse_statements() {
+    block first = nullptr, *next = &first;
+    for (skip_lines(); !ends_statements(peek()); skip_lines()) {
+        statement* made = depth_ < deepest ? parse_statement() : nullptr;
+        if (depth_ >= deepest) fail(message::too_deep);
+        // Where the end of a part was missing, what came instead ends something else.
+        if (failed_ && scanner_.begins_line() && ends_statements(peek()))
+            failed_ = false;
+        else
+            end_line();
+        if (!made) continue;
+        *next = made;
+        next = &made->next;
+    }
+    return first;
+}
+
+statement* parser::parse_statement() {
+    ++depth_;
+    statement* made = nullptr;
+    if (at(word::if_))
+        made = parse_choice();
+    else if (at(word::for_))
+        made = parse_count();
+    else if (at(word::while_))
+        made = parse_repetition();
+    else if (at(word::case_))
+        made = parse_selection();
+    else if (at(word::try_))
+        made = parse_attempt();
+    else
+        made = parse_simple_statement();
+    --depth_;
+    return made;
+}
+
+statement* parser::parse_simple_statement() {
+    const token first = peek();
+    if (!first.word) {
+        fail(message::statement_expected, {text_of(first)});
+        return nullptr;
+    }
+    if (at_sql()) return parse_sql();
+    switch (first.word->meaning) {
+        case word::exit_:
+        case word::continue_: {
+            scanner_.next();
+            auto* made = make<leave_statement>(statement_kind::leave, first.line);
+            made->goes_on = first.is(word::continue_);
+            return made;
+        }
+        case word::return_: {
+            scanner_.next();
+            auto* made = make<result_statement>(statement_kind::result, first.line);
+            bool has_value = !at_end_of_statement() && !at(word::end_) && !at(word::else_);
+            made->value = has_value ? parse_expression() : nullptr;
+            return made;
+        }
+        case word::throw_: {
+            scanner_.next();
+            auto* made = make<raise_statement>(statement_kind::raise, first.line);
+            made->exception = parse_expression();
+            return made;
+        }
+        case word::halt_: {
+            scanner_.next();
+            auto* made = make<halt_statement>(statement_kind::halt, first.line);
+            made->closes = take(word::close_);
+            return made;
+        }
+        case word::destroy_: {
+            scanner_.next();
+            auto* made = make<destruction_statement>(statement_kind::destruction, first.line);
+            made->object = parse_expression();
+            return made;
+        }
+        case word::call_: return parse_ancestor_call();
+        default: return parse_name_statement();
+    }
+}
+
+// call TYPE::EVENT, where `super` is the own type's ancestor.
+statement* parser::parse_ancestor_call() {
+    auto* call = make_expression<call_use>(scanner_.next().line);
+    call->is_event = true;
+    call->ancestor = at(word::super_) ? scanner_.next().word : take_name(u"The name of an ancestor");
+    expect(token_kind::double_colon, u"\"::\"");
+    call->word =
+        at(word::create_) || at(word::destroy_) ? scanner_.next().word : take_name(u"The name of an event");
+    if (take(token_kind::open_parenthesis))
+        call->arguments = parse_list(token_kind::close_parenthesis, u"\")\"");
+    auto* made = make<evaluation_statement>(statement_kind::evaluation, call->line);
+    made->value = call;
+    return made;
+}
+
+// A type and a name begin a declaration. So do `constant`, a type with a size and a qualified type.
+bool parser::at_declaration() {
+    if (peek().word->is_reserved) return false;
+    const token& second = peek(1);
+    if (second.is(token_kind::name)) return !second.word->is_reserved;
+    if (second.is(token_kind::open_brace) || second.is(token_kind::grave)) return true;
+    return second.is(token_kind::double_colon) && peek(2).is(token_kind::name) &&
+           peek(3).is(token_kind::name);
+}
+
+statement* parser::parse_name_statement() {
+    std::uint32_t line = peek().line;
+    bool is_call =
+        (at(word::post_) || at(word::dynamic_) || at(word::event_)) && peek(1).is(token_kind::name);
+    if (!is_call && at_declaration()) {
+        auto* made = make<declaration_statement>(statement_kind::declaration, line);
+        variable words{};
+        words.is_constant = take(word::constant_);
+        std::vector<variable> variables;
+        parse_declarators(words, variables);
+        made->variables = memory_.keep(variables);
+        return made;
+    }
+    if (peek().word->is_reserved && !at(word::this_) && !at(word::parent_) && !at(word::super_) &&
+        !at(word::create_)) {
+        fail(message::statement_expected, {text_of(peek())});
+        return nullptr;
+    }
+    // What would be a comparison in an expression is an assignment here.
+    expression* target = parse_members(parse_primary());
+    token sign = peek();
+    if (sign.is(token_kind::increment) || sign.is(token_kind::decrement)) {
+        scanner_.next();
+        auto* made = make<step_statement>(statement_kind::step, line);
+        made->target = target;
+        made->is_up = sign.is(token_kind::increment);
+        return made;
+    }
+    constexpr std::pair<token_kind, operation> compounds[] = {{token_kind::equal, operation::equal},
+                                                              {token_kind::plus_assign, operation::add},
+                                                              {token_kind::minus_assign, operation::subtract},
+                                                              {token_kind::times_assign, operation::multiply},
+                                                              {token_kind::divide_assign, operation::divide}};
+    for (auto [kind, operation] : compounds) {
+        if (!take(kind)) continue;
+        auto* made = make<assignment_statement>(statement_kind::assignment, line);
+        made->target = target;
+        made->value = parse_expression();
+        made->is_compound = kind != token_kind::equal;
+        made->operation = operation;
+        return made;
+    }
+    if (!when<call_use>(target) && !failed_) fail(message::has_no_effect);
+    auto* made = make<evaluation_statement>(statement_kind::evaluation, line);
+    made->value = target;
+    return made;
+}
+
+// Behind `then` stands a line end and a block, or the rest of a single line.
+block parser::parse_branch(bool& is_one_line) {
+    if (!is_one_line && (failed_ || at_end_of_statement())) {
+        end_line();
+        return parse_statements();
+    }
+    is_one_line = true;
+    return parse_statement();
+}
+
+statement* parser::parse_choice() {
+    auto* made = make<choice_statement>(statement_kind::choice, peek().line);
+    std::vector<choice_branch> branches;
+    bool is_one_line = false;
+    do {
+        choice_branch branch{nullptr, scanner_.next().line, nullptr};
+        branch.condition = parse_expression();
+        expect(word::then_);
+        branch.body = parse_branch(is_one_line);
+        branches.push_back(branch);
+    } while (at(word::elseif_));
+    if (at(word::else_)) {
+        choice_branch branch{nullptr, scanner_.next().line, nullptr};
+        if (at(word::if_) && !is_one_line) fail(message::expected_before, {u"\"elseif\"", u"\"else if\""});
+        branch.body = parse_branch(is_one_line);
+        branches.push_back(branch);
+    }
+    if (!is_one_line)
+        end_part(word::if_, made->line);
+    else if (at(word::end_) && peek(1).is(word::if_))
+        scanner_.next(), scanner_.next();
+    made->branches = memory_.keep(branches);
+    return made;
+}
+
+statement* parser::parse_count() {
+    auto* made = make<count_statement>(statement_kind::count, scanner_.next().line);
+    made->variable = parse_members(parse_primary());
+    expect(token_kind::equal, u"\"=\"");
+    made->first = parse_expression();
+    expect(word::to_);
+    made->last = parse_expression();
+    if (take(word::step_)) made->step = parse_expression();
+    end_line();
+    made->body = parse_statements();
+    made->end_line = peek().line;
+    end_part(word::for_, made->line);
+    return made;
+}
+
+statement* parser::parse_repetition() {
+    auto* made = make<repetition_statement>(statement_kind::repetition, scanner_.next().line);
+    made->condition = parse_expression();
+    end_line();
+    made->body = parse_statements();
+    made->end_line = peek().line;
+    end_part(word::while_, made->line);
+    return made;
+}
+
+std::span<const selection_value> parser::parse_selection_values() {
+    std::vector<selection_value> values;
+    do {
+        selection_value value{parse_expression(), nullptr};
+        if (take(word::to_)) value.last = parse_expression();
+        values.push_back(value);
+    } while (take(token_kind::comma));
+    return memory_.keep(values);
+}
+
+statement* parser::parse_selection() {
+    auto* made = make<selection_statement>(statement_kind::selection, scanner_.next().line);
+    made->value = parse_expression();
+    end_line();
+    skip_lines();
+    std::vector<selection_branch> branches;
+    while (at(word::when_) || at(word::else_)) {
+        bool is_else = at(word::else_);
+        selection_branch branch{{}, scanner_.next().line, nullptr};
+        if (!is_else) branch.values = parse_selection_values();
+        end_line();
+        branch.body = parse_statements();
+        branches.push_back(branch);
+        if (is_else) break;
+    }
+    end_part(word::case_, made->line);
+    made->branches = memory_.keep(branches);
+    return made;
+}
+
+statement* parser::parse_attempt() {
+    auto* made = make<attempt_statement>(statement_kind::attempt, scanner_.next().line);
+    end_line();
+    made->body = parse_statements();
+    std::vector<catch_clause> clauses;
+    while (at(word::catch_)) {
+        catch_clause clause{{}, scanner_.next().line, nullptr};
+        expect(token_kind::open_parenthesis, u"\"(\"");
+        clause.caught.type = parse_type_name();
+        clause.caught.word = take_name(u"The name of a variable");
+        expect(token_kind::close_parenthesis, u"\")\"");
+        end_line();
+        clause.body = parse_statements();
+        clauses.push_back(clause);
+    }
+    if (at(word::finally_)) {
+        made->has_last = true;
+        made->last_line = scanner_.next().line;
+        end_line();
+        made->last = parse_statements();
+    }
+    if (clauses.empty() && !made->has_last) fail(message::try_without_handler);
+    made->end_line = peek().line;
+    end_part(word::try_, made->line);
+    made->clauses = memory_.keep(clauses);
+    return made;
+}
+
+}  // namespace quillon

@@ -1,0 +1,140 @@
+// Places that values go to: variables, fields and items, and references to them for routines that change what
+// they are given.
+#include "script.h"
+
+namespace quillon {
+
+namespace {
+
+opcode store_opcode(const value_type& type) {
+    if (type.is_array) return op_assign_array;
+    switch (type.code) {
+        case type_int:
+        case type_boolean:
+        case type_char: return op_assign_int;
+        case type_uint: return op_assign_uint;
+        case type_byte: return op_assign_byte;
+        case type_long: return op_assign_long;
+        case type_ulong: return op_assign_ulong;
+        case type_longptr: return op_assign_longptr;
+        case type_longlong: return op_assign_longlong;
+        case type_real: return op_assign_float;
+        case type_double: return op_assign_double;
+        case type_decimal: return op_assign_dec;
+        case type_blob: return op_assign_blob;
+        case type_string: return op_assign_string;
+        case type_date:
+        case type_time:
+        case type_datetime: return op_assign_time;
+        default: return op_assign_obinst;
+    }
+}
+
+const expression* array_behind(const expression& target) {
+    const expression* each = &target;
+    while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
+    return each;
+}
+
+}  // namespace
+
+// Leaves the object of a field and the field's name on the stack. False for what is no field.
+bool script_compiler::emit_field_place(const expression& target) {
+    const name* word;
+    std::uint16_t field;
+    if (target.kind == expression_kind::member) {
+        const auto& use = as<member_use>(target);
+        emit(*use.object);
+        word = use.word;
+        field = use.place.index;
+    } else if (target.kind == expression_kind::name &&
+               as<name_use>(target).place.kind == variable_place::field) {
+        const auto& use = as<name_use>(target);
+        emit_object(nullptr, use.levels);
+        word = use.word;
+        field = use.place.index;
+    } else {
+        return false;
+    }
+    code_.emit_wide(op_push_const_ref, refer_to_field(word, field));
+    return true;
+}
+
+script_compiler::place_form script_compiler::emit_place(const expression& target) {
+    if (has_failed_) return place_form::variable;
+    if (target.kind == expression_kind::item) {
+        const auto& use = as<item_use>(target);
+        settle_subscripts(use);
+        if (emit_field_place(*use.array)) {
+            emit_position(use);
+            code_.emit(op_dot_fld_update_index_rp);
+            return place_form::packet;
+        }
+        emit(*use.array);
+        emit_position(use);
+        code_.emit(op_index_lv);
+        return place_form::variable;
+    }
+    constexpr std::uint16_t with_update = 2;
+    if (emit_field_place(target)) {
+        code_.emit(op_dot_lv, {with_update});
+        return place_form::packet;
+    }
+    const variable_place& place = as<name_use>(target).place;
+    switch (place.kind) {
+        case variable_place::local: code_.emit(op_push_local_var_lv, {place.index}); break;
+        case variable_place::shared: code_.emit(op_push_shared_var_lv, {place.index}); break;
+        case variable_place::global: code_.emit(op_push_shared_globref_lv, {place.index}); break;
+        default: code_.emit(op_push_local_argref_lv, {place.index}); return place_form::kept_packet;
+    }
+    return place_form::variable;
+}
+
+bool script_compiler::emit_reference(const expression& target) {
+    if (has_failed_) return false;
+    if (target.kind == expression_kind::item) {
+        const auto& use = as<item_use>(target);
+        settle_subscripts(use);
+        bool is_field = emit_field_place(*use.array);
+        if (!is_field) emit(*use.array);
+        emit_position(use);
+        code_.emit(is_field ? op_dot_fld_update_index_rp : op_index_rp);
+        return true;
+    }
+    constexpr std::uint16_t with_update = 2;
+    if (emit_field_place(target)) {
+        code_.emit(op_dot_lv, {with_update});
+        return true;
+    }
+    const variable_place& place = as<name_use>(target).place;
+    switch (place.kind) {
+        case variable_place::local: code_.emit(op_push_local_var_rp, {place.index}); return true;
+        case variable_place::shared: code_.emit(op_push_shared_var_rp, {place.index}); return true;
+        case variable_place::global: code_.emit(op_push_shared_globref_rp, {place.index}); return true;
+        // The caller's packet is handed on.
+        default: code_.emit(op_push_local_argref_rp, {place.index}); return false;
+    }
+}
+
+// The place and the value are on the stack; the value has the type already.
+void script_compiler::emit_assignment(const value_type& target, const value_type& value, place_form form) {
+    if (has_failed_) return;
+    auto word = static_cast<std::uint16_t>(form);
+    if (target.is(type_any)) return code_.emit(op_assign_any, {word, type_any});
+    if (is_enumeration(unit_, target)) return code_.emit(op_assign_enum, {word});
+    bool is_checked = target.is_object() && is_class_type(value.code) &&
+                      relation_of(unit_, value.code, target.code) == object_relation::may_fit;
+    code_.emit(is_checked ? op_assign_ancestor : store_opcode(target), {word});
+}
+
+// Whether computing the value could change or free what the target lies in: then the value comes first.
+bool script_compiler::is_endangered(const expression& target, const expression& value) const {
+    if (target.kind != expression_kind::item || !may_call(value)) return false;
+    const expression* array = array_behind(target);
+    bool is_field =
+        array->kind == expression_kind::member ||
+        (array->kind == expression_kind::name && as<name_use>(*array).place.kind == variable_place::field);
+    return !is_field;
+}
+
+}  // namespace quillon

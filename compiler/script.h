@@ -1,0 +1,221 @@
+// Compiles one script. Each expression is looked at twice: first what it means and which type it has, then it
+// becomes code.
+//
+// Between statements no operand is on the stack. A value on the stack is held in one of these ways:
+//   plain     it lies in the operand itself, or is an object
+//   shared    it belongs to a variable, a field or an item; before others may change that, it is copied
+//   constant  it lies in a pool
+//   owned     it is the operand's own
+#pragma once
+
+#include "codewriter.h"
+#include "declare.h"
+#include "prototypes.h"
+
+namespace quillon {
+
+enum class holding : std::uint8_t { plain, shared, constant, owned };
+
+struct call_target {
+    enum kind : std::uint8_t { of_object, of_class, of_ancestor, inlined } kind = of_object;
+    std::uint16_t slot = 0;
+    ob_class_id class_id = no_class;  // of the routine, when the object's own does not decide
+    std::uint16_t function = 0;       // how the class names a global function
+    std::span<const declared_parameter> parameters;
+    value_type result;
+    opcode code = op_noop;  // of an inlined one
+    bool frees = false;     // it is told whether its operand is to be freed
+};
+
+// What names of the group and its classes mean in the scripts of one class.
+struct class_scope {
+    struct meaning {
+        variable_place place;
+        value_type type;
+        std::uint16_t levels = 0;  // up to the outer object that has the field
+        bool is_known = false, is_indirect = false;
+    };
+    std::unordered_map<const name*, meaning> names = {};
+    std::unordered_map<const name*, std::uint16_t> functions = {};  // references to global functions
+};
+
+class script_compiler {
+  public:
+    script_compiler(unit& unit, declared_class& owner, declared_script& script, class_scope& scope)
+        : unit_(unit),
+          session_(unit.session),
+          owner_(owner),
+          script_(script),
+          scope_(scope),
+          code_(unit.session) {}
+
+    // Gives the routine its variables and code, when nothing is wrong with it.
+    void run();
+    // Code that leaves the value on the stack, as seen from a routine that runs; null for none.
+    bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
+
+  private:
+    void fail(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {}) {
+        unit_.errors.add(line, number, arguments);
+        has_failed_ = true;
+    }
+
+    // Variables (names.cpp).
+    struct local {
+        const name* word;
+        value_type type;
+        variable_place place;
+        const sql_statement* declared = nullptr;  // of a cursor or procedure
+    };
+    void declare_parameters();
+    void know_locals(const ob_looksym& table);
+    local* declare_local(std::uint32_t line, const name* word, const value_type& type);
+    std::uint16_t hidden_local(const value_type& type);
+    void declare_constant(const variable& source, const value_type& type);
+    local* find_local(const name* word);
+    class_scope::meaning find_name(std::uint32_t line, const name* word);
+    class_scope::meaning find_shared(const name* word);
+    class_scope::meaning find_field(std::uint32_t line, ob_class_id class_id, const name* word, bool tells);
+    class_scope::meaning find_outer_field(std::uint32_t line, const name* word);
+    class_scope::meaning find_global(const name* word);
+
+    // Meaning of expressions (analysis.cpp).
+    value_type analyse(expression* value);
+    value_type analyse_name(name_use& use);
+    value_type analyse_object(object_use& use);
+    call_use* reader_of(std::uint32_t line, expression* object, const name* word);
+    value_type analyse_member(member_use& use);
+    value_type analyse_item(item_use& use);
+    value_type analyse_sign(sign_use& use);
+    value_type analyse_operation(operation_use& use);
+    value_type analyse_list(list_use& use, const value_type* wanted);
+    value_type analyse_create(create_use& use);
+    // For a value that is wanted as a type.
+    void analyse_as(expression* value, const value_type& wanted);
+    void check_conversion(const expression& value, const value_type& wanted);
+    bool is_variable(const expression& value) const;
+    bool check_changeable(const expression& target);
+    void analyse_condition(expression* condition);
+    bool may_call(const expression& value) const;
+
+    // Calls (calls.cpp).
+    value_type analyse_call(call_use& use);
+    const call_target* find_target(call_use& use, std::span<const ob_given_argument> arguments);
+    const call_target* find_inlined(const call_use& use);
+    const call_target* dynamic_target(const call_use& use);
+    call_target* search_class(const call_use& use, ob_group* group, ob_class_id class_id,
+                              std::span<const ob_given_argument> arguments, std::uint32_t* status);
+    const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments,
+                                       std::uint32_t* status);
+    std::uint16_t refer_to_function(const name* word, ob_class_id class_id, std::uint16_t module);
+    std::span<const declared_parameter> parameters_of(ob_group* group, const ob_prototype& prototype);
+    void tell_failure(const call_use& use, std::uint32_t status);
+    ob_class_id ancestor_named(const call_use& use);
+    void check_arguments(call_use& use);
+    opcode call_opcode(const call_target& target) const;
+    // What they leave to be released after the call.
+    struct release {
+        opcode code;
+        std::uint16_t depth;
+    };
+    std::vector<release> emit_arguments(const call_use& use);
+    holding emit_call(const call_use& use);
+    holding emit_inlined(const call_use& use);
+    std::uint32_t describe_call(const call_target& target, const name* word);
+
+    // Code of expressions (values.cpp).
+    holding emit(const expression& value);
+    holding emit_as(const expression& value, const value_type& wanted);
+    void emit_owned(const expression& value, const value_type& wanted);
+    holding emit_literal(const literal& value, const value_type& wanted);
+    holding emit_name(const name_use& use);
+    holding emit_variable(const variable_place& place, const value_type& type);
+    holding emit_field(std::uint16_t field, const name* word, const value_type& type);
+    holding emit_item(const item_use& use);
+    void settle_subscripts(const item_use& use);
+    void emit_position(const item_use& use);
+    expression* settle(expression* value, const value_type& type);
+    holding emit_sign(const sign_use& use);
+    void emit_object(const expression* object, std::uint16_t levels);
+    holding emit_operation(const operation_use& use);
+    holding emit_result(const operation_use& use, holding left, holding right);
+    holding emit_comparison(const operation_use& use, holding left, holding right);
+    holding emit_concatenation(const operation_use& use, holding left, holding right);
+    holding emit_list(const list_use& use, const value_type& wanted);
+    holding emit_create(const create_use& use);
+    holding convert(holding held, const value_type& from, const value_type& to, std::uint16_t depth = 1);
+    holding convert_any(const value_type& to);
+    std::uint32_t push_bounds(const value_type& type);
+    holding convert_array(holding held, const value_type& from, const value_type& to);
+    holding held_in_variable(const value_type& type);
+    void copy(holding held, const value_type& type);
+    std::uint32_t keep_text(std::u16string_view text);
+    std::uint32_t keep_constant(const void* data, std::uint32_t size);
+    std::uint32_t refer_to_field(const name* word, std::uint16_t field);
+
+    // Places that values go to (places.cpp).
+    enum class place_form : std::uint16_t { variable = 0, kept_packet = 1, packet = 2 };
+    place_form emit_place(const expression& target);
+    // A packet that refers to the variable; whether it was made for this.
+    bool emit_reference(const expression& target);
+    bool emit_field_place(const expression& target);
+    void emit_assignment(const value_type& target, const value_type& value, place_form form);
+    bool is_assigned_anew(const expression& target, const expression* value) const;
+    bool is_endangered(const expression& target, const expression& value) const;
+
+    // Statements (statements.cpp).
+    void compile(block body);
+    void compile(statement& each);
+    void compile_declaration(declaration_statement& each);
+    void compile_assignment(assignment_statement& each);
+    void compile_compound(assignment_statement& each);
+    void compile_step(step_statement& each);
+    void compile_choice(choice_statement& each);
+    void compile_loop(block body, label& next, label& end);
+    bool can_count(const count_statement& each);
+    void compile_count(count_statement& each);
+    void compile_repetition(repetition_statement& each);
+    void compile_selection(selection_statement& each);
+    void compile_leave(leave_statement& each);
+    void compile_result(result_statement& each);
+    void compile_attempt(attempt_statement& each);
+    operation_use* make_operation(operation operation, expression* left, expression* right);
+    call_use* writer_of(const assignment_statement& each);
+    double number_of(const literal& value);
+    void emit_condition(const expression& condition, label& otherwise);
+    void leave_attempts(std::size_t kept);
+
+    // Embedded SQL (sqlcode.cpp).
+    void compile_sql(sql_statement& each);
+    void compile_declared(sql_statement& each);
+    void compile_open(sql_statement& each);
+    void compile_fetch(sql_statement& each);
+    std::uint32_t keep_record(const sql_statement& each, bool with_text);
+    // Without an expression, the global variable that usually serves.
+    void emit_sql_object(expression* object, const struct sql_object& usual, std::uint32_t line);
+    void emit_inputs(std::span<expression*> inputs);
+    void emit_into(std::span<expression*> variables);
+    const sql_statement* emit_declared(const sql_statement& each);
+
+    struct loop {
+        label *next, *end;
+        std::size_t attempts;
+    };
+    struct attempt {
+        label* last;  // the finally block as a subroutine; null without one
+    };
+
+    unit& unit_;
+    COB_THIS* session_;
+    declared_class& owner_;
+    declared_script& script_;
+    class_scope& scope_;
+    code_writer code_;
+    ob_routine* routine_ = nullptr;
+    std::vector<local> locals_;
+    std::vector<loop> loops_;
+    std::vector<attempt> attempts_;
+    bool in_finally_ = false, has_failed_ = false;
+};
+
+}  // namespace quillon

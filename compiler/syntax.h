@@ -1,0 +1,365 @@
+// What the parser makes of a source: trees in an arena. Analysis adds to expressions what they mean.
+#pragma once
+
+#include "arrays.h"
+#include "scanner.h"
+#include "typedef.h"
+
+namespace quillon {
+
+// A type as the compiled group knows it.
+struct value_type {
+    std::uint16_t code = type_void;
+    bool is_array = false;
+    std::uint8_t detail = 0;                 // decimal: places plus one; blob: whether its size is fixed
+    std::span<const ob_array_bound> bounds;  // of an array; none: it grows
+
+    bool is(std::uint16_t simple) const { return code == simple && !is_array; }
+    bool is_object() const { return is_class_type(code) && !is_array; }
+    value_type item() const { return {code, false, detail, {}}; }
+};
+
+// An expression.
+enum class expression_kind : std::uint8_t {
+    literal,
+    name,
+    object,  // this, parent
+    member,
+    item,
+    call,
+    sign,       // of one operand
+    operation,  // of two
+    list,
+    create
+};
+
+struct expression {
+    expression_kind kind;
+    std::uint32_t line;
+    value_type type = {};
+};
+
+struct literal : expression {
+    static constexpr expression_kind own_kind = expression_kind::literal;
+    std::uint64_t bits =
+        0;  // of whole numbers, booleans, characters, items of enumerations, reals and doubles
+    const void* cell = nullptr;  // of texts, decimals, dates and times
+    bool is_null = false;
+
+    std::u16string_view text() const { return static_cast<const char16_t*>(cell); }
+};
+
+struct call_target;
+struct variable_place {
+    enum kind : std::uint8_t {
+        none,
+        local,
+        reference,
+        shared,
+        global,
+        field,
+        enumerated,
+        constant
+    } kind = none;
+    bool is_read_only = false;
+    std::uint16_t index = 0;
+    const literal* value = nullptr;  // of a constant
+};
+
+struct call_use;
+struct name_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::name;
+    const name* word;
+    variable_place place = {};
+    std::uint16_t levels = 0;    // up to the outer object that has the field
+    call_use* reader = nullptr;  // of a field that is read by a function
+};
+struct object_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::object;
+    quillon::word word;
+};
+struct member_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::member;
+    expression* object;
+    const name* word;
+    variable_place place = {};
+    call_use* reader = nullptr;
+};
+struct item_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::item;
+    expression* array;
+    std::span<expression*> subscripts;
+    call_use* reader = nullptr;
+};
+struct call_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::call;
+    expression* object;  // null for none
+    const name* word;
+    std::span<expression*> arguments;
+    bool is_posted = false, is_dynamic = false, is_event = false;
+    const name* ancestor = nullptr;  // whose routine is meant
+    const call_target* target = nullptr;
+    const literal* known = nullptr;  // what the call gives in any case
+};
+struct sign_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::sign;
+    bool is_not;
+    expression* operand;
+};
+enum class operation : std::uint8_t {
+    add,
+    subtract,
+    multiply,
+    divide,
+    power,
+    equal,
+    not_equal,
+    greater,
+    less,
+    greater_equal,
+    less_equal,
+    and_,
+    or_
+};
+struct operation_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::operation;
+    quillon::operation operation;
+    expression *left, *right;
+    value_type operands = {};  // what both are turned into
+};
+struct list_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::list;
+    std::span<expression*> items;
+};
+
+struct type_name {
+    const name* word = nullptr;   // none: no type
+    const name* outer = nullptr;  // of a nested type of another entry
+    std::uint32_t line = 0;
+    std::int32_t detail = -1;
+};
+struct create_use : expression {
+    static constexpr expression_kind own_kind = expression_kind::create;
+    type_name of_type;
+    expression* class_name;  // instead, for `create using`
+};
+
+template <typename T>
+T& as(expression& each) {
+    return static_cast<T&>(each);
+}
+template <typename T>
+const T& as(const expression& each) {
+    return static_cast<const T&>(each);
+}
+template <typename T>
+T* when(expression* each) {
+    return each && each->kind == T::own_kind ? static_cast<T*>(each) : nullptr;
+}
+
+// Variables of all kinds.
+struct variable {
+    const name* word;
+    std::uint32_t line;
+    type_name type;
+    bool is_array = false;
+    std::span<const ob_array_bound> bounds = {};
+    expression* initial = nullptr;
+    bool is_constant = false;
+    std::uint8_t access = access_public, read_access = 0, write_access = 0;
+};
+
+// A statement.
+enum class statement_kind : std::uint8_t {
+    declaration,
+    assignment,
+    step,
+    evaluation,
+    choice,
+    count,
+    repetition,
+    selection,
+    leave,
+    result,
+    attempt,
+    raise,
+    halt,
+    destruction,
+    sql
+};
+
+struct statement {
+    statement_kind kind;
+    std::uint32_t line;
+    statement* next = nullptr;
+};
+using block = statement*;
+
+struct declaration_statement : statement {
+    std::span<const variable> variables;
+};
+struct assignment_statement : statement {
+    expression *target, *value;
+    bool is_compound;
+    quillon::operation operation;
+};
+struct step_statement : statement {
+    expression* target;
+    bool is_up;
+};
+struct evaluation_statement : statement {
+    expression* value;
+};
+struct choice_branch {
+    expression* condition;  // null for else
+    std::uint32_t line;
+    block body;
+};
+struct choice_statement : statement {
+    std::span<const choice_branch> branches;
+};
+struct count_statement : statement {
+    expression *variable, *first, *last, *step;  // no step: 1
+    block body;
+    std::uint32_t end_line;
+};
+struct repetition_statement : statement {
+    expression* condition;
+    block body;
+    std::uint32_t end_line;
+};
+struct selection_value {
+    expression *first, *last;  // last of a range only
+};
+struct selection_branch {
+    std::span<const selection_value> values;  // none for else
+    std::uint32_t line;
+    block body;
+};
+struct selection_statement : statement {
+    expression* value;
+    std::span<const selection_branch> branches;
+};
+struct leave_statement : statement {
+    bool goes_on;  // continue
+};
+struct result_statement : statement {
+    expression* value;  // null for none
+};
+struct catch_clause {
+    variable caught;
+    std::uint32_t line;
+    block body;
+};
+struct attempt_statement : statement {
+    block body;
+    std::span<const catch_clause> clauses;
+    block last;
+    bool has_last;
+    std::uint32_t last_line, end_line;
+};
+struct raise_statement : statement {
+    expression* exception;
+};
+struct halt_statement : statement {
+    bool closes;
+};
+struct destruction_statement : statement {
+    expression* object;
+};
+
+// Embedded SQL. The text is that of the statement with a blank for what the runtime takes from elsewhere.
+enum class sql_verb : std::uint8_t {
+    connect,
+    disconnect,
+    commit,
+    rollback,
+    insert,
+    update,
+    erase,
+    select,
+    select_blob,
+    update_blob,
+    declare_cursor,
+    declare_procedure,
+    open,
+    fetch,
+    close,
+    execute,
+    execute_immediate,
+    prepare,
+    describe
+};
+struct sql_statement : statement {
+    sql_verb verb;
+    std::u16string_view text = {};
+    std::span<const std::uint16_t> markers = {};  // where each input value begins and ends in the text
+    std::span<expression*> inputs = {}, into = {};
+    std::span<const std::uint16_t> into_flags = {};
+    expression* transaction = nullptr;  // or staging area
+    expression* descriptor = nullptr;
+    const name* declared = nullptr;  // a cursor or procedure
+    expression* source = nullptr;    // text or blob
+    std::uint16_t direction = 1;
+    bool is_dynamic = false;
+};
+
+// Declarations of an entry.
+struct parameter {
+    const name* word;  // may be missing in prototypes
+    type_name type;
+    bool is_array = false;
+    std::span<const ob_array_bound> bounds = {};
+    pass_mode mode = pass_value;
+};
+
+struct routine {
+    const name* word = nullptr;
+    std::uint32_t line = 0;
+    bool is_event = false, is_global = false, is_opened_by_on = false;
+    type_name result;
+    bool returns_array = false;
+    std::span<const parameter> parameters;
+    std::span<const type_name> throws;
+    std::uint8_t access = access_public;
+    const name* system_event = nullptr;
+    std::u16string_view library, external_name;
+    bool is_remote = false;  // a procedure of a database
+
+    // Of scripts alone.
+    bool has_body = false;
+    block body = nullptr;
+    std::uint32_t end_line = 0;
+    std::u16string_view source;
+};
+
+struct enumeration_item {
+    const name* word;
+    std::uint32_t line;
+    expression* value;  // null for none
+};
+
+// A type with all that belongs to it.
+struct type_declaration {
+    const name* word = nullptr;
+    std::uint32_t line = 0;
+    type_name ancestor;
+    const name* outer = nullptr;
+    bool is_global = false, is_enumeration = false, is_autoinstantiated = false, is_implied = false;
+    std::u16string_view library;  // of a native type
+    std::vector<variable> fields;
+    std::vector<routine> prototypes;  // declared events and functions
+    std::vector<routine> scripts;
+    std::vector<enumeration_item> items;
+    std::u16string_view source, prototype_source, variable_source, forward_source;
+};
+
+struct source_entry {
+    std::deque<type_declaration> types;
+    std::vector<variable> globals, shared;
+    std::u16string_view namespace_source, forward_source, global_source, shared_source;
+    const name* own_namespace = nullptr;
+    std::vector<const name*> used_namespaces;
+};
+
+}  // namespace quillon

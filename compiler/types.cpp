@@ -1,0 +1,176 @@
+#include "types.h"
+
+#include "convert.h"
+#include "objects.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr std::uint16_t as_type = 2;
+
+std::uint16_t look_up(unit& unit, const type_name& named) {
+    std::uint16_t simple = ot_type_srch(named.word->c_str());
+    if (simple != no_index) return simple;
+    std::uint32_t status;
+    if (named.outer)
+        return ob_decl_indirect_sec_class(unit.session, unit.group, named.outer->c_str(), named.word->c_str(),
+                                          &status);
+    return ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
+}
+
+}  // namespace
+
+std::uint16_t find_type(unit& unit, const type_name& named) {
+    if (!named.word) return no_class;
+    if (named.outer) return look_up(unit, named);
+    auto [known, is_new] = unit.known_types.try_emplace(named.word, no_class);
+    if (is_new) known->second = look_up(unit, named);
+    return known->second;
+}
+
+value_type type_of(unit& unit, const type_name& named, bool is_array,
+                   std::span<const ob_array_bound> bounds) {
+    value_type type{find_type(unit, named), is_array, 0, bounds};
+    if (type.code == no_class) {
+        if (named.word) unit.errors.add(named.line, message::unknown_type, {named.word->text});
+        return {};
+    }
+    if (named.detail < 0) return type;
+    constexpr std::int32_t most_places = 30;
+    if (type.code == type_decimal && named.detail > most_places)
+        unit.errors.add(named.line, message::too_many_places);
+    else if (type.code == type_decimal)
+        type.detail = static_cast<std::uint8_t>(named.detail + 1);
+    else
+        unit.errors.add(named.line, message::detail_not_allowed);
+    return type;
+}
+
+value_type type_of(unit& unit, const variable& declared) {
+    value_type type = type_of(unit, declared.type, declared.is_array, declared.bounds);
+    if (type.code == type_void) unit.untyped.insert(declared.word);
+    return type;
+}
+
+type_family family_of(unit& unit, std::uint16_t type) {
+    if (!is_class_type(type)) return type_family::simple;
+    auto [known, is_new] = unit.families.try_emplace(type, type_family::object);
+    if (!is_new) return known->second;
+    if (ob_is_class_enum(unit.session, class_handle(unit.group->id, type))) {
+        known->second = type_family::enumeration;
+    } else {
+        std::uint16_t flags = ot_flags_for_type(unit.session, class_handle(unit.group->id, type));
+        if (flags & value_flag::autoinstantiated) known->second = type_family::structure;
+    }
+    return known->second;
+}
+
+std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
+    if (!is_group_class(type) || group == unit.group) return type;
+    std::uint32_t status;
+    return ob_promote_class(unit.session, group, type, unit.group, nullptr, &status);
+}
+
+std::u16string text_of(unit& unit, const value_type& type) {
+    std::u16string text;
+    if (type.code == type_void) return u"nothing";
+    if (is_class_type(type.code)) {
+        const char16_t* name = ob_class_name(unit.session, class_handle(unit.group->id, type.code));
+        text = name ? name : u"object";
+    } else {
+        text = ot_get_class_name(unit.session, unit.group, type.code);
+    }
+    if (type.code == type_decimal && type.detail) text += u"{" + digits(type.detail - 1) + u"}";
+    if (!type.is_array) return text;
+    text += u"[";
+    for (const ob_array_bound& each : type.bounds) {
+        if (&each != type.bounds.data()) text += u", ";
+        if (each.lower != 1) text += digits(each.lower) + u" to ";
+        text += digits(each.upper);
+    }
+    return text + u"]";
+}
+
+std::uint16_t flags_of(unit& unit, const value_type& type) {
+    std::uint16_t flags =
+        ot_flags_for_type(unit.session, class_handle(unit.group->id, type.code)) | value_flag::declared;
+    if (type.detail && type.code == type_decimal)
+        flags = static_cast<std::uint16_t>((flags & ~value_flag::detail) | (type.detail - 1) << 1);
+    return type.is_array ? flags | value_flag::array : flags;
+}
+
+const ob_arraydef* bounds_of(unit& unit, const value_type& type) {
+    if (!type.is_array) return nullptr;
+    std::size_t count = std::max<std::size_t>(type.bounds.size(), 1);
+    auto* made = static_cast<ob_arraydef*>(
+        unit.memory.take(offsetof(ob_arraydef, bounds) + count * sizeof(ob_array_bound)));
+    constexpr unsigned bounded = 1u << 14;
+    made->dims = static_cast<std::uint16_t>(type.bounds.empty() ? 1 : bounded | type.bounds.size());
+    made->item_flags = flags_of(unit, type.item());
+    made->bounds[0] = {};
+    std::copy(type.bounds.begin(), type.bounds.end(), made->bounds);
+    return made;
+}
+
+std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared) {
+    if (declared.kind() == 0) return {};
+    const ob_array_bound* first = declared.bounds;
+    return unit.memory.keep(std::vector<ob_array_bound>(first, first + declared.dimensions()));
+}
+
+value_type common_type(unit& unit, const value_type& a, const value_type& b) {
+    if (a.is_array || b.is_array) return is_same_array(unit, a, b) ? a : value_type{};
+    if (a.code == type_any || b.code == type_any) return {type_any};
+    if (is_text(a.code) && is_text(b.code)) return a.code == b.code ? a : value_type{type_string};
+    if (!is_number(a.code) || !is_number(b.code)) {
+        if (a.code == b.code) return a;
+        if (!is_class_type(a.code) || !is_class_type(b.code)) return {};
+        if (relation_of(unit, a.code, b.code) == object_relation::none) return {};
+        return relation_of(unit, a.code, b.code) == object_relation::fits ? b : a;
+    }
+    auto either_is = [&](std::uint16_t type) { return a.code == type || b.code == type; };
+    if (either_is(type_double) || either_is(type_real)) return {type_double};
+    if (either_is(type_decimal)) return {type_decimal};
+    bool is_wide = either_is(type_longlong) || either_is(type_longptr) || either_is(type_ulong);
+    return {static_cast<std::uint16_t>(is_wide ? type_longlong : type_long)};
+}
+
+object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to) {
+    if (from == to) return object_relation::fits;
+    if (!is_class_type(from) || !is_class_type(to) || family_of(unit, from) == type_family::enumeration ||
+        family_of(unit, to) == type_family::enumeration)
+        return object_relation::none;
+    std::int32_t found = std::abs(ob_find_type_ancestor(unit.session, unit.group, to, unit.group, from));
+    if (found == 1) return object_relation::fits;
+    return found == 2 ? object_relation::may_fit : object_relation::none;
+}
+
+bool is_same_array(unit& unit, const value_type& a, const value_type& b) {
+    if (!a.is_array || !b.is_array || a.bounds.size() != b.bounds.size()) return false;
+    if (a.code != b.code && relation_of(unit, a.code, b.code) != object_relation::fits) return false;
+    return std::equal(a.bounds.begin(), a.bounds.end(), b.bounds.begin(),
+                      [](const ob_array_bound& x, const ob_array_bound& y) {
+                          return x.lower == y.lower && x.upper == y.upper;
+                      });
+}
+
+bool converts(unit& unit, const value_type& from, const value_type& to) {
+    if (to.is(type_any) || from.is(type_any)) return true;
+    if (from.is_array != to.is_array) {
+        const value_type &array = from.is_array ? from : to, &single = from.is_array ? to : from;
+        return array.code == type_char && array.bounds.size() < 2 && single.code == type_string;
+    }
+    if (from.is_array) {
+        bool is_related =
+            from.code == to.code || relation_of(unit, from.code, to.code) == object_relation::fits;
+        return is_related &&
+               (to.bounds.empty() || from.bounds.size() < 2 || from.bounds.size() == to.bounds.size());
+    }
+    if (from.code == to.code) return true;
+    if (is_number(from.code) && is_number(to.code)) return true;
+    if (is_text(from.code) && is_text(to.code)) return true;
+    return relation_of(unit, from.code, to.code) != object_relation::none;
+}
+
+}  // namespace quillon

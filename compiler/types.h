@@ -1,0 +1,78 @@
+// What is compiled, and types as it sees them. Types of other groups have an id of their own in each group
+// that names them.
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "classes.h"
+#include "syntax.h"
+
+namespace quillon {
+
+enum class type_family : std::uint8_t { simple, object, structure, enumeration };
+
+// The group that an entry becomes, and what its compilation shares.
+struct unit {
+    COB_THIS* session;
+    ob_group* group;
+    name_table& names;
+    arena& memory;
+    report& errors;
+    std::unordered_map<const name*, std::uint16_t> known_types = {};
+    std::unordered_map<std::uint16_t, type_family> families = {};
+    std::unordered_map<const name*, const literal*> constants = {};         // that the entry declares
+    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // those that are no texts
+    std::unordered_set<const name*> untyped = {};  // variables whose type is not known
+    std::uint32_t declared_cursors = 0;
+};
+
+// The group's variables, as the session has them.
+inline ob_looksym& variables_of(COB_THIS* session, ob_group* group) {
+    ob_looksym* own =
+        group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
+    return own ? *own : group->shared_variables;
+}
+
+// The type of that name, no_class when there is none.
+std::uint16_t find_type(unit& unit, const type_name& named);
+// The same, and tells when there is none; the type is void then.
+value_type type_of(unit& unit, const type_name& named, bool is_array = false,
+                   std::span<const ob_array_bound> bounds = {});
+value_type type_of(unit& unit, const variable& declared);
+type_family family_of(unit& unit, std::uint16_t type);
+inline bool is_structure(unit& unit, const value_type& type) {
+    return type.is_object() && family_of(unit, type.code) == type_family::structure;
+}
+inline bool is_enumeration(unit& unit, const value_type& type) {
+    return type.is_object() && family_of(unit, type.code) == type_family::enumeration;
+}
+// A type of another group as the compiled one names it.
+std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type);
+// As people write it.
+std::u16string text_of(unit& unit, const value_type& type);
+// The flags of a variable of the type.
+std::uint16_t flags_of(unit& unit, const value_type& type);
+// The bounds as variables have them, and the other way round. They lie in the arena.
+const ob_arraydef* bounds_of(unit& unit, const value_type& type);
+std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared);
+
+inline bool is_whole_number(std::uint16_t type) {
+    return type == type_int || type == type_uint || type == type_long || type == type_ulong ||
+           type == type_byte || type == type_longlong || type == type_longptr;
+}
+inline bool is_number(std::uint16_t type) {
+    return is_whole_number(type) || type == type_real || type == type_double || type == type_decimal;
+}
+inline bool is_text(std::uint16_t type) { return type == type_string || type == type_char; }
+// What both operands of a calculation or comparison become; void when they have nothing in common.
+value_type common_type(unit& unit, const value_type& a, const value_type& b);
+
+enum class object_relation : std::uint8_t { none, fits, may_fit };  // may: the real class decides
+object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to);
+// Whether a value of the first type can be given to a variable of the second.
+bool converts(unit& unit, const value_type& from, const value_type& to);
+// Two types for arrays that need no conversion.
+bool is_same_array(unit& unit, const value_type& a, const value_type& b);
+
+}  // namespace quillon

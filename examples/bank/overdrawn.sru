@@ -1,0 +1,3 @@
+global type overdrawn from nonvisualobject
+    decimal{2} missing
+end type

@@ -1,0 +1,125 @@
+// Programs that are started from the command line, without windows.
+//
+// The run ends with its last event: when "open" has ended and no posted event waits.
+#include <cstdio>
+#include <filesystem>
+
+#include "app.h"
+#include "program.h"
+#include "shr/library.h"
+#include "shr/text.h"
+#include "sources.h"
+#include "win/utf8.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int failed = 1;
+
+class own_heap {
+  public:
+    own_heap() : heap_(shr_heap_create(0)) {}
+    ~own_heap() { shr_heap_destroy(heap_); }
+    own_heap(const own_heap&) = delete;
+    own_heap& operator=(const own_heap&) = delete;
+    operator shr_heap*() const { return heap_; }
+
+  private:
+    shr_heap* heap_;
+};
+
+void tell(const std::string& text) { std::fprintf(stderr, "%s\n", text.c_str()); }
+
+void tell_messages(COB_THIS* session) {
+    const compiler_context* context = session->local_class;
+    for (const compiler_message* each = context ? context->messages : nullptr; each; each = each->next) {
+        std::string place = each->entry ? win::to_utf8(each->entry) : "";
+        if (each->line) place += ":" + std::to_string(each->line);
+        tell(place + (place.empty() ? "" : ": ") + win::to_utf8(each->text));
+    }
+}
+
+bool compile(const fs::path& folder, const fs::path& library) {
+    own_heap heap;
+    COB_THIS* session = ob_mgr_init(nullptr, heap);
+    if (!session) return false;
+    bool is_compiled =
+        ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
+    tell_messages(session);
+    if (session->local_class) ob_close_compiler(session);
+    ob_mgr_terminate(session);
+    return is_compiled;
+}
+
+struct application_search {
+    std::u16string wanted, found;
+};
+
+// The application that has the library's name, or else the last one. Empty when there is none.
+std::u16string find_application(const fs::path& library) {
+    application_search search{library.stem().u16string(), {}};
+    shr_lib* open = shr_lib_open(nullptr, library.u16string().c_str(), SHR_LIB_READ);
+    if (!open) return {};
+    auto note = [](const shr_lib_entry* entry, void* context) {
+        auto& [wanted, found] = *static_cast<application_search*>(context);
+        if (!shr_text_same_name(found.c_str(), wanted.c_str()))
+            found = fs::path(entry->name).stem().u16string();
+    };
+    shr_lib_enum_entries(open, u".*\\.apl", note, &search);
+    shr_lib_close(open);
+    return search.found;
+}
+
+// As it was written, for programs that read it as one text.
+std::u16string command_line(int count, const char* const* arguments) {
+    std::string line;
+    for (int i = 0; i < count; ++i) {
+        std::string_view each = arguments[i];
+        bool quoted = each.empty() || each.find(' ') != each.npos;
+        line.append(i ? " " : "").append(quoted ? "\"" : "").append(each).append(quoted ? "\"" : "");
+    }
+    return win::from_utf8(line);
+}
+
+int run(COB_THIS* session, const std::u16string& arguments) {
+    RT_StandardDispatchHandler handler(false);
+    if (FN_AppRunOpenEvent(session, arguments.c_str()) && !session->stop_requested) {
+        OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
+        ob_run_dispatch_loop(session, 0, 1);
+        ob_set_windows_dispatch_handler(session, previous);
+    }
+    // An error that nobody handled stops a run, too, but without its close event.
+    bool is_broken = session->stop_requested && !session->close_event_ran;
+    std::int32_t code = FN_AppClose(session, 1);
+    return is_broken && !code ? failed : code;
+}
+
+}  // namespace
+
+int FN_RunProgram(const char* program, int count, const char* const* arguments) {
+    std::error_code error;
+    fs::path path = fs::absolute(program, error).lexically_normal(), library = path;
+    if (path.filename().empty()) path = path.parent_path();
+    if (fs::is_directory(path, error)) {
+        library = path.string() + ".ovl";
+        if (!compile(path, library)) return failed;
+    }
+    std::u16string application = find_application(library);
+    if (application.empty()) {
+        tell(std::string(program) + " has no application");
+        return failed;
+    }
+    own_heap heap;
+    std::u16string name = library.u16string();
+    const char16_t* names[] = {name.c_str()};
+    std::uint32_t status;
+    COB_THIS* session = FN_RuntimeCreate(nullptr, application.c_str(), names, 1, heap, 0, nullptr, &status);
+    if (!session) {
+        tell(std::string(program) + " can't be started");
+        return failed;
+    }
+    int code = run(session, command_line(count, arguments));
+    FN_RuntimeDestroy(session);
+    return code;
+}

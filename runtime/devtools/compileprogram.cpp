@@ -1,0 +1,165 @@
+// A program is a folder of source files, one for each entry. They are compiled into one library file.
+//
+// Entries may name each other. So all are declared before scripts are compiled: first those whose ancestors
+// are known, until nobody waits for one any more; then all once more, when the types of all members are
+// there. The order in which that succeeded has ancestors first, and is kept.
+#include <filesystem>
+#include <fstream>
+
+#include "compilerlibrary.h"
+#include "shr/library.h"
+#include "shr/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::uint32_t not_accessible = 718;
+
+struct source_file {
+    fs::path path;
+    std::u16string source, entry;  // the names in the library
+};
+
+// A source entry's extension ends with the first letter of that of the compiled one.
+std::u16string_view compiled_extension(const std::string& extension) {
+    constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
+    if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
+    for (std::u16string_view each : extensions)
+        if (each[1] == static_cast<char16_t>(extension[3])) return each;
+    return {};
+}
+
+std::vector<source_file> files_in(const fs::path& folder) {
+    std::vector<source_file> files;
+    std::error_code error;
+    for (const auto& each : fs::directory_iterator(folder, error)) {
+        std::u16string_view extension = compiled_extension(each.path().extension().string());
+        if (extension.empty()) continue;
+        files.push_back({each.path(), each.path().filename().u16string(), each.path().stem().u16string()});
+        files.back().entry += extension;
+    }
+    std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.entry < b.entry; });
+    return files;
+}
+
+// A file that went shows in the time of its folder.
+bool is_up_to_date(const fs::path& library, const fs::path& folder, const std::vector<source_file>& files) {
+    std::error_code error;
+    fs::file_time_type made = fs::last_write_time(library, error);
+    auto is_older = [&](const fs::path& each) { return fs::last_write_time(each, error) < made && !error; };
+    return !error && is_older(folder) &&
+           std::all_of(files.begin(), files.end(),
+                       [&](const source_file& each) { return is_older(each.path); });
+}
+
+std::u16string read_text(const fs::path& path) {
+    std::ifstream in(path, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(in), {}};
+    std::string_view text = bytes;
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    std::u16string wide(shr_utf8_to_wide(nullptr, 0, text.data(), text.size()), u'\0');
+    shr_utf8_to_wide(wide.data(), wide.size(), text.data(), text.size());
+    return wide;
+}
+
+// The library while it is made. In memory that is much quicker, since each entry is stored at once.
+class new_library {
+  public:
+    new_library() {
+        std::error_code error;
+        fs::path folder = fs::is_directory("/dev/shm", error) ? "/dev/shm" : fs::temp_directory_path(error);
+        path_ = folder / ("quillon" + std::to_string(getpid()) + ".ovl");
+        fs::remove(path_, error);
+    }
+    ~new_library() {
+        std::error_code error;
+        fs::remove(path_, error);
+    }
+    new_library(const new_library&) = delete;
+    new_library& operator=(const new_library&) = delete;
+
+    std::u16string name() const { return path_.u16string(); }
+    bool move_to(const fs::path& target) const {
+        std::error_code error;
+        fs::path beside = target;
+        beside += ".new";
+        fs::copy_file(path_, beside, fs::copy_options::overwrite_existing, error);
+        if (!error) fs::rename(beside, target, error);
+        return !error;
+    }
+
+  private:
+    fs::path path_;
+};
+
+bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
+    if (shr_lib_create(nullptr, library, nullptr) != SHR_LIB_OK) return false;
+    shr_lib* open = shr_lib_open(nullptr, library, SHR_LIB_READ_WRITE);
+    bool stored = open && shr_lib_begin(open) == SHR_LIB_OK;
+    for (std::size_t i = 0; stored && i < files.size(); ++i) {
+        std::u16string text = read_text(files[i].path);
+        auto bytes = static_cast<std::uint32_t>(text.size() * sizeof(char16_t));
+        stored =
+            shr_lib_entry_open(open, files[i].source.c_str(), SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
+            shr_lib_entry_write(open, text.data(), bytes) == bytes && shr_lib_entry_close(open) == SHR_LIB_OK;
+    }
+    stored = stored && shr_lib_commit(open) == SHR_LIB_OK;
+    if (open) shr_lib_close(open);
+    return stored;
+}
+
+class program_compilation {
+  public:
+    program_compilation(COB_THIS* session, std::vector<source_file> files)
+        : session_(session), files_(std::move(files)), library_(new_.name()) {}
+
+    bool run(const char16_t* target) {
+        const char16_t* names[] = {library_.c_str()};
+        if (!store_sources(library_.c_str(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
+            return devtools::tell_compiler_error(session_, not_accessible, library_.c_str());
+        declare_all();
+        devtools::forget_compiler_errors(session_);
+        bool all_compiled = true;
+        for (const source_file& each : files_)
+            all_compiled =
+                ob_compile_lib_entry(session_, library_.c_str(), each.entry.c_str(), 0) == compiled &&
+                all_compiled;
+        if (!all_compiled) return false;
+        return new_.move_to(target) || devtools::tell_compiler_error(session_, not_accessible, target);
+    }
+
+  private:
+    bool declare(const source_file& each) {
+        return ob_compile_lib_typedefs(session_, library_.c_str(), each.entry.c_str(), 1) == compiled;
+    }
+
+    void declare_all() {
+        std::vector<source_file> waiting = std::exchange(files_, {});
+        for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
+            before = waiting.size();
+            std::erase_if(waiting, [this](const source_file& each) {
+                bool is_declared = declare(each);
+                if (is_declared) files_.push_back(each);
+                return is_declared;
+            });
+        }
+        for (const source_file& each : files_) declare(each);
+        // What still waits has mistakes. They are told first, since others may follow from them.
+        files_.insert(files_.begin(), waiting.begin(), waiting.end());
+    }
+
+    COB_THIS* session_;
+    std::vector<source_file> files_;
+    new_library new_;
+    std::u16string library_;
+};
+
+}  // namespace
+
+ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
+    std::vector<source_file> files = files_in(folder);
+    if (is_up_to_date(library, folder, files)) return 1;
+    return (session->local_class || ob_open_compiler(session)) &&
+           program_compilation(session, std::move(files)).run(library);
+}

@@ -1,0 +1,69 @@
+// What the development tools ask about the source of an entry.
+#include "classes.h"
+#include "editing.h"
+#include "linker.h"
+#include "loader.h"
+#include "sources.h"
+#include "sourcetext.h"
+#include "sourcetexts.h"
+
+namespace {
+
+template <typename T>
+T* give(COB_THIS* session, const std::vector<T>& items) {
+    if (items.empty()) return nullptr;
+    auto bytes = static_cast<std::uint32_t>(items.size() * sizeof(T));
+    auto* given = static_cast<T*>(ob_realloc_in_subpool(session, nullptr, bytes, session->record_subpool));
+    if (given) std::copy(items.begin(), items.end(), given);
+    return given;
+}
+
+}  // namespace
+
+char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uint32_t** kinds,
+                                    std::uint32_t* count, shr_subpool subpool, ob_last_edit** edits,
+                                    std::uint32_t* edit_count) {
+    ob_load_group_source(session, group->id);
+    std::vector<char16_t*> texts;
+    std::vector<std::uint32_t> text_kinds;
+    for (const devtools::source_piece& each : devtools::source_pieces(session, group, false)) {
+        texts.push_back(ob_dup_string_in_subpool(session, each.text, subpool));
+        text_kinds.push_back(each.kind);
+    }
+    std::vector<ob_last_edit> last;
+    objmgr::for_each_declared_type(group, [&](const ob_class_entry& each) {
+        if (each.header->kind() == kind_class && each.ext && each.ext->current_event)
+            last.push_back(
+                {ob_class_name_not_indirect(session, class_handle(group->id, each.header->class_id)),
+                 each.ext->current_event});
+        return true;
+    });
+    *kinds = give(session, text_kinds);
+    *edits = give(session, last);
+    *edit_count = *edits ? static_cast<std::uint32_t>(last.size()) : 0;
+    char16_t** given = give(session, texts);
+    *count = given ? static_cast<std::uint32_t>(texts.size()) : 0;
+    return given;
+}
+
+void obUpdateSrcLastEdit(COB_THIS* session, ob_group* group, const ob_last_edit* edits, std::uint32_t count) {
+    for (std::uint32_t i = 0; i < count; ++i) {
+        ob_group* holder = group;
+        ob_class_id class_id = ob_type_reference(session, group, edits[i].class_name);
+        ob_class_entry* record =
+            class_id == no_class ? nullptr : ob_get_class_entry(session, &holder, class_id);
+        if (record && record->ext) record->ext->current_event = edits[i].slot;
+    }
+}
+
+ob_flag ob_entryInheritsFromClass(COB_THIS* session, const char16_t* library, const char16_t* name,
+                                  const char16_t* entry) {
+    std::uint16_t wanted_group;
+    ob_class_id wanted = ob_global_class_search(session, name, &wanted_group);
+    ob_group* group =
+        wanted == no_class ? nullptr : ob_load_group_by_lib_entry(session, library, entry, lock_none, 0);
+    ob_class_id main_class = group ? ob_type_reference(session, group, group->name()) : no_class;
+    std::uint32_t status;
+    return main_class != no_class &&
+           ob_is_an_ancestor(session, group, main_class, find_group(session, wanted_group), wanted, &status);
+}

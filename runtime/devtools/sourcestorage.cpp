@@ -1,0 +1,152 @@
+// The texts of a group's source that are no scripts. Those of the whole group lie with types made for them.
+#include "editing.h"
+#include "loader.h"
+#include "sources.h"
+#include "storedtext.h"
+
+using namespace devtools;
+
+namespace {
+
+struct text_holder {
+    const char16_t* name;
+    type_kind kind;
+};
+constexpr text_holder forward_declarations{u"_initsrc", kind_initialization_text},
+    global_variables{u"_globsrc", kind_declaration_text},
+    shared_variables{u"_sharsrc", kind_declaration_text};
+
+ob_class_entry* find_holder(COB_THIS* session, ob_group* group, const text_holder& wanted) {
+    ob_class_id found = group ? ob_type_reference(session, group, wanted.name) : no_class;
+    return found == no_class ? nullptr : ob_get_class_entry(session, &group, found);
+}
+ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holder& wanted) {
+    if (ob_class_entry* found = find_holder(session, group, wanted)) return found;
+    constexpr std::uint16_t own_type = 2;
+    std::uint32_t error;
+    if (group)
+        ob_type_declare(session, group, wanted.name, own_type, wanted.kind, no_class, no_class, 0, &error);
+    return find_holder(session, group, wanted);
+}
+
+// Classes have texts of their own; the flag says that there is one.
+void store_in_class(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length,
+                    char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
+                    std::uint16_t flag) {
+    class_place place(session, handle);
+    if (place.record) {
+        keep_text(session, place.group, place.record->*slot, place.record->*slot_length, text, length);
+        auto& flags = place.record->header->flags;
+        flags = static_cast<std::uint16_t>(length || flag == ob_type_header::source_text ? flags | flag
+                                                                                         : flags & ~flag);
+        ob_touch_group_time(session, place.group);
+        place.group->unsaved = 1;
+    }
+    ob_free_memory(session, text);
+}
+
+ob_flag store_in_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where, char16_t* text,
+                       std::uint32_t length) {
+    ob_group* group = find_group(session, group_id);
+    ob_class_entry* record = make_holder(session, group, where);
+    if (record) {
+        keep_text(session, group, record->source, record->source_length, text, length);
+        record->header->flags |= ob_type_header::source_text;
+        group->unsaved = 1;
+    }
+    ob_free_memory(session, text);
+    return record != nullptr;
+}
+
+char16_t* text_of_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where,
+                        char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
+                        std::uint32_t* length) {
+    ob_load_group_source(session, group_id);
+    const ob_class_entry* record = find_holder(session, find_group(session, group_id), where);
+    *length = record && record->*slot ? record->*slot_length : 0;
+    return record ? record->*slot : nullptr;
+}
+
+char16_t* text_of_class(COB_THIS* session, ob_class_hndl handle, char16_t* ob_class_entry::*slot,
+                        std::uint32_t ob_class_entry::*slot_length, std::uint32_t* length) {
+    ob_load_group_source(session, group_of(handle));
+    class_place place(session, handle);
+    *length = place.record ? place.record->*slot_length : 0;
+    return place.record ? place.record->*slot : nullptr;
+}
+
+}  // namespace
+
+void devtools::keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, std::uint32_t& slot_length,
+                         const char16_t* text, std::uint32_t length) {
+    char16_t* copy = text && length ? ob_dup_string_in_subpool(session, text, group->subpool) : nullptr;
+    ob_free_memory(session, std::exchange(slot, copy));
+    slot_length = copy ? length : 0;
+}
+
+// Forward declarations stand between words of their own.
+ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t) {
+    std::u16string whole = u"forward\r\n" + std::u16string(text ? text : u"") + u"end forward\r\n";
+    ob_free_memory(session, text);
+    ob_group* group = find_group(session, group_id);
+    ob_class_entry* record = make_holder(session, group, forward_declarations);
+    if (!record) return 0;
+    keep_text(session, group, record->source, record->source_length, whole.c_str(),
+              static_cast<std::uint32_t>(whole.size() + 1));
+    record->header->flags |= ob_type_header::source_text;
+    ob_touch_group_time(session, group);
+    return 1;
+}
+
+ob_flag ob_store_global_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
+    return store_in_group(session, group_id, global_variables, text, length);
+}
+ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t length) {
+    return store_in_group(session, group_id, shared_variables, text, length);
+}
+ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
+                                    std::uint32_t length) {
+    ob_group* group = find_group(session, group_id);
+    ob_class_entry* record = make_holder(session, group, forward_declarations);
+    if (record) {
+        keep_text(session, group, record->instvar_text, record->instvar_text_length, text, length);
+        group->unsaved = 1;
+    }
+    ob_free_memory(session, text);
+    return record != nullptr;
+}
+
+char16_t* ob_get_global_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
+    return text_of_group(session, group_id, global_variables, &ob_class_entry::source,
+                         &ob_class_entry::source_length, length);
+}
+char16_t* ob_get_shared_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
+    return text_of_group(session, group_id, shared_variables, &ob_class_entry::source,
+                         &ob_class_entry::source_length, length);
+}
+char16_t* ob_get_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, std::uint32_t* length) {
+    return text_of_group(session, group_id, forward_declarations, &ob_class_entry::instvar_text,
+                         &ob_class_entry::instvar_text_length, length);
+}
+
+void ob_store_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
+    store_in_class(session, handle, text, length, &ob_class_entry::source, &ob_class_entry::source_length,
+                   ob_type_header::source_text);
+}
+void ob_store_prototype_source(COB_THIS* session, ob_class_hndl handle, char16_t* text,
+                               std::uint32_t length) {
+    store_in_class(session, handle, text, length, &ob_class_entry::prototype_text,
+                   &ob_class_entry::prototype_text_length, ob_type_header::prototype_text);
+}
+void ob_store_instvar_source(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length) {
+    store_in_class(session, handle, text, length, &ob_class_entry::instvar_text,
+                   &ob_class_entry::instvar_text_length, ob_type_header::instvar_text);
+}
+char16_t* ob_get_prototype_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
+    return text_of_class(session, handle, &ob_class_entry::prototype_text,
+                         &ob_class_entry::prototype_text_length, length);
+}
+char16_t* ob_get_instvar_source(COB_THIS* session, ob_class_hndl handle, std::uint32_t* length) {
+    return text_of_class(session, handle, &ob_class_entry::instvar_text, &ob_class_entry::instvar_text_length,
+                         length);
+}

@@ -1,0 +1,53 @@
+// Compiles texts that may be anything, each as an entry of its own that is forgotten afterwards.
+#pragma once
+
+#include "../../compiler/blocks.h"
+#include "../../compiler/compiler.h"
+#include "../runtime/testsession.h"
+#include "soundness.h"
+
+class any_source {
+  public:
+    any_source() : context_(cm_create_context(session_)) {
+        ob_set_liblist(session_, nullptr, 0, 0);
+        session_->run_mode = mode_design;
+    }
+    ~any_source() { cm_free_context(context_); }
+
+    // Names routines whose code is not sound; there should be none.
+    std::string compile(const std::u16string& text) {
+        std::vector<ob_source_block> blocks = quillon::find_blocks(text);
+        std::vector<std::u16string> texts;
+        std::vector<const char16_t*> places;
+        std::vector<std::uint32_t> kinds;
+        std::size_t start = 0;
+        std::uint32_t line = 1;
+        for (const ob_source_block& each : blocks) {
+            for (; line < each.first_line; ++line) start = next_line(text, start);
+            std::size_t end = start;
+            for (; line <= each.last_line; ++line) end = next_line(text, end);
+            texts.push_back(text.substr(start, end - start));
+            kinds.push_back(each.kind);
+            start = end;
+        }
+        for (const std::u16string& each : texts) places.push_back(each.c_str());
+        ob_group* group = ob_new_group(session_, u"any.ovl", u"n_any.udo", lock_none, load_full);
+        if (!group) return " no group";
+        context_->blocks = blocks.data();
+        std::string unsound;
+        if (cm_src_block_compile(context_, group->id, places.data(), kinds.data(),
+                                 static_cast<std::uint32_t>(kinds.size()), compile_all) == 1)
+            unsound = unsound_routines(session_, group);
+        cm_free_error_list(context_);
+        ob_remove_group(session_, group);
+        return unsound;
+    }
+
+  private:
+    static std::size_t next_line(const std::u16string& text, std::size_t from) {
+        return std::min(text.find(u'\n', from), text.size() - 1) + 1;
+    }
+
+    test_session session_;
+    compiler_context* context_;
+};

@@ -1,0 +1,106 @@
+// Applications, started as a user starts them.
+#include <gtest/gtest.h>
+#include <pty.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Programs : public testing::Test {
+  protected:
+    Programs() { fs::create_directories(folder); }
+    ~Programs() { fs::remove_all(folder); }
+
+    fs::path application(const std::string& script) {
+        fs::create_directories(folder / "test");
+        std::ofstream(folder / "test" / "test.sra") << "global type test from application\nend type\n"
+                                                    << script;
+        return folder / "test";
+    }
+    static std::string command(const fs::path& program, const std::string& arguments) {
+        return (fs::read_symlink("/proc/self/exe").parent_path() / "orvant").string() + " " +
+               program.string() + " " + arguments;
+    }
+
+    // What it writes, and its exit code when that is not 0.
+    static std::string run(const fs::path& program, const std::string& arguments = "") {
+        FILE* output = popen((command(program, arguments) + " 2>&1 < /dev/null").c_str(), "r");
+        std::string text = read(fileno(output));
+        int status = pclose(output);
+        return status ? text + "exit code " + std::to_string(WEXITSTATUS(status)) + "\n" : text;
+    }
+
+    // The exit code, when somebody types that at the terminal.
+    static int talk(const fs::path& program, const std::string& answers) {
+        int terminal;
+        pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
+        if (child == 0) execl("/bin/sh", "sh", "-c", command(program, "").c_str(), nullptr);
+        EXPECT_EQ(write(terminal, answers.data(), answers.size()), static_cast<ssize_t>(answers.size()));
+        read(terminal);
+        int status = 0;
+        waitpid(child, &status, 0);
+        close(terminal);
+        return WEXITSTATUS(status);
+    }
+
+    fs::path folder = fs::temp_directory_path() / ("programs" + std::to_string(getpid()));
+
+  private:
+    static std::string read(int file) {
+        std::string text;
+        char bytes[4096];
+        for (ssize_t count; (count = ::read(file, bytes, sizeof bytes)) > 0;) text.append(bytes, count);
+        return text;
+    }
+};
+
+TEST_F(Programs, OfTheExamplesRun) {
+    fs::copy(SOURCE_FOLDER "/examples", folder, fs::copy_options::recursive);
+    EXPECT_EQ(run(folder / "hello"), "Hello\nHello, world!\n[OK] \n");
+    EXPECT_EQ(run(folder / "hello.ovl", "'Ada Lovelace' too"),
+              "Hello\nHello, \"Ada Lovelace\" too!\n[OK] \n");
+    EXPECT_EQ(run(folder / "bank"),
+              "Moved\n250.00\n[OK] \n"
+              "Not moved\n500.00 is 150.00 too much\n[OK] \n"
+              "In the end\nAccount of Ada: 350.00\nSavings of Ada: 781.00\n[OK] \n");
+    EXPECT_EQ(run(folder / "invoice"),
+              "Invoice\n1 Desk  389.00\n4 Chair  299.80\n2 Handbook  49.80\n"
+              "Net 701.67  tax 127.63  total 829.30\n[OK] \n");
+}
+
+TEST_F(Programs, EndWithTheirLastEvent) {
+    EXPECT_EQ(run(application("event open\npost event later()\nMessageBox('open', 1)\nend event\n"
+                              "event later()\nMessageBox('later', 2.5)\nmessage.longparm = 7\nend event\n"
+                              "event close\nMessageBox('close', true)\nend event\n")),
+              "open\n1\n[OK] \nlater\n2.5\n[OK] \nclose\ntrue\n[OK] \nexit code 7\n");
+    EXPECT_EQ(run(application("event open\npost event later()\nhalt\nend event\n"
+                              "event later()\nMessageBox('later', 0)\nend event\n")),
+              "");
+}
+
+TEST_F(Programs, TellWhatIsWrong) {
+    EXPECT_EQ(run(application("event open\nlong a = nothing\nend event\n")),
+              "test.sra:4: There is nothing called nothing\nexit code 1\n");
+    EXPECT_EQ(run(application("event open\nlong a\na = 5 / a\nend event\n")),
+              "Orvant application execution error (R0001)\nApplication terminated.\n\n"
+              "Error: Divide by zero at line 5 in open event of object test.\nexit code 1\n");
+    EXPECT_EQ(run(folder / "missing"), (folder / "missing").string() + " has no application\nexit code 1\n");
+}
+
+TEST_F(Programs, AskTheUser) {
+    fs::path program = application(
+        "event open\nmessage.longparm = 10 + MessageBox('Save', 'Really?', iconquestion, buttonsyesnocancel, "
+        "2)\n"
+        "end event\n");
+    EXPECT_EQ(run(program), "Save\nReally?\nYes [No] Cancel \nexit code 9\n");
+    EXPECT_EQ(talk(program, "\n"), 12);
+    EXPECT_EQ(talk(program, "y\n"), 11);
+    EXPECT_EQ(talk(program, "maybe\ncan\n"), 13);
+}
+
+}  // namespace

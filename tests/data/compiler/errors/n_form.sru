@@ -1,0 +1,40 @@
+// Mistakes in the form of a source.
+global type n_form from nonvisualobject
+  long a =                      //! An expression was expected, not the end of the line
+  long                          //! The name of a variable expected before the end of the line
+  long if                       //! "if" is a word of the language and can't be a name
+end type
+
+public function long f (long a)
+  long i = 5 +                  //! An expression was expected, not the end of the line
+  if i > 3                      //! "then" expected before the end of the line
+     i = "abc                   //! This text has no closing quote on its line
+     i == 4                     //! An expression was expected, not "="
+  end if
+  f(3, 4                        //! ")" expected before the end of the line
+  i = 2
+  a b c d                       //! The statement should end here, before "c"
+  while true
+     i = i[3                    //! "]" expected before the end of the line
+  end for                       //! "while" in line 17 has no "end while"
+  i + 1                         //! This has no effect
+  1 = i                         //! A statement can't begin with "1"
+  i = 99999999999999999999      //! The number 99999999999999999999 is too large
+  i = 5 ? 3                     //! "?" has no meaning here
+  select a into :i from t       //! An SQL statement ends with a semicolon
+    where b = :i using sqlca
+end function
+
+subroutine g ()
+  if true then
+    i = 1
+end subroutine                  //! "if" in line 29 has no "end if"
+
+function long h ()
+  end if                        //! "end if" ends something that was not begun
+  return 1
+function long k ()              //! "function" in line 33 has no "end function"
+  return 1
+end function
+fuction long z ()               //! "fuction" can't stand here; an entry has types, variables, functions and events
+end fuction
