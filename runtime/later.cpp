@@ -28,7 +28,6 @@ std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t
 std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
 
 // assign.h
-ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
 
 // calls.h
 std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*, expr_stack_slot*,
