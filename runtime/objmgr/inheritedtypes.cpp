@@ -59,6 +59,7 @@ class type_heir {
         class_place ancestor_primary = primary_of(session_, ancestor_);
         const char16_t* outer =
             ob_get_full_qualified_typename(session_, ancestor_primary.group->id, ancestor_primary.id);
+        if (!outer) return type_not_found;
         std::uint32_t error = 0;
         ob_declare_actual_inherited_class(session_, heir_.group, outer, name, primary_.id, &error);
         return error;
@@ -66,6 +67,7 @@ class type_heir {
 
     std::uint32_t refer_to(const class_place& primary, const char16_t* name) {
         const char16_t* outer = ob_get_full_qualified_typename(session_, primary.group->id, primary.id);
+        if (!outer) return type_not_found;
         std::uint32_t status = 0;
         ob_decl_indirect_sec_class(session_, heir_.group, outer, name, &status);
         return status;
