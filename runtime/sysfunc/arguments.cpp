@@ -1,0 +1,141 @@
+#include "arguments.h"
+
+namespace sysfunc {
+
+namespace {
+
+constexpr std::uint32_t out_of_memory = 20608, secured_session = 20569;
+
+void* make_cell(COB_THIS* session, std::size_t size) {
+    void* cell = size <= 0xFFFFFFFF ? shr_heap_alloc(session->heap, size, session->value_subpool) : nullptr;
+    if (!cell) rt_error(session, out_of_memory);
+    return cell;
+}
+
+char16_t* copy_text(COB_THIS* session, std::u16string_view text) {
+    char16_t* copy = make_text(session, text.size());
+    if (copy) std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    return copy;
+}
+
+ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes) {
+    auto* copy = static_cast<ob_blob*>(make_cell(session, sizeof(ob_blob) + bytes.size()));
+    if (!copy) return nullptr;
+    copy->length = static_cast<std::uint32_t>(bytes.size());
+    if (!bytes.empty()) std::memcpy(copy->data, bytes.data(), bytes.size());
+    return copy;
+}
+
+}  // namespace
+
+const value_record* variable::value() const {
+    const ot_refpak* at = packet();
+    if (at->kind == refpak_variable) return static_cast<value_record*>(at->target);
+    if (at->kind != refpak_field_item || !at->target) return nullptr;
+    return ot_get_field_item_lv(session_, static_cast<OB_OBJECT*>(at->target), at->field_index,
+                                at->item_index);
+}
+
+std::u16string variable::text() const {
+    const ot_refpak* at = packet();
+    value_record field{};
+    const value_record* held = value();
+    if (!held && at->kind == refpak_field && at->target &&
+        static_cast<OB_OBJECT*>(at->target)->getField(at->field_index, &field) >= 0)
+        held = &field;
+    if (!held || held->is_null() || held->is_array() || held->type != type_string) return {};
+    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, held));
+    return text ? text : u"";
+}
+
+std::uint16_t variable::type() const { return packet()->type; }
+
+void variable::set(value_record value) const {
+    if (value.type != type() && type() != type_any) {
+        value_record source = value;
+        ot_conversion convert = ot_find_conversion(value.type, type());
+        if (convert) convert(session_, &value);
+        if (!value.is_null() && source.kind() == storage_kind::heap && value.bits != source.bits)
+            ot_free_out_node(session_, &source);
+    }
+    ot_assign_ref_any(session_, packet(), &value, type_any);
+}
+
+void variable::set_text(std::u16string_view text) const {
+    if (char16_t* copy = copy_text(session_, text))
+        set({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_string});
+}
+void variable::set_blob(std::span<const std::byte> bytes) const {
+    if (ob_blob* copy = copy_blob(session_, bytes))
+        set({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_blob});
+}
+void variable::set_long(std::int32_t number) const {
+    set({static_cast<std::uint32_t>(number), value_word::inline32, type_long});
+}
+
+void variable::set_texts(std::span<const std::u16string> texts) const {
+    ob_array* array =
+        ob_narray_create_dynamic(session_, session_->value_subpool, type_string << 16 | no_index,
+                                 sizeof(value_record), value_word::heap, 0, 1, nullptr);
+    for (std::uint32_t i = 0; array && i < texts.size(); ++i) {
+        value_record* item = array_item(array, i);
+        char16_t* copy = item ? copy_text(session_, texts[i]) : nullptr;
+        if (!copy) {
+            value_record unfinished{reinterpret_cast<std::uint64_t>(array), value_word::array, type_string};
+            return ot_free_out_node(session_, &unfinished);
+        }
+        *item = {reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_string};
+    }
+    if (array) ot_assign_ref_array(session_, packet(), array, 0, type_string);
+}
+
+void variable::set_null() const {
+    value_record value{};
+    ot_init_value_of_type(session_, &value, type());
+    value.flags |= value_flag::null;
+    ot_assign_ref_any(session_, packet(), &value, type_any);
+}
+
+shr_dec arguments::decimal() {
+    const value_record* argument = take();
+    return argument ? numbers::get<type_decimal>(session_, *argument) : shr_dec_zero;
+}
+
+shr_datetime arguments::datetime() {
+    const value_record* argument = take();
+    const void* data = argument ? ot_get_valptr(session_, argument) : nullptr;
+    return data ? *static_cast<const shr_datetime*>(data) : shr_datetime{0, 0, 0, 1, 0, 0, 0, 0};
+}
+
+char16_t* make_text(COB_THIS* session, std::size_t length) {
+    auto* text = static_cast<char16_t*>(make_cell(session, (length + 1) * sizeof(char16_t)));
+    if (text) text[length] = 0;
+    return text;
+}
+
+std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell) {
+    if (!cell) return give_null(session, type);
+    return give(session, {reinterpret_cast<std::uint64_t>(cell), value_word::heap, type});
+}
+
+std::uint32_t give_text(COB_THIS* session, std::u16string_view text) {
+    return give_cell(session, type_string, copy_text(session, text));
+}
+
+std::uint32_t give_blob(COB_THIS* session, std::span<const std::byte> bytes) {
+    return give_cell(session, type_blob, copy_blob(session, bytes));
+}
+
+std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_datetime& value) {
+    void* cell = make_cell(session, sizeof value);
+    if (cell) std::memcpy(cell, &value, sizeof value);
+    return give_cell(session, type, cell);
+}
+
+bool is_refused(COB_THIS* session, const char16_t* function) {
+    if (!session->service_flags) return false;
+    rt_formatted_error(session, secured_session, function);
+    return true;
+}
+
+}  // namespace sysfunc
