@@ -66,6 +66,7 @@ class type_heir {
 
     std::uint32_t refer_to(const class_place& primary, const char16_t* name) {
         const char16_t* outer = ob_get_full_qualified_typename(session_, primary.group->id, primary.id);
+        if (!outer) return type_not_found;
         std::uint32_t status = 0;
         ob_decl_indirect_sec_class(session_, heir_.group, outer, name, &status);
         return status;
