@@ -235,9 +235,7 @@ const program programs[] = {
                    addassign_long 0 0
                push_local_var_lv r / incr_long 0 0 / jump round
         done:  push_local_var total / store_return_val 1 / return)"}}},
-    {"syscalls",
-     "  function main -() long\n",
-     {{"main", "string s, long r, long total", R"(
+    {"syscalls", "  function main -() long\n", {{"main", "string s, long r, long total", R"(
                push_local_var_lv s / push_const_string "alpha" / copy_const_string 1 / assign_string 0
         next:  push_local_var r / push_const_long 20000000 / lt_long / jumpfalse end
                push_local_var_lv total / push_local_var s / system anyarabic.1 / assign_long 0

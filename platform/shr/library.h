@@ -67,8 +67,8 @@ std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
 // From now on the name, such as "x.dll", opens this library, whatever folder stands before it. The bytes stay
 // for the life of the process; registering a name again replaces them.
 void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t size);
-// An entry of a registered library once more, as plain bytes that may be used where they lie for the life of the
-// process.
+// An entry of a registered library once more, as plain bytes that may be used where they lie for the life of
+// the process.
 void shr_lib_register_entry(const char16_t* library, const char16_t* entry, const void* bytes,
                             std::size_t size);
 // Null when there is none; its bytes must then be read.

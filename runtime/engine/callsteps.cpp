@@ -28,8 +28,8 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
 }
 
 // Opens the routine as native code does. The operands are complete.
-[[gnu::noinline]] bool open(COB_THIS* session, const rt_instruction* call, const frame* at, const call_target& target,
-                            OB_OBJECT* object) {
+[[gnu::noinline]] bool open(COB_THIS* session, const rt_instruction* call, const frame* at,
+                            const call_target& target, OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(call->a);
     const ob_prototype& prototype = target.routine.prototype();
     const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,

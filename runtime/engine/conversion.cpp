@@ -35,11 +35,12 @@ void become_array(COB_THIS* session, expr_stack_slot& slot, const value_record& 
         convert_number<type_##source, type_##target>(operand(session, ip[1])); \
         return go_on;                                                          \
     }
-#define CONVERT_EACH(source, a, b, c, d, e, f, g, h, i)                                            \
-    CONVERT(source, a)                                                                             \
-    CONVERT(source, b)                                                                             \
-    CONVERT(source, c) CONVERT(source, d) CONVERT(source, e) CONVERT(source, f) CONVERT(source, g) \
-        CONVERT(source, h) CONVERT(source, i)
+#define CONVERT_EACH(source, a, b, c, d, e, f, g, h, i) \
+    CONVERT(source, a)                                  \
+    CONVERT(source, b)                                  \
+    CONVERT(source, c)                                  \
+    CONVERT(source, d)                                  \
+    CONVERT(source, e) CONVERT(source, f) CONVERT(source, g) CONVERT(source, h) CONVERT(source, i)
 
 CONVERT_EACH(int, uint, byte, long, ulong, longptr, longlong, float, double, dec)
 CONVERT_EACH(uint, int, byte, long, ulong, longptr, longlong, float, double, dec)

@@ -111,6 +111,7 @@ std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error
 }
 
 void rt_report_unhandled_exception(COB_THIS* session) {
+    if (!session->pending_exception && !session->current_error) return;
     std::u16string text;
     kept_error error(session, unhandled_error(session, text));
     forget_error(session);
@@ -140,13 +141,11 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 }
 
 void rt_hit_level_0(COB_THIS* session) {
-    if (session->pending_exception || session->current_error) {
-        if (session->stop_requested) {
-            forget_error(session);
-            FN_RtTerminate(session, 1);
-        } else {
-            rt_report_unhandled_exception(session);
-        }
+    if (!session->stop_requested) {
+        rt_report_unhandled_exception(session);
+    } else if (session->pending_exception || session->current_error) {
+        forget_error(session);
+        FN_RtTerminate(session, 1);
     }
     ob_run_garbage_collection(session, 0);
 }

@@ -38,15 +38,21 @@ ob_class_id class_for(std::uint16_t number) {
 OB_OBJECT* make_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class) {
     making_exception making(session);
     OB_OBJECT* exception = nullptr;
-    if (exception_class)
-        rt_create_obinst(session, exception_class, &exception);
-    else if (find_group(session, typedef_group_id))
+    if (exception_class) rt_create_obinst(session, exception_class, &exception);
+    if (!exception && find_group(session, typedef_group_id))
         ob_instantiate_system_object(session, class_for(error.number), &exception);
     return exception;
 }
 
+const char16_t* text_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, object, field));
+    return text ? text : u"";
+}
+
+// An error is often thrown where it was made.
 void set_text(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, const char16_t* text) {
-    ob_set_ptr_field(session, object, field, ob_dup_string(session, text));
+    if (std::u16string_view(text_in(session, object, field)) != text)
+        ob_set_ptr_field(session, object, field, ob_dup_string(session, text));
 }
 
 void set_place(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& place) {
@@ -54,11 +60,6 @@ void set_place(COB_THIS* session, OB_OBJECT* exception, const rt_error_record& p
     set_text(session, exception, runtimeerror::field::objectname, place.class_name);
     set_text(session, exception, runtimeerror::field::routinename, place.routine_name);
     ob_set_long_field(session, exception, runtimeerror::field::line, place.line);
-}
-
-const char16_t* text_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, object, field));
-    return text ? text : u"";
 }
 
 bool is_runtime_error(OB_OBJECT* exception) {

@@ -47,11 +47,13 @@ void put_object(expr_stack_slot& to, OB_OBJECT* object) {
     to.flags = 0;
 }
 
-void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from, const operand_note& note) {
+void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
+                const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
     std::uint16_t group_id = object && object->runtime_class ? object->runtime_class->group->id : no_index;
     to = {};
-    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object, static_cast<std::uint32_t>(note.bits), 0, note.flags))
+    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object,
+                                                        static_cast<std::uint32_t>(note.bits), 0, note.flags))
         put_reference(to, packet, expr_stack_slot::owns_packet);
 }
 
@@ -191,7 +193,8 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 void take_back(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const rt_translation& code = *at->translated;
-    for (const operand_note* note = &code.notes[ip->note]; note->is_counted; note = &code.notes[note->below]) {
+    for (const operand_note* note = &code.notes[ip->note]; note->is_counted;
+         note = &code.notes[note->below]) {
         expr_stack_slot& operand = at->operands()[note->count - 1];
         bool may_count = note->is == operand_note::record || note->is == operand_note::self;
         if (note->is == operand_note::field)
@@ -225,8 +228,8 @@ position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
     // Native code has called a routine whose result nobody took.
     if (expr_stack_slot* result = session->last_return_record)
         if (result->value.bits) ot_free_out_node(session, &result->value);
-    bool leaves =
-        session->pending_exception || session->stop_requested || session->routine_failed || is_watched(session);
+    bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||
+                  is_watched(session);
     if (leaves) return {nullptr, at};
     if (at->translated->notes[next->note].is_counted) take_back(session, next, at);
     NEXT(next, at);

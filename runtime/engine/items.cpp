@@ -160,8 +160,7 @@ OPCODE(index_lv) {
 OPCODE(index_rp) {
     std::int32_t status;
     value_record* item = find_place(session, null_object, &status);
-    ot_refpak* packet =
-        item ? ot_build_simple_refpak(session, item, operand(session, 2).group_id) : nullptr;
+    ot_refpak* packet = item ? ot_build_simple_refpak(session, item, operand(session, 2).group_id) : nullptr;
     if (packet) {
         packet->item_index = 1;
         put_reference(push(session), packet, expr_stack_slot::owns_packet);

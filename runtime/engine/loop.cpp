@@ -18,8 +18,8 @@ constexpr std::uint32_t nowhere = 0xFFFFFFFF;
 
 enum class ending { none, finished, exception, stopped };
 
-// What an activation changes of its caller's state. An exception that is pending already, while objects end or in
-// native code, waits for the routine's end, and gives way to one that it leaves behind.
+// What an activation changes of its caller's state. An exception that is pending already, while objects end
+// or in native code, waits for the routine's end, and gives way to one that it leaves behind.
 class caller_state {
   public:
     explicit caller_state(COB_THIS* session)

@@ -5,8 +5,8 @@
 #include "assign.h"
 #include "classes.h"
 #include "operands.h"
-#include "variables.h"
 #include "systemtypes.h"
+#include "variables.h"
 
 namespace {
 

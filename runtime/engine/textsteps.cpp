@@ -28,10 +28,10 @@ const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, frame* at)
     const char16_t* units = units_at(session, ip, at);
     const expr_stack_slot& from = slot(at, ip->a);
     if (!units) return {nullptr, 0, from.value.is_null()};
-    return {units,
-            ip->b == text_record ? values::text_length(session, from.value)
-                                 : values::text_length(session, from),
-            false};
+    return {
+        units,
+        ip->b == text_record ? values::text_length(session, from.value) : values::text_length(session, from),
+        false};
 }
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant)
@@ -149,7 +149,8 @@ bool join(COB_THIS* session, expr_stack_slot& to, const rt_instruction* texts, s
           frame* at) {
     value_record made{0, value_word::heap, type_string};
     expr_stack_slot& first = slot(at, texts->a);
-    bool grows = texts->b == text_operand && first.flags & expr_stack_slot::owns_value && !first.value.is_null();
+    bool grows =
+        texts->b == text_operand && first.flags & expr_stack_slot::owns_value && !first.value.is_null();
     if (grows) made = first.value;
     appended done = append(session, made, texts + grows, count - grows, at);
     // What was grown may have moved.
@@ -251,10 +252,10 @@ position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at
     NEXT(ip + 2, at);
 }
 
-#define COMPARE_TEXTS(name, relation)                                             \
+#define COMPARE_TEXTS(name, relation)                                               \
     position name##_texts(COB_THIS* session, const rt_instruction* ip, frame* at) { \
-        compare<relation>(session, ip + 1, at, slot(at, ip->c));                  \
-        NEXT(ip + 3, at);                                                         \
+        compare<relation>(session, ip + 1, at, slot(at, ip->c));                    \
+        NEXT(ip + 3, at);                                                           \
     }
 COMPARE_TEXTS(equal, equal)
 COMPARE_TEXTS(unequal, unequal)

@@ -25,8 +25,8 @@ step leave_at_end;
 
 // An operand as its note says.
 step make_operand_whole;
-// The same for what is no object, from a to its slot at c. Numbers have their type and flags in bits, and take
-// the null bit of the source if b says so; those of a constant are a.
+// The same for what is no object, from a to its slot at c. Numbers have their type and flags in bits, and
+// take the null bit of the source if b says so; those of a constant are a.
 step make_number_whole, make_cell_whole, make_constant_whole;
 // b: the group.
 step make_text_whole, make_lvalue_whole;

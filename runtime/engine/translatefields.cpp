@@ -23,8 +23,6 @@ struct call_descriptor {
     std::uint16_t class_id;
 };
 
-
-
 template <typename T>
 T item_of(const void* constant) {
     T item;
@@ -113,7 +111,7 @@ bool translator::assign_field(const std::uint16_t* words) {
     if (!is_plain || !is_known) need_flags(value);
     read(value, stack_.size() + 1);
     bool is_cell = *words == op_assign_double || *words == op_assign_longlong;
-    step* run = !is_known ? (is_cell ? set_cell_of_any : set_field_of_any)
+    step* run = !is_known  ? (is_cell ? set_cell_of_any : set_field_of_any)
                 : is_plain ? set_field_plain
                            : set_field;
     emit(run, target.place, static_cast<std::int32_t>(target.bits * sizeof(value_record)), value.place);

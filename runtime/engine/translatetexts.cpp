@@ -70,14 +70,14 @@ translator::operand translator::constant_text(const std::uint16_t* words) const 
 }
 
 bool translator::is_text(const operand& text) const {
-    return text.is == operand_note::text || text.is == operand_note::record ||
-           text.is == operand_note::whole;
+    return text.is == operand_note::text || text.is == operand_note::record || text.is == operand_note::whole;
 }
 
 void translator::emit_text(const operand& text) {
     if (text.is == operand_note::text)
         emit(nullptr, 0, text_constant,
-             static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))), text.bits);
+             static_cast<std::int32_t>(shr_text_length(reinterpret_cast<const char16_t*>(text.bits))),
+             text.bits);
     else
         emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
 }
@@ -87,7 +87,8 @@ std::int32_t translator::text_variable(const operand& place) const {
     if (place.is != operand_note::lvalue) return -1;
     std::int32_t index = variable_at(place.place);
     const variable& named = variables_[static_cast<std::size_t>(index)];
-    bool holds_text = named.type == type_string && !(named.flags & (value_flag::array | value_flag::takes_any));
+    bool holds_text =
+        named.type == type_string && !(named.flags & (value_flag::array | value_flag::takes_any));
     return holds_text ? index : -1;
 }
 

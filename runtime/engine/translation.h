@@ -53,7 +53,7 @@ struct operand_note {
     std::uint16_t below;  // the note of the operand under this one
     std::uint16_t count;  // of operands up to this one
     kind is;
-    bool all_whole;  // this and all below
+    bool all_whole;   // this and all below
     bool is_counted;  // this or one below, once it is in its slot, counts an object or has a packet
 };
 

@@ -75,10 +75,10 @@ void translator::translate() {
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
-    bool known =
-        *words != by_handler_ && (translate_push(words) || translate_number(words) ||
-                                  translate_assignment(words) || translate_control(words) ||
-                                  translate_call(words) || translate_item(words) || translate_object(words) || translate_text(words));
+    bool known = *words != by_handler_ &&
+                 (translate_push(words) || translate_number(words) || translate_assignment(words) ||
+                  translate_control(words) || translate_call(words) || translate_item(words) ||
+                  translate_object(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
@@ -99,7 +99,7 @@ std::uint32_t translator::emit(step* run, std::int32_t a, std::int32_t b, std::i
 // The handler finds all operands in their slots, and leaves them so.
 void translator::emit_handler(const std::uint16_t* words) {
     std::uint32_t taken = operands_taken(words);
-    std::int32_t effect = stack_effect(words);
+    std::int32_t effect = real_effect(words);
     const char* kinds = opcode_details[*words].operands;
     for (std::uint32_t i = 0; kinds[i]; ++i)
         if (kinds[i] == 'd') taken = std::max<std::uint32_t>(taken, words[i + 1]);
@@ -253,7 +253,8 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
             return true;
         case operand_note::text:
             emit(make_constant_whole,
-                 static_cast<std::int32_t>(std::uint32_t{type_string} << 16 | value_word::heap), 0, own, made.bits);
+                 static_cast<std::int32_t>(std::uint32_t{type_string} << 16 | value_word::heap), 0, own,
+                 made.bits);
             return true;
         case operand_note::number:
             if (made.type == type_decimal) return false;
@@ -300,7 +301,6 @@ void translator::place_below(std::size_t topmost) {
 
 // Where the number lies; a constant gets a slot.
 std::int32_t translator::read(operand& number, std::size_t index) {
-    
     if (number.is != operand_note::constant) return number.place;
     std::int32_t own = own_place(index);
     emit(lies_in_cell(number.type) ? load_cell : load_inline, number.type, number.flags, own, number.bits);

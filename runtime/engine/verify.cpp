@@ -26,12 +26,6 @@ std::uint32_t constant_size(std::uint16_t opcode) {
     }
 }
 
-// Integer division does nothing, though the table says that it takes an operand away.
-bool is_idle_division(std::uint16_t opcode) {
-    return opcode == op_div_int || opcode == op_div_uint || opcode == op_div_byte || opcode == op_div_long ||
-           opcode == op_div_ulong || opcode == op_div_longlong;
-}
-
 class inspection {
   public:
     inspection(const ob_pcode_blk& code, const code_scope& scope)
@@ -84,7 +78,7 @@ class inspection {
     bool follow_instruction(std::uint32_t at) {
         const std::uint16_t* ip = words_ + at;
         std::uint32_t depth = shape_.depth[at];
-        std::int32_t effect = is_idle_division(*ip) ? 0 : stack_effect(ip);
+        std::int32_t effect = real_effect(ip);
         if (effect == varies || operands_taken(ip) > depth || !refers_well(ip, depth)) return false;
         std::uint32_t after = depth + effect;
         if (after > deepest_stack) return false;
@@ -142,6 +136,18 @@ class inspection {
 };
 
 }  // namespace
+
+std::int32_t real_effect(const std::uint16_t* ip) {
+    switch (*ip) {
+        case op_div_int:
+        case op_div_uint:
+        case op_div_byte:
+        case op_div_long:
+        case op_div_ulong:
+        case op_div_longlong: return 0;
+        default: return stack_effect(ip);
+    }
+}
 
 code_shape inspect(const ob_pcode_blk& code, const code_scope& scope) {
     return inspection(code, scope).take();

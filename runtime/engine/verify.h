@@ -28,6 +28,10 @@ struct code_shape {
     bool is_sound = false;
 };
 
+// How many more operands there are after an instruction. Integer division does nothing, though its effect is
+// given as that of other operators.
+std::int32_t real_effect(const std::uint16_t* instruction);
+
 code_shape inspect(const ob_pcode_blk& code, const code_scope& scope);
 
 }  // namespace engine

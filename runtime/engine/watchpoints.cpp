@@ -28,7 +28,8 @@ bool has_cell(const value_record& value) {
 void save(COB_THIS* session, rt_watchpoint& watchpoint) {
     watchpoint.saved = *watchpoint.value;
     watchpoint.saved.flags &= ~value_flag::reference_mode;
-    if (has_cell(watchpoint.saved) && !watchpoint.saved.is_null()) ot_dup_heap_cell(session, &watchpoint.saved);
+    if (has_cell(watchpoint.saved) && !watchpoint.saved.is_null())
+        ot_dup_heap_cell(session, &watchpoint.saved);
 }
 
 void forget(COB_THIS* session, rt_watchpoint& watchpoint) {

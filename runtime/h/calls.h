@@ -62,9 +62,9 @@ struct ob_routine_instance {
 };
 static_assert(sizeof(ob_routine_instance) == ob_routine_instance::link_slots * sizeof(expr_stack_slot));
 
-// An operand of a routine that is calling another, if it shares the text or array of a variable or is the place
-// of an item; or an argument of that kind. While the call lasts, whoever frees a text or an array leaves it to
-// such an operand.
+// An operand of a routine that is calling another, if it shares the text or array of a variable or is the
+// place of an item; or an argument of that kind. While the call lasts, whoever frees a text or an array
+// leaves it to such an operand.
 struct ob_shared_operand {
     expr_stack_slot* slot;
     ob_array* left;  // the array that was left to an item's reference packet

@@ -37,8 +37,8 @@ class OB_RUNTIME_CLASS {
     void* extension_class;
     ob_class_entry* record;
     bool is_menu;
-    // For the events of the first two slots, which every object has at its beginning and its end: 0 until somebody
-    // asks, then 1 without and 2 with something to run.
+    // For the events of the first two slots, which every object has at its beginning and its end: 0 until
+    // somebody asks, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
 
     bool descends_from(std::uint16_t system_class) const {

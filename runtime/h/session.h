@@ -220,9 +220,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t routine_failed;  // a handler ended it without an error
     std::uint32_t line_table_index;
     std::uint32_t debugger_jump;
-    std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
+    std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
-    struct rt_debugger* debugger;  // null while none is attached
+    struct rt_debugger* debugger;   // null while none is attached
     struct rt_translations* translations;
 
     std::uint32_t initialising_variables;  // of groups, one in the middle of another

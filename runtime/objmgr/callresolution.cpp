@@ -6,8 +6,8 @@
 #include "fields.h"
 #include "routineexec.h"
 #include "routineplace.h"
-#include "variables.h"
 #include "systemtypes.h"
+#include "variables.h"
 
 using namespace objmgr;
 

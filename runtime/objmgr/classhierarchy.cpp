@@ -1,8 +1,8 @@
 // Queries on the place of a class among others: its ancestor, the class it is nested in, its names.
 #include "classplace.h"
 #include "objects.h"
-#include "variables.h"
 #include "systemtypes.h"
+#include "variables.h"
 
 using namespace objmgr;
 

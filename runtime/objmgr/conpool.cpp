@@ -57,7 +57,8 @@ bool reserve_data(COB_THIS* session, ob_conpool* pool, std::uint64_t size) {
     if (needed > largest_pool) return false;
     if (needed <= pool->capacity) return true;
     // Most pools are read from an entry and never grow.
-    auto capacity = pool->data ? grown(pool->used, needed, pool->grow_by) : static_cast<std::uint32_t>(needed);
+    auto capacity =
+        pool->data ? grown(pool->used, needed, pool->grow_by) : static_cast<std::uint32_t>(needed);
     std::byte* moved = move_block(session, pool, pool->data, pool->capacity, pool->used, capacity);
     if (!moved) return false;
     pool->data = moved;

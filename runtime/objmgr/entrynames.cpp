@@ -3,8 +3,8 @@
 #include "groups.h"
 #include "liblist.h"
 #include "loader.h"
-#include "systemtypes.h"
 #include "shr/library.h"
+#include "systemtypes.h"
 
 using objmgr::elements;
 
@@ -14,11 +14,14 @@ struct entry_kind {
     std::uint16_t system_type;
     std::u16string_view extension;
 };
-constexpr entry_kind entry_kinds[] = {
-    {system_type::function_object::id, u"fun"}, {system_type::structure::id, u"str"},
-    {system_type::userobject::id, u"udo"},      {system_type::application::id, u"apl"},
-    {system_type::window::id, u"win"},          {system_type::gridlet::id, u"gto"},
-    {system_type::menu::id, u"men"},            {system_type::remoteproxy::id, u"xxy"}};
+constexpr entry_kind entry_kinds[] = {{system_type::function_object::id, u"fun"},
+                                      {system_type::structure::id, u"str"},
+                                      {system_type::userobject::id, u"udo"},
+                                      {system_type::application::id, u"apl"},
+                                      {system_type::window::id, u"win"},
+                                      {system_type::gridlet::id, u"gto"},
+                                      {system_type::menu::id, u"men"},
+                                      {system_type::remoteproxy::id, u"xxy"}};
 
 bool same_extension(std::u16string_view a, std::u16string_view b) { return objmgr::name_equal()(a, b); }
 

@@ -4,8 +4,8 @@
 #include "linker.h"
 #include "loader.h"
 #include "objectparts.h"
-#include "systemtypes.h"
 #include "shr/text.h"
+#include "systemtypes.h"
 
 namespace {
 

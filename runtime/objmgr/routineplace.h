@@ -53,7 +53,7 @@ bool find_routine_named(COB_THIS* session, ob_group* group, ob_class_entry* reco
         return routine && same_name(plain_name(routine.place.group, routine.prototype()), name) &&
                take(static_cast<std::uint16_t>(slot), routine);
     };
-    if (!record->vtable) return false;
+    if (!record || !record->vtable) return false;
     if (const ob_pool_index* names = slot_names(session, group, record)) {
         const pool_node* node = names->find(hash_name(name));
         while (node && !takes(node->index)) node = names->find_next(node);

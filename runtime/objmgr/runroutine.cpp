@@ -227,7 +227,8 @@ static bool finds_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class
 
 // Classes don't change while a program runs. All threads find the same.
 bool objmgr::runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
-    if (session->development_env || session->native_code_app || slot >= std::size(runtime_class->lifetime_events))
+    if (session->development_env || session->native_code_app ||
+        slot >= std::size(runtime_class->lifetime_events))
         return finds_event(session, runtime_class, slot);
     std::atomic_ref known(runtime_class->lifetime_events[slot]);
     if (std::uint8_t found = known.load(std::memory_order_relaxed)) return found == 2;

@@ -14,8 +14,9 @@ std::span<ob_shared_operand> shared_operands(const COB_THIS* session) {
 // Of a variable's slot, the argument that a read-only parameter borrows.
 bool shares_data(const expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_value)) return false;
-    bool shares = slot.flags & expr_stack_slot::variable ? slot.value.reference_mode() == value_flag::read_only
-                                                         : slot.flags & expr_stack_slot::shares_value;
+    bool shares = slot.flags & expr_stack_slot::variable
+                      ? slot.value.reference_mode() == value_flag::read_only
+                      : slot.flags & expr_stack_slot::shares_value;
     return shares && objmgr::has_data(slot.value);
 }
 

@@ -30,7 +30,8 @@ std::uint32_t argument_length(COB_THIS* session, const value_record& argument) {
 }
 
 // A copy with room for a longer text, which may repeat: nothing of the old text is freed yet.
-static char16_t* grow(COB_THIS* session, const value_record& target, std::uint32_t length, std::uint64_t end) {
+static char16_t* grow(COB_THIS* session, const value_record& target, std::uint32_t length,
+                      std::uint64_t end) {
     if (end > longest_text) return nullptr;
     std::uint64_t room = std::min<std::uint64_t>(std::max(end + end / 2, smallest_room), longest_text) + 1;
     auto* grown = static_cast<char16_t*>(

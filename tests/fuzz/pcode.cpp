@@ -87,8 +87,9 @@ void check(const rt_translation& made, const engine::code_shape& shape) {
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static code_session session;
-    static ob_routine* routine = session.assemble(
-        "long a, long b, double x, string s, long[] items, node n, boolean f, any v", "push_const_string \"text\"");
+    static ob_routine* routine =
+        session.assemble("long a, long b, double x, string s, long[] items, node n, boolean f, any v",
+                         "push_const_string \"text\"");
     static const std::vector<std::uint16_t> assembled(routine->pcode->code, routine->pcode->code + 3);
     if (size < 3) return 0;
     std::vector<std::uint16_t> code((size - 1) / 2);
@@ -104,6 +105,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const rt_translation* made =
         engine::translation_for(session, routine, session.group, session.node, 0, parameters);
     if (made)
-        check(*made, engine::inspect(*routine->pcode, {session.group, routine->pool, made->variable_count, 0}));
+        check(*made,
+              engine::inspect(*routine->pcode, {session.group, routine->pool, made->variable_count, 0}));
     return 0;
 }

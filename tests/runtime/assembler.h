@@ -13,8 +13,8 @@
 // instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
 // one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
 // function of the own class; "system f.N", a system function with N arguments; "invoke C.m", a method of the
-// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C". A label that is a
-// number begins that line of the source.
+// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C". A label that is
+// a number begins that line of the source.
 #pragma once
 
 #include <deque>
@@ -153,8 +153,8 @@ class assembler {
         for (std::uint32_t i = 0; i < record->ext->prototype_count; ++i) {
             const ob_prototype& each = record->prototypes[i];
             if (each.argument_count() != count || group->types->name_pool->text(each.name) != name) continue;
-            code_.insert(code_.end(), {op_push_func_class, 0, system_functions, op_class_call, each.slot, count,
-                                       0, op_pop_n_times, count});
+            code_.insert(code_.end(), {op_push_func_class, 0, system_functions, op_class_call, each.slot,
+                                       count, 0, op_pop_n_times, count});
             return;
         }
         ADD_FAILURE() << text;

@@ -57,6 +57,8 @@ class code_program {
         assembly.code(code);
     }
 
+    ob_pcode_blk* code_of(const std::string& name) { return routine(name)->pcode; }
+
     value_record run(const std::string& name, std::initializer_list<std::int32_t> arguments = {}) {
         ob_class_entry* owner = record();
         ob_group* outer = std::exchange(session()->current_group, group);

@@ -86,6 +86,23 @@ TEST(Errors, TellWhereTheyHappened) {
     rt_free_error_struct(program.session(), copy);
 }
 
+TEST(Errors, KeepTheirNumbersForHostsThatWantThem) {
+    test_session session;
+    session->run_flags |= 0x20;
+    rt_error(session, 25010);
+    EXPECT_EQ(session.take_error().number, 25010);
+}
+
+// List controls ask for items that are gone.
+TEST(Errors, OfOneEventAreDropped) {
+    code_program program("  function itemfocuschanged -() void\n  function main -() long\n");
+    program.define("itemfocuschanged", "", "push_null object / throw_exception / return");
+    program.define("main", "",
+                   "call itemfocuschanged / pop / push_const_long 5 / store_return_val 1 / return");
+    EXPECT_EQ(program.run("main").as_long(), 5);
+    EXPECT_EQ(program.take_error().number, 0);
+}
+
 TEST(Errors, ReachTheApplicationOnce) {
     error_program program;
     program.define("app.+systemerror", "", counts);

@@ -20,8 +20,10 @@ struct program {
 // A system function: the text twice.
 extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
     const value_record* text = ot_get_next_evaled_arg(session);
-    std::u16string made(static_cast<const char16_t*>(ot_get_valptr(session, text)), values::argument_length(session, *text));
-    value_record twice{reinterpret_cast<std::uint64_t>(ob_dup_string(session, (made + made).c_str())), value_word::heap, type_string};
+    std::u16string made(static_cast<const char16_t*>(ot_get_valptr(session, text)),
+                        values::argument_length(session, *text));
+    value_record twice{reinterpret_cast<std::uint64_t>(ob_dup_string(session, (made + made).c_str())),
+                       value_word::heap, type_string};
     ot_set_return_val(session, &twice);
     return 1;
 }
@@ -268,7 +270,8 @@ class Loops : public testing::Test {
         std::size_t live = shr_heap_stats(made.session()->heap).live_blocks;
         stack_places.clear();
         made.run("again");
-        EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u) << "steps leave frames behind";
+        EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u)
+            << "steps leave frames behind";
         EXPECT_EQ(made.run("main").as_long(), result);
         EXPECT_EQ(shr_heap_stats(made.session()->heap).live_blocks, live);
         EXPECT_EQ(made.status, status::ok);
@@ -285,9 +288,10 @@ class Loops : public testing::Test {
 TEST_F(Loops, GiveTheSameResults) {
     for (const program& each : programs) {
         SCOPED_TRACE(each.about);
-        code_program made("  function main -() long\n  function again -() long\n"
-                          "  function noteStack noteStackForTests() void\n" +
-                          std::string(each.declarations));
+        code_program made(
+            "  function main -() long\n  function again -() long\n"
+            "  function noteStack noteStackForTests() void\n" +
+            std::string(each.declarations));
         std::set<std::int32_t> used;
         for (const function& part : each.functions)
             for (std::uint16_t opcode : made.define(part.name, part.variables, part.code))

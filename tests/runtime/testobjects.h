@@ -18,6 +18,8 @@ class object_session {
     object_session() {
         session->runtime_flag = 1;
         session->development_env = 0;
+        // Collections run when a test asks for one, however slow the machine is.
+        session->gc_interval_ms = UINT32_MAX;
         group = make_group(u"w_main.win", lock_kept);
         node = declare(group, u"node");
         before_ = live();
