@@ -229,7 +229,7 @@ position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
     if (expr_stack_slot* result = session->last_return_record)
         if (result->value.bits) ot_free_out_node(session, &result->value);
     bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||
-                  is_watched(session);
+                  is_watched(session) || at->translated->is_outdated;
     if (leaves) return {nullptr, at};
     if (at->translated->notes[next->note].is_counted) take_back(session, next, at);
     NEXT(next, at);

@@ -117,7 +117,8 @@ class activation {
         bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
                     session_->routine_done || engine::is_watched(session_);
         if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
-        return session_->call_stack_list->translated->entry(session_->pcode_pc);
+        const rt_translation& code = *session_->call_stack_list->translated;
+        return code.is_outdated ? nullptr : code.entry(session_->pcode_pc);
     }
 
     // False when it did nothing but jump, for the debugger.

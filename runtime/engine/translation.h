@@ -88,8 +88,9 @@ struct rt_translation {
     std::uint32_t deepest;  // operands
     // Variables that are no parameters, as they begin; empty when they can't be copied.
     std::vector<expr_stack_slot> initial;
-    bool releases;   // some variable is more than a number
-    bool uses_self;  // the object whose routine it is
+    bool is_outdated;  // what it remembers may be gone
+    bool releases;     // some variable is more than a number
+    bool uses_self;    // the object whose routine it is
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

@@ -86,6 +86,7 @@ const rt_translation* translate(COB_THIS* session, rt_translations::known_code& 
 
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     const ob_routine_instance* at = session->call_stack_list;
+    if (at && !at->below && session->translations) session->translations->outdated.reset();
     ob_routine* routine = at && at == session->current_routine_instance ? at->locals : nullptr;
     if (!routine || routine->pcode != code) {
         code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
@@ -117,4 +118,12 @@ translation_options& options_of(COB_THIS* session) { return translations_of(sess
 
 }  // namespace engine
 
-void rt_forget_code(COB_THIS* session) { delete std::exchange(session->translations, nullptr); }
+void rt_forget_code(COB_THIS* session) {
+    std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
+    if (!forgotten || !session->call_stack_list) return;
+    for (auto& [code, known] : forgotten->code)
+        if (known.translation) known.translation->is_outdated = true;
+    session->translations = new rt_translations;
+    session->translations->options = forgotten->options;
+    session->translations->outdated = std::move(forgotten);
+}

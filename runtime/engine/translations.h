@@ -28,6 +28,8 @@ struct rt_translations {
     };
     std::unordered_map<const ob_pcode_blk*, known_code> code;
     engine::translation_options options;
+    // Forgotten while routines ran on it. Their translated code is left at the next chance.
+    std::unique_ptr<rt_translations> outdated;
 };
 
 namespace engine {

@@ -120,7 +120,8 @@ OV_EXPORT ob_blob* ot_any_to_binary(COB_THIS* session, value_record* record);
 // The stores themselves.
 namespace values {
 
-// What a target keeps, whatever it gets.
+// What a target keeps, whatever it gets: that it is declared, as which sort of variable, and for which
+// values.
 inline constexpr std::uint16_t kept_flags = 0x0300 | value_flag::takes_any;
 
 // Ends what the place held before it got its new value.

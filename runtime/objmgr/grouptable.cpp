@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 
+#include "engine.h"
 #include "groups.h"
 #include "liblist.h"
 #include "loader.h"
@@ -118,6 +119,7 @@ void objmgr::free_shared_variables(COB_THIS* session, ob_group_slot& slot) {
 void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->reference) return;
+    rt_forget_code(session);
     free_shared_variables(session, *slot);
     OB_GroupReference* reference;
     {

@@ -30,8 +30,10 @@ extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32
 
 // Where the native stack is, each time it is called.
 std::vector<std::uintptr_t> stack_places;
+bool forgets_code = false;
 extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
     stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
+    if (forgets_code) rt_forget_code(session);
     ot_no_return_val(session);
     return 1;
 }
@@ -272,6 +274,9 @@ class Loops : public testing::Test {
         made.run("again");
         EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u)
             << "steps leave frames behind";
+        forgets_code = true;
+        EXPECT_EQ(made.run("again").as_long(), 4 * result);
+        forgets_code = false;
         EXPECT_EQ(made.run("main").as_long(), result);
         EXPECT_EQ(shr_heap_stats(made.session()->heap).live_blocks, live);
         EXPECT_EQ(made.status, status::ok);
