@@ -208,8 +208,8 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
 // numbers in variables of the script. The target must give the same place both times.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
-    bool is_local = target.kind == expression_kind::name &&
-                    as<name_use>(target).place.kind == variable_place::local;
+    bool is_local =
+        target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
     return !(is_local && is_number(target.type.code)) && !may_call(target) && !(value && may_call(*value));
 }
 

@@ -65,9 +65,9 @@ OV_EXPORT ob_class_hndl ob_get_class_from_name(COB_THIS* session, const char16_t
 OV_EXPORT ob_class_id ob_find_type_by_name(COB_THIS* session, ob_group* group, const char16_t* name);
 char16_t* ob_build_qual_sec_class_name(COB_THIS* session, const char16_t* outer, const char16_t* nested);
 OV_EXPORT ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const char16_t* outer,
-                                       const char16_t* nested, std::uint32_t* status);
-OV_EXPORT ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there, ob_group* target,
-                             shr_list* enclosing, std::uint32_t* status);
+                                                 const char16_t* nested, std::uint32_t* status);
+OV_EXPORT ob_class_id ob_promote_class(COB_THIS* session, ob_group* source, ob_class_id class_there,
+                                       ob_group* target, shr_list* enclosing, std::uint32_t* status);
 
 // Descent.
 OV_EXPORT ob_flag ob_is_an_ancestor(COB_THIS* session, ob_group* group, ob_class_id class_id,

@@ -52,8 +52,8 @@ std::uint32_t rt_message_box(const char16_t* text, const char16_t* title, std::u
 // Runs the code of the routine that was opened last, in its group. 0 when it ended or left with a pending
 // exception, status::unwound when it was stopped, status::stopping when a stop was already requested.
 OV_EXPORT ob_status rt_execute_pcode(COB_THIS* session, struct ob_class_entry* record, ob_pcode_blk* code);
-// The engine forgets what it has made of the code that the session ran, and what that calls. Asked before groups or
-// routines go; running ones may go on.
+// The engine forgets what it has made of the code that the session ran, and what that calls. Asked before
+// groups or routines go; running ones may go on.
 void rt_forget_code(COB_THIS* session);
 // Source line of the next instruction, and the lines that the line trace and the debugger saw last.
 OV_EXPORT std::uint32_t rt_get_current_line(COB_THIS* session);

@@ -74,12 +74,12 @@ struct ob_field_reference {
 
 // 65535 when the class has the field already or may not declare it so. The status is 1 when the table had no
 // room and 2 when the class is missing.
-OV_EXPORT ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
-                            std::uint16_t value_flags, std::uint16_t attributes, std::uint16_t type,
-                            const ob_arraydef* bounds, std::uint32_t* is_instance_variable,
-                            std::uint32_t* status);
+OV_EXPORT ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                      const char16_t* name, std::uint16_t value_flags,
+                                      std::uint16_t attributes, std::uint16_t type, const ob_arraydef* bounds,
+                                      std::uint32_t* is_instance_variable, std::uint32_t* status);
 OV_EXPORT std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                const char16_t* name, std::uint16_t type);
+                                          const char16_t* name, std::uint16_t type);
 ob_index ob_type_field_search(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                               std::uint16_t* type, std::uint16_t* field);
 // Number of the field that the name means in a class, as seen from another; 65535 for none. Group and class
@@ -91,8 +91,9 @@ void ob_type_field_delete(COB_THIS* session, ob_group* group, ob_class_id class_
 ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                              const char16_t* new_name);
 // The permission is for members that only the system may use.
-OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access, std::uint32_t situation,
-                                      std::uint32_t levels, std::uint32_t permission);
+OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access,
+                                                std::uint32_t situation, std::uint32_t levels,
+                                                std::uint32_t permission);
 // Every field once, inherited ones first. In instance mode those that instances have, in the order of their
 // numbers. The caller frees the array in the session's heap.
 OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,

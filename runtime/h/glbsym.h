@@ -52,12 +52,13 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
                           std::uint16_t kind, std::uint16_t declaration);
 // The adders give the index of the entry, 65535 when there is no room for it.
 OV_EXPORT ob_index ob_add_glbsym_var(COB_THIS* session, ob_group* group, const char16_t* name,
-                           std::uint16_t declaration, std::uint16_t type, std::uint16_t index);
+                                     std::uint16_t declaration, std::uint16_t type, std::uint16_t index);
 OV_EXPORT ob_index ob_add_glbsym_func(COB_THIS* session, ob_group* group, const char16_t* name,
-                            std::uint16_t declaration, std::uint16_t class_id, std::uint16_t routine_id);
+                                      std::uint16_t declaration, std::uint16_t class_id,
+                                      std::uint16_t routine_id);
 OV_EXPORT ob_index ob_add_glbsym_class(COB_THIS* session, ob_group* group, const char16_t* name,
-                             std::uint16_t declaration, std::uint16_t level, std::uint16_t group_id,
-                             std::uint16_t class_id, std::uint16_t system_class);
+                                       std::uint16_t declaration, std::uint16_t level, std::uint16_t group_id,
+                                       std::uint16_t class_id, std::uint16_t system_class);
 void ob_update_class_ref_level(ob_glbsym* table, ob_index index, std::uint16_t level, std::uint16_t flag);
 // The name may be qualified: what stands behind the last colon counts.
 OV_EXPORT ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS* session, ob_group* group, const char16_t* name,

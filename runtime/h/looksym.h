@@ -141,8 +141,8 @@ ob_symtab* ob_build_symtab(COB_THIS* session, ob_lookup* table);
 OV_EXPORT ob_index ob_var_declare(COB_THIS* session, ob_looksym* table, const char16_t* name,
                                   std::uint16_t flags, std::uint16_t attributes, std::uint16_t type,
                                   std::uint32_t* error);
-OV_EXPORT ob_index ob_array_declare(COB_THIS* session, ob_looksym* table, const char16_t* name, std::uint16_t flags,
-                          std::uint16_t attributes, std::uint16_t type, const ob_arraydef* bounds,
-                          std::uint32_t* error);
+OV_EXPORT ob_index ob_array_declare(COB_THIS* session, ob_looksym* table, const char16_t* name,
+                                    std::uint16_t flags, std::uint16_t attributes, std::uint16_t type,
+                                    const ob_arraydef* bounds, std::uint32_t* error);
 ob_index ob_var_reference(COB_THIS* session, ob_looksym* table, const char16_t* name, std::uint16_t* type,
                           std::uint16_t* flags);

@@ -42,7 +42,7 @@ enum proto_declaration_status : std::uint32_t {
 
 // Index in the session's table.
 OV_EXPORT ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                            const ob_prototype_declaration* declaration, std::uint32_t* status);
+                                      const ob_prototype_declaration* declaration, std::uint32_t* status);
 // Return type and arguments from names of types. 0 when the group does not know one of them. The caller frees
 // the arguments in the session's heap.
 ob_flag ob_create_proto_args(COB_THIS* session, ob_class_hndl handle, const char16_t* return_type,
@@ -72,8 +72,10 @@ OV_EXPORT ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_cl
 OV_EXPORT ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        std::uint16_t prototype);
 // In the session's table; null when it has no such prototype.
-OV_EXPORT ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t module_index);
-OV_EXPORT ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t routine_id);
+OV_EXPORT ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype,
+                                               std::uint16_t module_index);
+OV_EXPORT ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype,
+                                                std::uint16_t routine_id);
 std::uint32_t ob_protolist_write(COB_THIS* session, ob_class_entry* record);
 ob_flag ob_protolist_read(COB_THIS* session, ob_class_entry* record, shr_subpool subpool);
 
@@ -174,7 +176,8 @@ enum proto_status : std::uint32_t {
     proto_ambiguous = 10
 };
 // The more severe of two.
-OV_EXPORT std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current, std::uint32_t status);
+OV_EXPORT std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current,
+                                               std::uint32_t status);
 
 // The first prototype of a list that has the name and these types. Events are told apart by name alone. A
 // return type of 65535 fits any. The lists belong to one group each.
@@ -196,8 +199,9 @@ ob_flag ob_prototype_match_for_event(COB_THIS* session, ob_group* group, const o
 // Whether an ancestor has the same function with another return type or other pass modes: proto_found when
 // not.
 OV_EXPORT std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* group, ob_class_id class_id,
-                                       const char16_t* name, std::uint32_t kind, std::uint16_t return_type,
-                                       const ob_prototype_argument* arguments, std::uint32_t count);
+                                                 const char16_t* name, std::uint32_t kind,
+                                                 std::uint16_t return_type,
+                                                 const ob_prototype_argument* arguments, std::uint32_t count);
 ob_flag ob_proto_overload_search_source(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                                         std::uint32_t kind, const char16_t* return_type, std::uint32_t count,
                                         const std::uint16_t* modes, const char16_t* const* types,

@@ -68,8 +68,8 @@ ob_routlist* ob_routlist_read(COB_THIS* session, std::uint32_t grow_by, shr_subp
 ob_flag ob_routlist_strip_pcode(COB_THIS* session, ob_routlist* list);
 OV_EXPORT ob_flag ob_strip_group_pcode(COB_THIS* session, ob_group* group);
 
-OV_EXPORT ob_pcode_blk* ob_init_pcode_blk(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
-                                shr_subpool subpool);
+OV_EXPORT ob_pcode_blk* ob_init_pcode_blk(COB_THIS* session, std::uint32_t code_growth,
+                                          std::uint32_t table_growth, shr_subpool subpool);
 OV_EXPORT void ob_del_pcode_blk(COB_THIS* session, ob_pcode_blk* block);
 std::uint32_t ob_pcode_write(COB_THIS* session, ob_pcode_blk* block);
 ob_pcode_blk* ob_pcode_read(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,

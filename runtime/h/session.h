@@ -226,7 +226,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     struct rt_translations* translations;
 
     std::uint32_t initialising_variables;  // of groups, one in the middle of another
-    std::uint32_t host_flags;  // as the host gave them
+    std::uint32_t host_flags;              // as the host gave them
     // Takes messages of the compiler while it works.
     void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
 

@@ -26,10 +26,11 @@ inline routine_kind kind_of_routine(const ob_lookup_entry& name) {
 // The module index; 65535 when there is no room, or when the name may not be declared again. Only a script
 // has a routine of its own, whose id is given. The prototype's last routine is used again, its code only on
 // demand.
-OV_EXPORT ob_index ob_rout_declare(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
-                         const char16_t* alias, std::uint32_t is_event, std::uint32_t kind,
-                         std::uint16_t prototype, std::uint16_t reference, std::uint16_t* routine_id,
-                         shr_subpool subpool, std::uint32_t with_code, std::uint32_t* duplicate);
+OV_EXPORT ob_index ob_rout_declare(COB_THIS* session, ob_group* group, ob_class_entry* record,
+                                   const char16_t* name, const char16_t* alias, std::uint32_t is_event,
+                                   std::uint32_t kind, std::uint16_t prototype, std::uint16_t reference,
+                                   std::uint16_t* routine_id, shr_subpool subpool, std::uint32_t with_code,
+                                   std::uint32_t* duplicate);
 // Makes a routine the current one, so that its variables and constants can be declared. Null for none.
 OV_EXPORT ob_routine* ob_open_routine(COB_THIS* session, ob_class_entry* record, std::uint16_t module_index);
 OV_EXPORT void ob_close_routine(COB_THIS* session);

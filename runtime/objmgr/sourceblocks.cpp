@@ -77,8 +77,7 @@ class distribution {
         return for_each_type([&](ob_class_entry& each) {
             if (served || each.header->kind() != kind_initialization_text) return true;
             served = true;
-            return (!next_is(source_namespaces) ||
-                    take(each.instvar_text, each.instvar_text_length)) &&
+            return (!next_is(source_namespaces) || take(each.instvar_text, each.instvar_text_length)) &&
                    (!next_is(source_declaration) || take(each.source, each.source_length));
         });
     }
