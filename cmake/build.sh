@@ -33,5 +33,5 @@ build() {
             { cat "build.$kind.log"; exit 1; }
         rm -f "build.$kind.log"
     fi
-    ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet "$@"
+    ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet "$@" | sed '/^ninja: no work to do/d'
 }

@@ -14,72 +14,67 @@
 #include "rtdata.h"
 
 // app.h
-[[gnu::weak]] void FN_MailSetState(std::uint32_t) {}
-[[gnu::weak]] void FN_AppReleaseResources(COB_THIS*) {}
-[[gnu::weak]] bool shr_pretranslate_message(const MSG*) { return false; }
-[[gnu::weak]] bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
-[[gnu::weak]] std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
-[[gnu::weak]] bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
-[[gnu::weak]] bool FN_MouseMoveChanged(const MSG*) { return false; }
-[[gnu::weak]] std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
-[[gnu::weak]] std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
-[[gnu::weak]] const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
-[[gnu::weak]] std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
-[[gnu::weak]] std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) {
-    return 0;
-}
+void FN_MailSetState(std::uint32_t) {}
+void FN_AppReleaseResources(COB_THIS*) {}
+bool shr_pretranslate_message(const MSG*) { return false; }
+bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
+std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
+bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
+bool FN_MouseMoveChanged(const MSG*) { return false; }
+std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
+std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
+const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
+std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
+std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
 
 // assign.h
-[[gnu::weak]] ot_refpak* ot_build_simple_refpak(COB_THIS*, value_record*, std::uint16_t) { return nullptr; }
 
 // calls.h
-[[gnu::weak]] std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*,
-                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*) {
+std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*, expr_stack_slot*,
+                                 std::uint32_t, ob_prototype_slot*) {
     return 0;
 }
-[[gnu::weak]] std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
-                                               expr_stack_slot*, std::uint32_t, ob_prototype_slot*,
-                                               const char16_t*) {
+std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
+                                 expr_stack_slot*, std::uint32_t, ob_prototype_slot*, const char16_t*) {
     return 0;
 }
-[[gnu::weak]] ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*,
-                                                std::uint32_t) {
+ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
     return status::fail;
 }
 
 // context.h
-[[gnu::weak]] OB_CONTEXT* ob_create_context() { return nullptr; }
+OB_CONTEXT* ob_create_context() { return nullptr; }
 
 // engine.h
-[[gnu::weak]] void rtdb_free_all_transactions(COB_THIS*) {}
+void rtdb_free_all_transactions(COB_THIS*) {}
 
 // linker.h
-[[gnu::weak]] void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
-[[gnu::weak]] void ob_dump_group(COB_THIS*, ob_group*) {}
-[[gnu::weak]] void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
-[[gnu::weak]] void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
+void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
+void ob_dump_group(COB_THIS*, ob_group*) {}
+void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
+void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 
 // loader.h
-[[gnu::weak]] ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
-[[gnu::weak]] void ob_free_extension_manager(ObHvppMgr*) {}
-[[gnu::weak]] void ob_release_extension_group(ObHvppDll*, ob_group*) {}
+ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
+void ob_free_extension_manager(ObHvppMgr*) {}
+void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
 // localsession.h
-[[gnu::weak]] OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
+OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
-[[gnu::weak]] void ob_mark_extension_session_references(COB_THIS*) {}
+void ob_mark_extension_session_references(COB_THIS*) {}
 
 // ole.h
-[[gnu::weak]] std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
-[[gnu::weak]] void OVROI_ProcessDetach() {}
-[[gnu::weak]] bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
+std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
+void OVROI_ProcessDetach() {}
+bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // reflection.h
-[[gnu::weak]] void ob_free_reflection_sessions(COB_THIS*) {}
+void ob_free_reflection_sessions(COB_THIS*) {}
 
 // rtdata.h
-[[gnu::weak]] std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
-[[gnu::weak]] void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
-[[gnu::weak]] void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
-[[gnu::weak]] std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }
+std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
+void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
+void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
+std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }

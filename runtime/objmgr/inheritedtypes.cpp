@@ -59,6 +59,7 @@ class type_heir {
         class_place ancestor_primary = primary_of(session_, ancestor_);
         const char16_t* outer =
             ob_get_full_qualified_typename(session_, ancestor_primary.group->id, ancestor_primary.id);
+        if (!outer) return type_not_found;
         std::uint32_t error = 0;
         ob_declare_actual_inherited_class(session_, heir_.group, outer, name, primary_.id, &error);
         return error;
