@@ -73,6 +73,7 @@ class entry_compilation {
             bool is_script = kinds[i] == source_event || kinds[i] == source_function;
             declarations_are_sound_ = declarations_are_sound_ && (is_script || errors_.all().size() == told);
         }
+        if (!has_main_type()) return tell();
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
         // Members whose types are still unknown come with a later pass, which also tells about mistakes.
@@ -85,6 +86,16 @@ class entry_compilation {
     }
 
   private:
+    // Others find the entry by its name, and then the type.
+    bool has_main_type() {
+        const name* wanted = context_.names.find(unit_.group->name());
+        auto is_main = [&](const type_declaration& each) { return each.word == wanted && !each.outer; };
+        if (std::any_of(entry_.types.begin(), entry_.types.end(), is_main)) return true;
+        errors_.add(entry_.types.empty() ? 1 : entry_.types.front().line, message::main_type_missing,
+                    {unit_.group->name()});
+        return false;
+    }
+
     bool has_all_types() const {
         return std::all_of(entry_.types.begin(), entry_.types.end(), [this](const type_declaration& each) {
             return ob_type_reference(context_.session, unit_.group, each.word->c_str()) != no_class;

@@ -31,7 +31,8 @@ class any_source {
             start = end;
         }
         for (const std::u16string& each : texts) places.push_back(each.c_str());
-        ob_group* group = ob_new_group(session_, u"any.ovl", u"n_any.udo", lock_none, load_full);
+        ob_group* group =
+            ob_new_group(session_, u"any.ovl", (main_name(text) + u".udo").c_str(), lock_none, load_full);
         if (!group) return " no group";
         context_->blocks = blocks.data();
         std::string unsound;
@@ -44,6 +45,15 @@ class any_source {
     }
 
   private:
+    // An entry has the name of its first type.
+    static std::u16string main_name(const std::u16string& text) {
+        std::size_t start = text.find(u"type ") + 5, length = 0;
+        auto is_letter = [&](std::size_t i) {
+            return i < text.size() && (text[i] == u'_' || (text[i] >= u'a' && text[i] <= u'z'));
+        };
+        while (length < 40 && is_letter(start + length)) ++length;
+        return length ? text.substr(start, length) : u"n_any";
+    }
     static std::size_t next_line(const std::u16string& text, std::size_t from) {
         return std::min(text.find(u'\n', from), text.size() - 1) + 1;
     }
