@@ -3,11 +3,13 @@ set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages=(g++ clang clang-format lld cmake ninja-build ccache libclang-rt-14-dev
-          libicu-dev libsqlite3-dev sqlite3 libgtest-dev libbenchmark-dev)
+          libicu-dev libsqlite3-dev sqlite3 unixodbc-dev libsqliteodbc libffi-dev libxml2-dev
+          libcurl4-openssl-dev libgtest-dev libbenchmark-dev)
 
+# install_missing [PACKAGE ...]: further ones that only the caller needs.
 install_missing() {
     local missing=()
-    for package in "${packages[@]}"; do
+    for package in "${packages[@]}" "$@"; do
         dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
