@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "shr/icu.h"
 #include "shr/text.h"
 
 namespace shr {
@@ -30,10 +31,12 @@ bool is_ascii(int unit) { return unit < 0x80; }
 
 // Opened at the first need and never closed. Comparing changes nothing in it, so all threads share it.
 const UCollator* open_collator(UCollationStrength strength) {
+    const auto open = ICU_FUNCTION(ucol_open);
+    const auto set_strength = ICU_FUNCTION(ucol_setStrength);
     UErrorCode status = U_ZERO_ERROR;
-    UCollator* collator = ucol_open("en_US", &status);
-    if (U_FAILURE(status)) return nullptr;
-    ucol_setStrength(collator, strength);
+    UCollator* collator = open && set_strength ? open("en_US", &status) : nullptr;
+    if (!collator || U_FAILURE(status)) return nullptr;
+    set_strength(collator, strength);
     return collator;
 }
 
@@ -63,10 +66,11 @@ int compare_ascii(const char16_t* a, const char16_t* b, case_rule rule) {
 int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
     static const UCollator* const exact = open_collator(UCOL_TERTIARY);
     static const UCollator* const without_case = open_collator(UCOL_SECONDARY);
+    static const auto compare = ICU_FUNCTION(ucol_strcoll);
     const UCollator* collator = rule == case_rule::counts ? exact : without_case;
-    // Without ICU's data the code units decide.
-    if (!collator) return std::u16string_view(a).compare(b);
-    return ucol_strcoll(collator, a, -1, b, -1);
+    // Without ICU or its data the code units decide.
+    if (!collator || !compare) return std::u16string_view(a).compare(b);
+    return compare(collator, a, -1, b, -1);
 }
 
 }  // namespace shr

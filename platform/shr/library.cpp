@@ -1,5 +1,6 @@
 #include "shr/library.h"
 
+#include "shr/icu.h"
 #include "shr/library_source.h"
 
 #include <unicode/uregex.h>
@@ -42,10 +43,11 @@ shr_lib* handle(std::unique_ptr<source> from) {
 class name_pattern {
   public:
     explicit name_pattern(const char16_t* pattern) {
-        if (!take_ending(pattern ? view(pattern) : u".*"))
-            expression_ = uregex_open(pattern, -1, UREGEX_CASE_INSENSITIVE, nullptr, &status_);
+        if (!take_ending(pattern ? view(pattern) : u".*")) open(pattern);
     }
-    ~name_pattern() { uregex_close(expression_); }
+    ~name_pattern() {
+        if (expression_) ICU_FUNCTION(uregex_close)(expression_);
+    }
     name_pattern(const name_pattern&) = delete;
     name_pattern& operator=(const name_pattern&) = delete;
 
@@ -54,11 +56,20 @@ class name_pattern {
         if (!expression_)
             return name.size() >= ending_.size() + least_ &&
                    same_name(name.substr(name.size() - ending_.size()), ending_);
-        uregex_setText(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
-        return uregex_matches(expression_, -1, &status_) && valid();
+        set_text_(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
+        return matches_(expression_, -1, &status_) && valid();
     }
 
   private:
+    void open(const char16_t* pattern) {
+        const auto open = ICU_FUNCTION(uregex_open);
+        set_text_ = ICU_FUNCTION(uregex_setText);
+        matches_ = ICU_FUNCTION(uregex_matches);
+        if (open && set_text_ && matches_)
+            expression_ = open(pattern, -1, UREGEX_CASE_INSENSITIVE, nullptr, &status_);
+        else
+            status_ = U_MISSING_RESOURCE_ERROR;
+    }
     bool take_ending(std::u16string_view pattern) {
         if (!pattern.starts_with(u".*") && !pattern.starts_with(u".+")) return false;
         least_ = pattern[1] == u'+';
@@ -78,6 +89,8 @@ class name_pattern {
     std::size_t least_ = 0;  // characters before the ending
     UErrorCode status_ = U_ZERO_ERROR;
     URegularExpression* expression_ = nullptr;
+    decltype(&uregex_setText) set_text_ = nullptr;
+    decltype(&uregex_matches) matches_ = nullptr;
 };
 
 }  // namespace

@@ -1,13 +1,29 @@
 #include "win/stack.h"
 
 #include <pthread.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+extern "C" void* __libc_stack_end;
 
 namespace win {
 
 constinit thread_local stack_range own_stack{};
 
+// The C library reads a long file to find out about the first thread.
+static stack_range first_stack() {
+    rlimit limit;
+    if (getrlimit(RLIMIT_STACK, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return {0, SIZE_MAX};
+    auto highest = reinterpret_cast<std::uintptr_t>(__libc_stack_end);
+    return {highest - limit.rlim_cur, limit.rlim_cur};
+}
+
 void find_own_stack() {
     own_stack = {0, SIZE_MAX};
+    if (getpid() == gettid()) {
+        own_stack = first_stack();
+        return;
+    }
     pthread_attr_t attributes;
     if (pthread_getattr_np(pthread_self(), &attributes) != 0) return;
     void* lowest;

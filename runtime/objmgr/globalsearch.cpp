@@ -203,12 +203,15 @@ ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std:
     return found.id;
 }
 
+// The runtime's own library is opened last: it holds the system classes alone, and programs start sooner.
 const char16_t* ob_grp_srch_in_appl(COB_THIS* session, const char16_t* entry) {
-    for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {
-        std::u16string found = find_entry(
-            session, library, [entry](std::u16string_view each) { return name_equal()(each, entry); });
-        if (!found.empty()) return library->name;
-    }
+    for (bool is_own : {false, true})
+        for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {
+            if ((library->kind == library_runtime) != is_own) continue;
+            std::u16string found = find_entry(
+                session, library, [entry](std::u16string_view each) { return name_equal()(each, entry); });
+            if (!found.empty()) return library->name;
+        }
     return nullptr;
 }
 
