@@ -312,4 +312,25 @@ bool script_compiler::may_call(const expression& value) const {
     return true;
 }
 
+// Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
+// it.
+bool script_compiler::is_harmless(const expression& value) const {
+    auto is_safe = [](const value_type& type) {
+        return !type.is_array &&
+               (type.code == type_boolean || type.code == type_double ||
+                (is_number(type.code) && type.code != type_decimal && type.code != type_real));
+    };
+    switch (value.kind) {
+        case expression_kind::literal: return true;
+        case expression_kind::name: return !as<name_use>(value).reader && is_safe(value.type);
+        case expression_kind::sign: return is_safe(value.type) && is_harmless(*as<sign_use>(value).operand);
+        case expression_kind::operation: {
+            const auto& use = as<operation_use>(value);
+            return use.operation != operation::divide && use.operation != operation::power &&
+                   is_safe(use.operands) && is_harmless(*use.left) && is_harmless(*use.right);
+        }
+        default: return false;
+    }
+}
+
 }  // namespace quillon

@@ -97,6 +97,7 @@ class script_compiler {
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
+    bool is_harmless(const expression& value) const;
 
     // Calls (calls.cpp).
     value_type analyse_call(call_use& use);
@@ -183,6 +184,7 @@ class script_compiler {
     call_use* writer_of(const assignment_statement& each);
     double number_of(const literal& value);
     void emit_condition(const expression& condition, label& otherwise);
+    void emit_count_test(const count_statement& each, expression* last, bool goes_down, label& end);
     void leave_attempts(std::size_t kept);
 
     // Embedded SQL (sqlcode.cpp).

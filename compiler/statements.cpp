@@ -279,7 +279,15 @@ operation_use* script_compiler::make_operation(operation operation, expression* 
     return made;
 }
 
+// A test behind AND is left out when the one before it has failed, if nobody can notice.
 void script_compiler::emit_condition(const expression& condition, label& otherwise) {
+    if (condition.kind == expression_kind::operation) {
+        const auto& both = as<operation_use>(condition);
+        if (both.operation == operation::and_ && is_harmless(*both.right)) {
+            emit_condition(*both.left, otherwise);
+            return emit_condition(*both.right, otherwise);
+        }
+    }
     emit_as(condition, {type_boolean});
     code_.jump(op_jumpfalse, otherwise);
 }
@@ -319,6 +327,13 @@ bool script_compiler::can_count(const count_statement& each) {
     return false;
 }
 
+// Leaves the loop when the variable is past the last value.
+void script_compiler::emit_count_test(const count_statement& each, expression* last, bool goes_down,
+                                      label& end) {
+    operation relation = goes_down ? operation::greater_equal : operation::less_equal;
+    emit_condition(*make_operation(relation, each.variable, last), end);
+}
+
 // The last value and the step are computed once.
 void script_compiler::compile_count(count_statement& each) {
     label test, next, end;
@@ -338,17 +353,13 @@ void script_compiler::compile_count(count_statement& each) {
     emit_assignment(type, each.first->type, form);
 
     code_.place(test);
-    expression* goes_on = make_operation(known_step < 0 ? operation::greater_equal : operation::less_equal,
-                                         each.variable, last);
-    if (by && !step) {
-        auto* zero = make_literal(unit_, each.line, {type_int}, 0);
-        expression* is_down = make_operation(operation::and_, make_operation(operation::less, by, zero),
-                                             make_operation(operation::greater_equal, each.variable, last));
-        expression* is_up =
-            make_operation(operation::and_, make_operation(operation::greater, by, zero), goes_on);
-        goes_on = make_operation(operation::or_, is_up, is_down);
-    }
-    emit_condition(*goes_on, end);
+    // Which way a computed step goes is seen in each round; one of 0 ends the loop at once.
+    label body, down;
+    bool is_computed = by && !step;
+    expression* zero = make_literal(unit_, each.line, {type_int}, 0);
+    if (is_computed) emit_condition(*make_operation(operation::greater, by, zero), down);
+    emit_count_test(each, last, known_step < 0, end);
+    code_.place(body);
     compile_loop(each.body, next, end);
     code_.place(next);
     code_.begin_line(each.line);
@@ -357,6 +368,12 @@ void script_compiler::compile_count(count_statement& each) {
     if (by) emit_as(*by, type);
     code_.emit(by ? in_place.add : in_place.increase, {word, 0});
     code_.jump(op_jump, test);
+    if (is_computed) {
+        code_.place(down);
+        emit_condition(*make_operation(operation::less, by, zero), end);
+        emit_count_test(each, last, true, end);
+        code_.jump(op_jump, body);
+    }
     code_.place(end);
     locals_.resize(known);
 }

@@ -13,7 +13,7 @@ using namespace shr::library;
 struct shr_lib {
     enum class state { closed, reading, writing };
 
-    std::unique_ptr<source> from;
+    std::unique_ptr<source> from;  // null: a draft
     store* entries;
     state open = state::closed;
     entry current;
@@ -87,6 +87,21 @@ std::int32_t shr_lib_create(shr_heap*, const char16_t* path, const char16_t* com
     return store::create(file_path(path), comment);
 }
 
+std::int32_t shr_lib_create_draft(const char16_t* path) {
+    return add_draft(file_path(path)) ? SHR_LIB_OK : SHR_LIB_FAILED;
+}
+
+std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file) {
+    std::unique_ptr<store> finished = take_draft(file_path(path));
+    if (!finished || !file) return finished ? SHR_LIB_OK : SHR_LIB_NO_ENTRY;
+    std::string target = file_path(file), beside = target + ".new";
+    unlink(beside.c_str());
+    if (finished->save(beside) == SHR_LIB_OK && rename(beside.c_str(), target.c_str()) == 0)
+        return SHR_LIB_OK;
+    unlink(beside.c_str());
+    return SHR_LIB_FAILED;
+}
+
 std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
     if (view(path).empty() || names_shared_object(path)) return SHR_LIB_FAILED;
     std::string file = file_path(path);
@@ -108,6 +123,7 @@ std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path) {
 
 shr_lib* shr_lib_open(shr_heap*, const char16_t* path, std::int32_t mode, std::int32_t) {
     if (view(path).empty()) return nullptr;
+    if (store* draft = find_draft(file_path(path))) return new shr_lib{nullptr, draft};
     if (mode != SHR_LIB_READ)
         return names_shared_object(path) ? nullptr : handle(open_for_writing(file_path(path)));
     if (names_shared_object(path)) {
@@ -138,7 +154,10 @@ const void* shr_lib_registered_entry(const char16_t* library, const char16_t* en
 
 std::int32_t shr_lib_close(shr_lib* lib) {
     if (!lib) return 0;
-    keep_for_reading(std::move(lib->from));
+    if (lib->from)
+        keep_for_reading(std::move(lib->from));
+    else
+        lib->entries->rollback();
     delete lib;
     return 1;
 }

@@ -48,6 +48,11 @@ static_assert(offsetof(shr_lib_entry, time) == 512 && offsetof(shr_lib_entry, na
 // SHR_LIB_EXISTS: the library was there already and keeps its entries.
 std::int32_t shr_lib_create(shr_heap* heap, const char16_t* path, const char16_t* comment);
 std::int32_t shr_lib_delete(shr_heap* heap, const char16_t* path);
+// A library that one thread makes entry by entry, and nobody else sees: it is in memory, where writing costs
+// little, and opened under its path until it is finished. That stores it whole as the file, replacing one
+// that is there, or drops it without a file.
+std::int32_t shr_lib_create_draft(const char16_t* path);
+std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file);
 // Whether both paths lead to one library.
 bool shr_lib_same_file(const char16_t* path, const char16_t* other);
 // 2 a library, 0 none.

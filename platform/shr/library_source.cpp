@@ -20,8 +20,14 @@ bool settled(const identity& what) {
     return now.tv_sec * 1'000'000'000 + now.tv_nsec - what.changed > 20'000'000;
 }
 
+struct draft {
+    std::string path;
+    std::unique_ptr<store> entries;
+};
+
 struct waiting_sources {
     std::mutex lock;
+    std::vector<draft> drafts;
     std::vector<std::unique_ptr<source>> sources;  // the longest waiting first
 };
 // Never destroyed, since libraries may be closed while the process ends.
@@ -89,6 +95,36 @@ void keep_for_reading(std::unique_ptr<source> done) {
         sources.erase(sources.begin());
     }
     sources.push_back(std::move(done));
+}
+
+static auto find_draft_in(std::vector<draft>& drafts, const std::string& path) {
+    return std::find_if(drafts.begin(), drafts.end(), [&](const draft& each) { return each.path == path; });
+}
+
+bool add_draft(const std::string& path) {
+    std::unique_ptr<store> made = store::create_in_memory();
+    std::lock_guard guard(waiting().lock);
+    auto& drafts = waiting().drafts;
+    if (!made || find_draft_in(drafts, path) != drafts.end()) return false;
+    drafts.push_back({path, std::move(made)});
+    return true;
+}
+
+store* find_draft(const std::string& path) {
+    std::lock_guard guard(waiting().lock);
+    auto& drafts = waiting().drafts;
+    auto found = find_draft_in(drafts, path);
+    return found == drafts.end() ? nullptr : found->entries.get();
+}
+
+std::unique_ptr<store> take_draft(const std::string& path) {
+    std::lock_guard guard(waiting().lock);
+    auto& drafts = waiting().drafts;
+    auto found = find_draft_in(drafts, path);
+    if (found == drafts.end()) return nullptr;
+    std::unique_ptr<store> taken = std::move(found->entries);
+    drafts.erase(found);
+    return taken;
 }
 
 void forget(const identity& what) {

@@ -38,6 +38,11 @@ struct source {
 // Of an image that stays for the life of the process.
 [[nodiscard]] std::unique_ptr<source> open_lasting_image(image_bytes image);
 
+// Libraries that are being made.
+bool add_draft(const std::string& path);
+[[nodiscard]] store* find_draft(const std::string& path);  // null for none
+[[nodiscard]] std::unique_ptr<store> take_draft(const std::string& path);
+
 void keep_for_reading(std::unique_ptr<source> done);
 // Lets go of a file that is to disappear.
 void forget(const identity& what);

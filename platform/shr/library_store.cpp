@@ -29,6 +29,9 @@ constexpr const char* sql[] = {
     "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
 };
 
+// Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
+constexpr const char* page_size = "PRAGMA page_size = 8192";
+
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
 constexpr const char* schema = R"(
 PRAGMA application_id = 0x4f564c42;
@@ -92,12 +95,28 @@ bool same_name(std::u16string_view left, std::u16string_view right) {
     return left.size() == right.size() && (left == right || folded(left) == folded(right));
 }
 
+std::unique_ptr<store> store::create_in_memory() {
+    sqlite3* database = open(":memory:", SQLITE_OPEN_READWRITE);
+    if (!database) return nullptr;
+    std::unique_ptr<store> made(new store(database, true));
+    return made->execute(page_size) && made->execute(schema) ? std::move(made) : nullptr;
+}
+
+int store::save(const std::string& path) {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(database_, "VACUUM INTO ?1", -1, &statement, nullptr);
+    std::string target = plain(path);
+    sqlite3_bind_text(statement, 1, target.data(), static_cast<int>(target.size()), SQLITE_STATIC);
+    bool saved = sqlite3_step(statement) == SQLITE_DONE;
+    sqlite3_finalize(statement);
+    return saved ? SHR_LIB_OK : SHR_LIB_FAILED;
+}
+
 int store::create(const std::string& path, const char16_t* comment) {
     sqlite3* database = open(plain(path), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     if (!database) return SHR_LIB_FAILED;
     store made(database, true);
-    // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
-    if (!made.execute("PRAGMA page_size = 8192")) return SHR_LIB_FAILED;
+    if (!made.execute(page_size)) return SHR_LIB_FAILED;
     if (made.begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
     if (made.prepare(find)) return SHR_LIB_EXISTS;
     if (!made.execute(schema)) return SHR_LIB_FAILED;

@@ -46,6 +46,7 @@ class store {
     // killed writer can be undone.
     [[nodiscard]] static std::unique_ptr<store> open_file(const std::string& path, bool writable);
     [[nodiscard]] static std::unique_ptr<store> open_image(std::span<const std::byte> image);
+    [[nodiscard]] static std::unique_ptr<store> create_in_memory();
     ~store();
     store(const store&) = delete;
     store& operator=(const store&) = delete;
@@ -57,6 +58,9 @@ class store {
     [[nodiscard]] int write(const entry& written);
     [[nodiscard]] int remove(std::u16string_view name);
     [[nodiscard]] int list(std::vector<listed_entry>& entries);
+
+    // Writes all to a new file.
+    [[nodiscard]] int save(const std::string& path);
 
     [[nodiscard]] int begin();
     [[nodiscard]] int commit();

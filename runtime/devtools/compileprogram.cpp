@@ -63,38 +63,31 @@ std::u16string read_text(const fs::path& path) {
     return wide;
 }
 
-// The library while it is made. In memory that is much quicker, since each entry is stored at once.
+// The library while it is made. Each entry is stored at once, and more than once.
 class new_library {
   public:
-    new_library() {
-        std::error_code error;
-        fs::path folder = fs::is_directory("/dev/shm", error) ? "/dev/shm" : fs::temp_directory_path(error);
-        path_ = folder / ("quillon" + std::to_string(getpid()) + ".ovl");
-        fs::remove(path_, error);
+    explicit new_library(const char16_t* target) : target_(target), name_(target_ + u".new") {
+        made_ = shr_lib_create_draft(name_.c_str()) == SHR_LIB_OK;
     }
     ~new_library() {
-        std::error_code error;
-        fs::remove(path_, error);
+        if (made_) shr_lib_finish_draft(name_.c_str(), nullptr);
     }
     new_library(const new_library&) = delete;
     new_library& operator=(const new_library&) = delete;
 
-    std::u16string name() const { return path_.u16string(); }
-    bool move_to(const fs::path& target) const {
-        std::error_code error;
-        fs::path beside = target;
-        beside += ".new";
-        fs::copy_file(path_, beside, fs::copy_options::overwrite_existing, error);
-        if (!error) fs::rename(beside, target, error);
-        return !error;
+    const char16_t* name() const { return name_.c_str(); }
+    explicit operator bool() const { return made_; }
+    bool finish() {
+        made_ = false;
+        return shr_lib_finish_draft(name_.c_str(), target_.c_str()) == SHR_LIB_OK;
     }
 
   private:
-    fs::path path_;
+    std::u16string target_, name_;
+    bool made_;
 };
 
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
-    if (shr_lib_create(nullptr, library, nullptr) != SHR_LIB_OK) return false;
     shr_lib* open = shr_lib_open(nullptr, library, SHR_LIB_READ_WRITE);
     bool stored = open && shr_lib_begin(open) == SHR_LIB_OK;
     for (std::size_t i = 0; stored && i < files.size(); ++i) {
@@ -111,27 +104,28 @@ bool store_sources(const char16_t* library, const std::vector<source_file>& file
 
 class program_compilation {
   public:
-    program_compilation(COB_THIS* session, std::vector<source_file> files)
-        : session_(session), files_(std::move(files)), library_(new_.name()) {}
+    program_compilation(COB_THIS* session, std::vector<source_file> files, const char16_t* target)
+        : session_(session), files_(std::move(files)), target_(target), library_(target) {}
 
-    bool run(const char16_t* target) {
-        const char16_t* names[] = {library_.c_str()};
-        if (!store_sources(library_.c_str(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
-            return devtools::tell_compiler_error(session_, not_accessible, library_.c_str());
+    bool run() {
+        const char16_t* names[] = {library_.name()};
+        if (!library_ || !store_sources(library_.name(), files_) ||
+            ob_set_liblist(session_, names, 1, 0) != 1)
+            return devtools::tell_compiler_error(session_, not_accessible, target_);
         declare_all();
         devtools::forget_compiler_errors(session_);
         bool all_compiled = true;
         for (const source_file& each : files_)
             all_compiled =
-                ob_compile_lib_entry(session_, library_.c_str(), each.entry.c_str(), 0) == compiled &&
+                ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled &&
                 all_compiled;
         if (!all_compiled) return false;
-        return new_.move_to(target) || devtools::tell_compiler_error(session_, not_accessible, target);
+        return library_.finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
   private:
     bool declare(const source_file& each) {
-        return ob_compile_lib_typedefs(session_, library_.c_str(), each.entry.c_str(), 1) == compiled;
+        return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
     }
 
     void declare_all() {
@@ -151,8 +145,8 @@ class program_compilation {
 
     COB_THIS* session_;
     std::vector<source_file> files_;
-    new_library new_;
-    std::u16string library_;
+    const char16_t* target_;
+    new_library library_;
 };
 
 }  // namespace
@@ -161,5 +155,5 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     std::vector<source_file> files = files_in(folder);
     if (is_up_to_date(library, folder, files)) return 1;
     return (session->local_class || ob_open_compiler(session)) &&
-           program_compilation(session, std::move(files)).run(library);
+           program_compilation(session, std::move(files), library).run();
 }

@@ -2,11 +2,14 @@
 //
 // A running program resolves a reference when it first needs it. Before a program is built, the whole of it
 // is linked: from the application to every group that it reaches, each visited once. A group leaves the
-// memory when it is done; its resolved symbols stay in the session's group table for the builder.
+// memory when it is done; its resolved symbols stay in the session's group table for the builder. Other
+// sessions may run programs of the same groups, so what is found is written into that copy, or published as a
+// running program does it.
 #include "linker.h"
 
 #include <algorithm>
 #include <cstdarg>
+#include <span>
 #include <string>
 
 #include "engine.h"
@@ -41,22 +44,27 @@ class linking_scope {
 
 // While the visitor answers 1.
 template <typename Visit>
-std::uint32_t visit_references(COB_THIS* session, ob_group* group, Visit visit) {
+std::uint32_t visit_references(std::span<ob_glbsym_entry> symbols, Visit visit) {
     std::uint32_t status = 1;
-    for (std::uint32_t i = 0; i < group->symbols->count && status == 1; ++i) {
-        ob_glbsym_entry* symbol = linked_symbol(session, group, i);
-        if (!symbol->is_declaration()) status = visit(symbol);
+    for (ob_glbsym_entry& symbol : symbols) {
+        if (!symbol.is_declaration()) status = visit(symbol);
+        if (status != 1) break;
     }
     return status;
+}
+
+std::span<ob_glbsym_entry> linked_symbols(COB_THIS* session, ob_group* group) {
+    return {linked_symbol(session, group, 0), group->symbols->count};
 }
 
 // Each search may load groups, which may move the group table.
 ob_group_slot& slot_of(COB_THIS* session, std::uint16_t group_id) { return session->group_table[group_id]; }
 
-void keep_symbols(COB_THIS* session, ob_group* group) {
+// The copy that the builder finds in the group table; empty without memory.
+std::span<ob_glbsym_entry> copy_symbols(COB_THIS* session, ob_group* group) {
     ob_glbsym_entry* copy = ob_glbsym_copy_entries(session, group->symbols, session->aux_subpool);
-    if (copy) std::copy_n(linked_symbol(session, group, 0), group->symbols->count, copy);
     shr_heap_free(session->heap, std::exchange(slot_of(session, group->id).linker_symbols, copy));
+    return {copy, copy ? group->symbols->count : 0};
 }
 
 struct search_result {
@@ -117,18 +125,22 @@ ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id) {
     return status == 1 && !session->stop_requested;
 }
 
+// Links may be out of date when sources have changed. Those that another session uses stay.
 void ob_clear_link_marks(COB_THIS* session) {
     objmgr::session_lock lock(session);
-    for (std::uint32_t id = 0; id < session->group_table_size; ++id) {
-        ob_group_slot& slot = session->group_table[id];
-        slot.link_mark = 0;
-        if (ob_group* group = slot.reference ? slot.reference->group.load() : nullptr)
-            visit_references(session, group, [](ob_glbsym_entry* symbol) {
-                symbol->set_resolved(false);
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id) session->group_table[id].link_mark = 0;
+    session->linked_groups = 0;
+    if (!session->group_loader) return;
+    session->group_loader->change_alone([&] {
+        for (std::uint32_t id = typedef_group_id + 1; id < session->group_table_size; ++id) {
+            OB_GroupReference* reference = session->group_table[id].reference;
+            if (!reference || !reference->group) continue;
+            visit_references(linked_symbols(session, reference->group), [](ob_glbsym_entry& symbol) {
+                symbol.set_resolved(false);
                 return 1u;
             });
-    }
-    session->linked_groups = 0;
+        }
+    });
 }
 
 std::uint32_t ob_link_group(COB_THIS* session, ob_group* group) {
@@ -137,9 +149,9 @@ std::uint32_t ob_link_group(COB_THIS* session, ob_group* group) {
     slot_of(session, id).link_mark = 1;
     ++session->linked_groups;
     slot_of(session, id).library_flag = ob_is_separate_library(session, ob_get_group_lib(session, id));
-    std::uint32_t status = visit_references(
-        session, group, [&](ob_glbsym_entry* symbol) { return ob_link_reference(session, group, symbol); });
-    keep_symbols(session, group);
+    std::uint32_t status = visit_references(copy_symbols(session, group), [&](ob_glbsym_entry& symbol) {
+        return ob_link_reference(session, group, &symbol);
+    });
     const ob_group_slot& slot = slot_of(session, id);
     bool is_locked = slot.lock_state == lock_read || slot.lock_state == lock_write;
     if (group != session->system_typedef_group && !is_locked) ob_remove_group(session, group);
@@ -148,8 +160,11 @@ std::uint32_t ob_link_group(COB_THIS* session, ob_group* group) {
 
 std::uint32_t ob_link_group_refs(COB_THIS* session, ob_group* group) {
     slot_of(session, group->id).link_mark = 1;
-    return visit_references(session, group, [&](ob_glbsym_entry* symbol) {
-        return ob_resolve_indirect_reference(session, group, symbol);
+    return visit_references(linked_symbols(session, group), [&](ob_glbsym_entry& symbol) {
+        ob_glbsym_entry found = symbol;
+        std::uint32_t status = ob_resolve_indirect_reference(session, group, &found);
+        if (found.is_resolved()) session->group_loader->publish_link(&symbol, found);
+        return status;
     });
 }
 

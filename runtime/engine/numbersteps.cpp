@@ -13,6 +13,14 @@ struct modulus {
     }
 };
 
+// Of booleans, both of which are there already.
+struct conjunction {
+    static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
+};
+struct disjunction {
+    static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
+};
+
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
@@ -127,6 +135,8 @@ const named_comparison comparisons[] = {COMPARISONS(int, type_int),
                                         COMPARISONS(ulong, type_ulong),
                                         COMPARISONS(longlong, type_longlong),
                                         COMPARISONS(double, type_double),
+                                        {op_and, comparison<type_int, conjunction>()},
+                                        {op_or, comparison<type_int, disjunction>()},
                                         {op_eq_bool, comparison<type_int, equal>()},
                                         {op_ne_bool, comparison<type_int, unequal>()},
                                         {op_eq_enum, comparison<type_int, equal>()},

@@ -103,6 +103,9 @@ void translator::compare(const comparison_steps& steps) {
 }
 
 bool translator::translate_number(const std::uint16_t* words) {
+    // Its result is null only when both operands are.
+    if (*words == op_or && (stack_.back().flags | stack_[stack_.size() - 2].flags) & value_flag::null)
+        return false;
     if (const operation_steps* steps = find_operation(*words)) {
         compute(*steps);
         return true;

@@ -169,6 +169,10 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
 
     // Stores where a reference leads, once for all sessions.
     void publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry& found);
+    // Runs the change while only one session has this loader and no other can get it; else leaves it.
+    void change_alone(const std::function<void()>& change);
+    // The groups that a new group's classes descend from stay as long as it does.
+    void keep_ancestors(COB_THIS* session, ob_group* group);
 
   private:
     friend class OB_GroupReference;
@@ -195,7 +199,6 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     std::uint32_t read(COB_THIS* session, OB_GroupReference& wanted, bool symbols_only,
                        OB_GroupReference::stage* reached);
     bool link(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state);
-    void keep_ancestors(COB_THIS* session, OB_GroupReference& reference);
     void share_variables(COB_THIS* session, ob_group* group);
     void replace(COB_THIS* session, OB_GroupReference& reference, ob_group* group, std::uint32_t load_state,
                  OB_GroupReference::stage reached);
@@ -247,6 +250,7 @@ class OV_INTERFACE OB_GroupLoaderFactory final : public OVIUnknown {
     void share_system_classes(const std::u16string& library, ob_group* group);
 
   private:
+    friend class OB_GroupLoader;
     OB_GroupLoaderFactory();
     ~OB_GroupLoaderFactory();
 

@@ -197,3 +197,10 @@ void OB_GroupLoader::publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry&
     entry->symbol_id = found.symbol_id;
     entry->set_resolved(true);
 }
+
+void OB_GroupLoader::change_alone(const std::function<void()>& change) {
+    OB_GroupLoaderFactory* factory;
+    OB_GroupLoaderFactory::getInstance(&factory);
+    std::lock_guard lock(factory->lock_);
+    if (count_ == 1) change();
+}

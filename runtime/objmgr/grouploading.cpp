@@ -92,22 +92,23 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
 }
 
 // Class descriptors point to those of their ancestors.
-void OB_GroupLoader::keep_ancestors(COB_THIS* session, OB_GroupReference& reference) {
-    const ob_type_descript* types = reference.group.load()->types->descriptors;
+void OB_GroupLoader::keep_ancestors(COB_THIS* session, ob_group* descendant) {
+    OB_GroupReference* reference = descendant->id == no_index ? nullptr : getReference(descendant->id);
+    if (!reference || reference->group != descendant) return;
+    const ob_type_descript* types = descendant->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
         const ob_class_entry* record = types->records[i];
         if (!record->header->is_in_use() || !record->ext || is_system_class(record->ext->ancestor)) continue;
-        ob_group* group = reference.group;
+        ob_group* group = descendant;
         ob_class_id ancestor = record->ext->ancestor;
         if (ancestor == no_class || ob_class_indirect(session, &group, &ancestor) != 1) continue;
-        if (group->id == typedef_group_id || group == reference.group) continue;
+        if (group->id == typedef_group_id || group == descendant) continue;
         std::lock_guard lock(lock_);
         OB_GroupReference* kept = reference_at(group->id);
-        if (!kept || std::find(reference.ancestors.begin(), reference.ancestors.end(), kept) !=
-                         reference.ancestors.end())
-            continue;
+        std::vector<OB_GroupReference*>& ancestors = reference->ancestors;
+        if (!kept || std::find(ancestors.begin(), ancestors.end(), kept) != ancestors.end()) continue;
         ++kept->count;
-        reference.ancestors.push_back(kept);
+        ancestors.push_back(kept);
     }
 }
 
@@ -130,7 +131,7 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
         factory->share_system_classes(wanted.library->name, group);
     }
     if (usable)
-        keep_ancestors(session, wanted);
+        keep_ancestors(session, group);
     else
         objmgr::leave_group(session, wanted.id);
     {
@@ -302,7 +303,7 @@ ob_status OB_GroupLoader::registerGroup(COB_THIS* session, ob_group* group, cons
     }
     held->source_value = source_value;
     ob_enter_group_in_session(session, held.get(), lock_state, true);
-    if (group) keep_ancestors(session, *held);
+    if (group) keep_ancestors(session, group);
     return result;
 }
 

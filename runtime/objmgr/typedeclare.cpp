@@ -4,6 +4,7 @@
 // class id, so it never changes. Declaring a name again keeps the class id and, when the type stays of the
 // same kind, the record with all that it holds.
 #include "classes.h"
+#include "loader.h"
 #include "prototypes.h"
 #include "typeslots.h"
 
@@ -91,6 +92,8 @@ ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const char
         record->ext->outer_class = outer;
         set_flag(record->header->flags, ob_type_header::autoinstantiated,
                  autoinstantiate || is_ancestor_autoinstantiated(session, group, ancestor));
+        if (session->group_loader && ancestor != no_class && !is_system_class(ancestor))
+            session->group_loader->keep_ancestors(session, group);
     }
     return class_id;
 }

@@ -61,4 +61,27 @@ TEST_F(Entries, StayWhenTheirSourceHasMistakes) {
     EXPECT_EQ(program.messages(), "0: n_two.sru can't be opened, read or written\n");
 }
 
+// The ancestor of a menu has lost an item.
+TEST_F(Entries, OfMenusLoseTheirOrphans) {
+    put(u"m_base.srm",
+        "global type m_base from menu\nend type\ntype m_file from menu within m_base\nend type\n"
+        "type m_edit from menu within m_base\nend type\n");
+    put(u"m_child.srm",
+        "global type m_child from m_base\nend type\ntype m_file from m_base`m_file within m_child\nend type\n"
+        "type m_edit from m_base`m_edit within m_child\nend type\n");
+    for (const char16_t* each : {u"m_base.men", u"m_child.men"})
+        ASSERT_EQ(ob_compile_lib_entry(session, library(), each, 0), compiled) << program.messages();
+    EXPECT_EQ(ob_find_orphan_class(session, library(), u"m_child.men", 1), 0u);
+    put(u"m_base.srm",
+        "global type m_base from menu\nend type\ntype m_file from menu within m_base\nend type\n");
+    ASSERT_EQ(ob_compile_lib_entry(session, library(), u"m_base.men", 0), compiled) << program.messages();
+    EXPECT_EQ(ob_find_orphan_class(session, library(), u"m_child.men", 1), 1u);
+    EXPECT_EQ(ob_nuke_orphan_class(session, library(), u"m_child.men"), 1);
+    EXPECT_EQ(ob_find_orphan_class(session, library(), u"m_child.men", 1), 0u);
+    ob_group* left = ob_load_group_by_lib_entry(session, library(), u"m_child.men", lock_none, 0);
+    ASSERT_TRUE(left);
+    EXPECT_NE(ob_type_reference(session, left, u"m_file"), no_class);
+    EXPECT_EQ(ob_type_reference(session, left, u"m_edit"), no_class);
+}
+
 }  // namespace

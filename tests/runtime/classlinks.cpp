@@ -133,6 +133,30 @@ TEST_F(ClassLinks, AreFollowedOnce) {
     EXPECT_EQ(class_of(ob_classhndl_indirect(session(), class_handle(derived->id, 0xBFFF))), no_class);
 }
 
+TEST_F(ClassLinks, KeepTheGroupsThatNewClassesDescendFrom) {
+    const std::uint16_t base = program.add(u"w_base.win", "class w_base < window\n")->id;
+    program.add(u"w_derived.win", "class w_derived < w_base\n");
+    ob_remove_group(session(), find_group(session(), base));
+    EXPECT_TRUE(session()->group_loader->getReference(base)->group);
+}
+
+// A program of another session keeps the links that it runs with.
+TEST_F(ClassLinks, AreRefreshedWhileNobodyElseUsesThem) {
+    ob_group* target = program.add(u"w_target.win", "class w_target < window\n");
+    ob_group* user = program.add(u"w_user.win", "class w_user < window\n");
+    ob_glbsym_entry* link = refer(user, u"w_target", glbsym_class);
+    const ob_glbsym_entry stale{link->name_offset, target->id, link->type, 77,
+                                static_cast<std::uint16_t>(link->flags | 0x20)};
+    for (bool is_alone : {false, true}) {
+        *link = stale;
+        if (!is_alone) session()->group_loader->AddRef();
+        EXPECT_TRUE(ob_link_project(session(), user->id));
+        if (!is_alone) session()->group_loader->Release();
+        EXPECT_EQ(link->symbol_id, is_alone ? class_of(program.handle(target)) : 77);
+        EXPECT_TRUE(link->is_resolved());
+    }
+}
+
 TEST_F(ClassLinks, ToChangedAncestorsAreChecked) {
     struct {
         const char* change;  // of the ancestor's group after the descendant was compiled

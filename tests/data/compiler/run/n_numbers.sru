@@ -8,6 +8,30 @@ public function long answer ()              // => long 42
     return 42
 end function
 
+public function string computed_steps ()    // => string 159,951,,111,
+    long steps[] = {4, -4, 0, 10}, i, k
+    string text
+    for k = 1 to 4
+        for i = Max(1, Min(9, 5 - steps[k])) to 5 + steps[k] step steps[k]
+            text += String(i)
+        end for
+        text += ","
+    end for
+    return text
+end function
+
+// Null is neither true nor false.
+public function long known_conditions ()    // => long 5
+    boolean yes = true, unknown
+    long found, a = 1
+    unknown = null
+    if yes and unknown then found += 1
+    if unknown and yes then found += 2
+    if yes and a = 1 and a < 2 then found += 5
+    if a = 1 and (unknown or a = 2) then found += 8
+    return found
+end function
+
 public function long sum ()                 // => long 55
     long i, total
     for i = 1 to 10

@@ -1,0 +1,5 @@
+global type empty from application
+end type
+
+event open
+end event
