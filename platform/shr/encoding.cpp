@@ -4,13 +4,12 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
-#include <array>
-#include <charconv>
 #include <cstring>
 #include <iterator>
 #include <memory>
 #include <string>
 
+#include "shr/ansi.h"
 #include "shr/text.h"
 
 namespace {
@@ -37,27 +36,16 @@ class sink {
     std::size_t length_ = 0;
 };
 
-// The code page gives these to the bytes 0x80 to 0x9F; all others stand for the character of the same number.
-constexpr std::array<char16_t, 32> ansi_specials = {
-    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
-
-char to_ansi(char16_t unit) {
-    if (unit < 0x80 || (unit >= 0xA0 && unit <= 0xFF)) return static_cast<char>(unit);
-    const auto found = std::find(ansi_specials.begin(), ansi_specials.end(), unit);
-    return found == ansi_specials.end() ? '?' : static_cast<char>(0x80 + (found - ansi_specials.begin()));
-}
-
-char16_t from_ansi(char byte) {
-    const auto code = static_cast<unsigned char>(byte);
-    return code >= 0x80 && code < 0xA0 ? ansi_specials[code - 0x80u] : code;
-}
-
 struct close_converter {
     void operator()(UConverter* converter) const { ucnv_close(converter); }
 };
 using converter_owner = std::unique_ptr<UConverter, close_converter>;
+
+constexpr std::uint32_t ansi_page = 0, utf8_page = 65001;
+
+bool is_utf8(std::uint32_t page) {
+    return page == utf8_page || (page == ansi_page && shr::ansi_name() == std::string_view("UTF-8"));
+}
 
 // Code pages go by several families of names.
 converter_owner open_code_page(std::uint32_t page) {
@@ -67,6 +55,7 @@ converter_owner open_code_page(std::uint32_t page) {
     if (page == 20866) names[0] = "koi8-r";
     if (page == 21866) names[0] = "koi8-u";
     if (page == 54936) names[0] = "gb18030";
+    if (page == ansi_page) names[0] = shr::ansi_name();
     for (const std::string& name : names) {
         UErrorCode status = U_ZERO_ERROR;
         converter_owner converter(ucnv_open(name.c_str(), &status));
@@ -85,8 +74,6 @@ bool converted(UErrorCode status, std::int32_t length, std::size_t* written) {
 std::int32_t limited(std::size_t room) {
     return static_cast<std::int32_t>(std::min<std::size_t>(room, INT32_MAX));
 }
-
-constexpr std::uint32_t ansi_page = 1252, utf8_page = 65001;
 
 }  // namespace
 
@@ -119,26 +106,21 @@ std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* byt
 }
 
 std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length) {
-    sink<char> bytes(result, room);
-    for (std::size_t at = 0; at < length; at++) {
-        bytes.put(to_ansi(text[at]));
-        if (U16_IS_LEAD(text[at]) && at + 1 < length && U16_IS_TRAIL(text[at + 1])) at++;
-    }
-    return bytes.length();
+    std::size_t written;
+    shr_wide_to_code_page(ansi_page, result, room, text, length, &written);
+    return written;
 }
 
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
-    const std::size_t count = result ? std::min(room, length) : 0;
-    std::transform(bytes, bytes + count, result, from_ansi);
-    return length;
+    std::size_t written;
+    shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);
+    return written;
 }
 
 bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, const char16_t* text,
                            std::size_t length, std::size_t* written) {
     *written = 0;
-    if (page == 0 || page == ansi_page)
-        return *written = shr_wide_to_ansi_n(result, room, text, length), true;
-    if (page == utf8_page) return *written = shr_wide_to_utf8(result, room, text, length), true;
+    if (is_utf8(page)) return *written = shr_wide_to_utf8(result, room, text, length), true;
     const converter_owner converter = open_code_page(page);
     if (!converter || length > INT32_MAX) return false;
     UErrorCode status = U_ZERO_ERROR;
@@ -150,9 +132,7 @@ bool shr_wide_to_code_page(std::uint32_t page, char* result, std::size_t room, c
 bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room, const char* bytes,
                            std::size_t length, std::size_t* written) {
     *written = 0;
-    if (page == 0 || page == ansi_page)
-        return *written = shr_ansi_to_wide_n(result, room, bytes, length), true;
-    if (page == utf8_page) return *written = shr_utf8_to_wide(result, room, bytes, length), true;
+    if (is_utf8(page)) return *written = shr_utf8_to_wide(result, room, bytes, length), true;
     const converter_owner converter = open_code_page(page);
     if (!converter || length > INT32_MAX) return false;
     UErrorCode status = U_ZERO_ERROR;
@@ -176,10 +156,10 @@ char16_t* shr_utf8_to_wide_dup(shr_heap* heap, shr_subpool subpool, const char* 
 }
 
 char16_t* shr_ansi_to_wide(shr_heap* heap, shr_subpool subpool, const char* bytes) {
-    const std::size_t length = std::strlen(bytes);
-    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (length + 1) * sizeof(char16_t), subpool));
+    const std::size_t length = std::strlen(bytes), units = shr_ansi_to_wide_n(nullptr, 0, bytes, length);
+    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (units + 1) * sizeof(char16_t), subpool));
     if (!text) return nullptr;
-    shr_ansi_to_wide_n(text, length, bytes, length);
-    text[length] = 0;
+    shr_ansi_to_wide_n(text, units, bytes, length);
+    text[units] = 0;
     return text;
 }

@@ -1,10 +1,11 @@
 #include "shr/text.h"
 
 #include <unicode/uchar.h>
-#include <unicode/utf16.h>
 
 #include <algorithm>
 #include <string_view>
+
+#include "shr/textview.h"
 
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__)
 #include <emmintrin.h>
@@ -13,26 +14,6 @@
 namespace {
 
 std::u16string_view view(const char16_t* text) { return {text, shr_text_length(text)}; }
-
-// A character whose other case has another length stays as it is.
-char16_t* map_case(char16_t* text, UChar32 (*map)(UChar32)) {
-    if (!text) return text;
-    for (char16_t* at = text; *at; at++) {
-        if (U16_IS_LEAD(*at) && U16_IS_TRAIL(at[1])) {
-            const UChar32 mapped = map(U16_GET_SUPPLEMENTARY(*at, at[1]));
-            if (mapped > 0xFFFF) {
-                at[0] = U16_LEAD(mapped);
-                at[1] = U16_TRAIL(mapped);
-            }
-            at++;
-        } else if (const UChar32 mapped = map(*at); mapped <= 0xFFFF) {
-            *at = static_cast<char16_t>(mapped);
-        }
-    }
-    return text;
-}
-
-bool trimmed(char16_t unit, int flag) { return unit == u' ' || (flag != 0 && u_isUWhiteSpace(unit)); }
 
 }  // namespace
 
@@ -67,8 +48,14 @@ char16_t shr_fold_case_unicode(char16_t unit) {
     return folded <= 0xFFFF ? static_cast<char16_t>(folded) : unit;
 }
 
-char16_t* shr_text_upper(char16_t* text) { return map_case(text, u_toupper); }
-char16_t* shr_text_lower(char16_t* text) { return map_case(text, u_tolower); }
+char16_t* shr_text_upper(char16_t* text) {
+    shr::make_upper({text, shr_text_length(text)});
+    return text;
+}
+char16_t* shr_text_lower(char16_t* text) {
+    shr::make_lower({text, shr_text_length(text)});
+    return text;
+}
 
 bool shr_text_same_name(const char16_t* a, const char16_t* b) {
     const std::u16string_view left = view(a), right = view(b);
@@ -78,30 +65,27 @@ bool shr_text_same_name(const char16_t* a, const char16_t* b) {
 }
 
 const char16_t* shr_find_text(const char16_t* text, const char16_t* sought) {
-    const std::size_t place = view(text).find(view(sought));
+    const std::u16string_view whole = view(text), part = view(sought);
+    const std::size_t place = part.empty() ? 0 : shr::find(whole, part);
     return text && place != std::u16string_view::npos ? text + place : nullptr;
 }
 
 const char16_t* shr_find_char(const char16_t* text, char16_t sought) {
-    const std::size_t place = view(text).find(sought);
+    const std::size_t place = shr::find(view(text), {&sought, 1});
     return place != std::u16string_view::npos ? text + place : nullptr;
 }
 
 char16_t* shr_trim(char16_t* text, int flag) { return shr_left_trim(shr_right_trim(text, flag), flag); }
 
 char16_t* shr_left_trim(char16_t* text, int flag) {
-    const std::u16string_view whole = view(text);
-    std::size_t first = 0;
-    while (first < whole.size() && trimmed(whole[first], flag)) first++;
-    if (first) std::copy(text + first, text + whole.size() + 1, text);
+    const std::u16string_view whole = view(text), rest = shr::trim_left(whole, flag != 0);
+    if (rest.size() < whole.size()) std::copy(rest.begin(), rest.end() + 1, text);
     return text;
 }
 
 char16_t* shr_right_trim(char16_t* text, int flag) {
-    std::size_t length = view(text).size();
-    const std::size_t whole = length;
-    while (length && trimmed(text[length - 1], flag)) length--;
-    if (length < whole) text[length] = 0;
+    const std::u16string_view whole = view(text), rest = shr::trim_right(whole, flag != 0);
+    if (rest.size() < whole.size()) text[rest.size()] = 0;
     return text;
 }
 

@@ -62,7 +62,7 @@ void shr_textbuf_free(shr_textbuf* buffer);
 // or "?".
 std::size_t shr_wide_to_utf8(char* result, std::size_t room, const char16_t* text, std::size_t length);
 std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
-// The ANSI code page is Windows-1252, one byte for each character.
+// ANSI is the code page of the user's locale, see ansi.h.
 std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length);
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
 // Any code page by its Windows number, 0 for ANSI. False when the page is unknown or memory runs out; the

@@ -2,13 +2,12 @@
 #include "arrays.h"
 #include "assign.h"
 #include "convert.h"
+#include "shr/ansi.h"
 #include "shr/text.h"
 
 namespace {
 
 enum encoding : std::uint32_t { ansi = 0, utf16le = 1, utf8 = 2, utf16be = 3 };
-
-using narrowing = std::size_t (*)(char* result, std::size_t room, const char16_t* text, std::size_t length);
 
 // What can't be encoded gives a single zero byte.
 ob_blob* zero_byte(COB_THIS* session) {
@@ -17,23 +16,20 @@ ob_blob* zero_byte(COB_THIS* session) {
     return blob;
 }
 
-ob_blob* encode(COB_THIS* session, const char16_t* text, std::size_t length, narrowing narrow) {
-    std::size_t size = narrow(nullptr, 0, text, length);
+ob_blob* encode_utf8(COB_THIS* session, const char16_t* text, std::size_t length) {
+    std::size_t size = shr_wide_to_utf8(nullptr, 0, text, length);
     if (size > values::longest_blob) return zero_byte(session);
     ob_blob* blob = ob_alloc_blob(session, static_cast<std::uint32_t>(size));
-    if (blob) narrow(reinterpret_cast<char*>(blob->data), size, text, length);
+    if (blob) shr_wide_to_utf8(reinterpret_cast<char*>(blob->data), size, text, length);
     return blob;
 }
 
-bool is_ansi(const char16_t* text, std::size_t length) {
-    for (std::size_t i = 0; i < length; ++i) {
-        char byte;
-        char16_t back = 0;
-        shr_wide_to_ansi_n(&byte, 1, text + i, 1);
-        shr_ansi_to_wide_n(&back, 1, &byte, 1);
-        if (back != text[i]) return false;
-    }
-    return true;
+ob_blob* encode_ansi(COB_THIS* session, const char16_t* text, std::size_t length) {
+    std::optional<std::string> bytes = shr::to_ansi({text, length});
+    if (!bytes) return zero_byte(session);
+    ob_blob* blob = ob_alloc_blob(session, static_cast<std::uint32_t>(bytes->size()));
+    if (blob) std::memcpy(blob->data, bytes->data(), bytes->size());
+    return blob;
 }
 
 ob_blob* copy_units(COB_THIS* session, const char16_t* text, std::size_t length, bool swapped) {
@@ -55,11 +51,9 @@ ob_blob* ot_string_to_binary(COB_THIS* session, const char16_t* text, std::uint3
     if (!text) return zero_byte(session);
     std::size_t length = std::size_t{shr_text_length(text)} + (terminator != 0);
     switch (encoding) {
-        case ansi:
-            return is_ansi(text, length) ? encode(session, text, length, shr_wide_to_ansi_n)
-                                         : zero_byte(session);
+        case ansi: return encode_ansi(session, text, length);
         case utf16le: return copy_units(session, text, length, false);
-        case utf8: return encode(session, text, length, shr_wide_to_utf8);
+        case utf8: return encode_utf8(session, text, length);
         case utf16be: return copy_units(session, text, length, true);
         default: return zero_byte(session);
     }

@@ -14,6 +14,7 @@
 #include "classes.h"
 #include "routineexec.h"
 #include "soundness.h"
+#include "win/utf8.h"
 
 class source_program {
   public:
@@ -29,7 +30,7 @@ class source_program {
 
     // The group of the entry. The context has the messages.
     ob_group* add(const std::u16string& entry, const std::string& source, std::uint32_t pass = compile_all) {
-        std::u16string text(source.begin(), source.end());
+        std::u16string text = win::from_utf8(source);
         std::vector<ob_source_block> blocks = quillon::find_blocks(text);
         std::vector<std::u16string> texts;
         std::vector<std::uint32_t> kinds;

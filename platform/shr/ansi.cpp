@@ -1,0 +1,132 @@
+#include "shr/ansi.h"
+
+#include <langinfo.h>
+#include <locale.h>
+#include <unicode/ucnv.h>
+#include <unicode/ustring.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "shr/textview.h"
+
+namespace shr {
+
+namespace {
+
+struct close_converter {
+    void operator()(UConverter* converter) const { ucnv_close(converter); }
+};
+using converter_owner = std::unique_ptr<UConverter, close_converter>;
+
+constexpr const char* utf8 = "UTF-8";
+
+std::string user_locale() {
+    for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* value = std::getenv(variable); value && *value) return value;
+    return "C";
+}
+
+// de_DE.ISO-8859-15@euro names its code page; of de_DE@euro only the C library knows it.
+std::string code_page_of(const std::string& locale) {
+    const std::string name = locale.substr(0, locale.find('@'));
+    if (name == "C" || name == "POSIX") return utf8;
+    if (const std::size_t dot = name.find('.'); dot != name.npos) return name.substr(dot + 1);
+    const locale_t installed = newlocale(LC_CTYPE_MASK, locale.c_str(), nullptr);
+    if (!installed) return utf8;
+    const std::string code_page = nl_langinfo_l(CODESET, installed);
+    freelocale(installed);
+    return code_page;
+}
+
+// Null when ICU doesn't know it.
+converter_owner open(const char* name) {
+    UErrorCode status = U_ZERO_ERROR;
+    converter_owner converter(ucnv_open(name, &status));
+    if (U_FAILURE(status)) return nullptr;
+    ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+    ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+    return converter;
+}
+
+struct code_page {
+    code_page() {
+        const std::string user = code_page_of(user_locale());
+        const converter_owner converter = open(user.c_str());
+        if (!converter || ucnv_getType(converter.get()) == UCNV_UTF8) return;
+        name = user;
+        width = ucnv_getMaxCharSize(converter.get()) > 2 ? 4 : ucnv_getMaxCharSize(converter.get());
+    }
+    std::string name = utf8;
+    int width = 4;
+    bool is_utf8() const { return name == utf8; }
+};
+
+const code_page& user_page() {
+    static const code_page page;
+    return page;
+}
+
+// Opening one takes longer than converting a short text.
+UConverter* converter() {
+    thread_local const converter_owner opened = open(ansi_name());
+    return opened.get();
+}
+
+}  // namespace
+
+const char* ansi_name() { return user_page().name.c_str(); }
+unsigned ansi_width() { return static_cast<unsigned>(user_page().width); }
+
+std::optional<std::string> to_ansi(std::u16string_view text) {
+    if (is_ascii(text)) return std::string(text.begin(), text.end());
+    const std::size_t room = text.size() * ansi_width();
+    if (room > INT32_MAX) return std::nullopt;
+    std::string bytes(room, '\0');
+    const auto length = static_cast<std::int32_t>(text.size());
+    std::int32_t written = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    if (user_page().is_utf8())
+        u_strToUTF8(bytes.data(), static_cast<std::int32_t>(room), &written, text.data(), length, &status);
+    else
+        written = ucnv_fromUChars(converter(), bytes.data(), static_cast<std::int32_t>(room), text.data(),
+                                  length, &status);
+    if (U_FAILURE(status)) return std::nullopt;
+    bytes.resize(static_cast<std::size_t>(written));
+    return bytes;
+}
+
+std::optional<std::vector<std::uint32_t>> ansi_places(std::u16string_view text) {
+    std::string bytes(text.size() * ansi_width() + 1, '\0');
+    std::vector<std::int32_t> origins(bytes.size());
+    const char16_t* next = text.data();
+    char* end = bytes.data();
+    UErrorCode status = U_ZERO_ERROR;
+    ucnv_reset(converter());
+    ucnv_fromUnicode(converter(), &end, end + bytes.size(), &next, next + text.size(), origins.data(), true,
+                     &status);
+    if (U_FAILURE(status)) return std::nullopt;
+    const auto count = static_cast<std::uint32_t>(end - bytes.data());
+    std::vector<std::uint32_t> places(text.size() + 1, count);
+    for (std::uint32_t byte = count; byte--;) places[static_cast<std::uint32_t>(origins[byte])] = byte;
+    for (std::size_t unit = text.size(); unit--;) places[unit] = std::min(places[unit], places[unit + 1]);
+    return places;
+}
+
+std::optional<std::u16string> from_ansi(std::string_view bytes) {
+    if (bytes.size() > INT32_MAX / 2) return std::nullopt;
+    const auto length = static_cast<std::int32_t>(bytes.size());
+    std::u16string text(bytes.size(), u'\0');
+    std::int32_t written = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    if (user_page().is_utf8())
+        u_strFromUTF8(text.data(), length, &written, bytes.data(), length, &status);
+    else
+        written = ucnv_toUChars(converter(), text.data(), length, bytes.data(), length, &status);
+    if (U_FAILURE(status)) return std::nullopt;
+    text.resize(static_cast<std::size_t>(written));
+    return text;
+}
+
+}  // namespace shr

@@ -1,0 +1,26 @@
+// "ANSI" is the code page of the user's locale, which LC_ALL, LC_CTYPE or LANG names: the first of them that
+// is set. Without a language, in the locale "C", it is UTF-8. The variables are looked at once.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace shr {
+
+// As ICU knows it.
+const char* ansi_name();
+// The most bytes that a character takes.
+unsigned ansi_width();
+
+// Nothing when a character does not exist in the code page, or is half a surrogate pair.
+std::optional<std::string> to_ansi(std::u16string_view text);
+// The index of the byte that each unit begins with there and, at the end, the number of all. The second half
+// of a surrogate pair has that of the next character.
+std::optional<std::vector<std::uint32_t>> ansi_places(std::u16string_view text);
+// Nothing when the bytes are no text there, for instance because they end within a character.
+std::optional<std::u16string> from_ansi(std::string_view bytes);
+
+}  // namespace shr

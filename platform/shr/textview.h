@@ -1,0 +1,27 @@
+// Texts of known length, which need no ending 0: search, trim and case.
+//
+// Searching looks at eight places at a time, for the first and the last unit of what is sought; only where
+// both stand is the rest compared.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string_view>
+
+namespace shr {
+
+// The first place at or after `from`, or npos. The empty text is found nowhere.
+std::size_t find(std::u16string_view text, std::u16string_view sought, std::size_t from = 0);
+std::size_t find_last(std::u16string_view text, std::u16string_view sought);
+
+bool is_ascii(std::u16string_view text);
+
+// The text without its spaces there or, with `all_white`, without all white space.
+std::u16string_view trim_left(std::u16string_view text, bool all_white = false);
+std::u16string_view trim_right(std::u16string_view text, bool all_white = false);
+
+// Character by character, in place.
+void make_upper(std::span<char16_t> text);
+void make_lower(std::span<char16_t> text);
+
+}  // namespace shr

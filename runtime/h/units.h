@@ -1,0 +1,17 @@
+// Units of the screen's resolution, in which programs measure, and pixels. A unit is about a quarter of a
+// pixel at 96 pixels to the inch.
+#pragma once
+
+#include <cstdint>
+
+#include "export.h"
+
+enum unit_conversion : std::uint32_t {
+    x_pixels_to_units = 1,
+    y_pixels_to_units = 2,
+    x_units_to_pixels = 3,
+    y_units_to_pixels = 4
+};
+
+// Halves go away from zero. 0 for any other kind.
+OV_EXPORT std::int32_t FN_ConvertUnits(std::int32_t value, std::uint32_t kind);

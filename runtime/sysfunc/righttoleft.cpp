@@ -1,0 +1,74 @@
+// Texts written from right to left. Arabic and Hebrew letters pass the tests of either name.
+#include "arguments.h"
+#include "shr/textview.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// The blocks of both scripts, with those of their presentation forms.
+bool is_letter(char16_t unit) {
+    return (unit >= 0x0590 && unit <= 0x06FF) || (unit >= 0x0750 && unit <= 0x077F) ||
+           (unit >= 0x0870 && unit <= 0x08FF) || (unit >= 0xFB1D && unit <= 0xFDFF) ||
+           (unit >= 0xFE70 && unit <= 0xFEFC);
+}
+
+bool is_letter_or_digit(char16_t unit) { return is_letter(unit) || (unit >= u'0' && unit <= u'9'); }
+
+template <typename Test>
+std::uint32_t give_test(COB_THIS* session, std::uint32_t count, Test test) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_boolean);
+    return give_boolean(session, test(text));
+}
+
+bool begins(std::u16string_view text) { return !text.empty() && is_letter(text.front()); }
+bool has_all(std::u16string_view text) { return std::all_of(text.begin(), text.end(), is_letter); }
+bool has_all_or_digits(std::u16string_view text) {
+    return std::all_of(text.begin(), text.end(), is_letter_or_digit);
+}
+bool has_any(std::u16string_view text) { return std::any_of(text.begin(), text.end(), is_letter); }
+
+bool is_pair(const char16_t* lead) { return (lead[0] & 0xFC00) == 0xD800 && (lead[1] & 0xFC00) == 0xDC00; }
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnIsArabic(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, begins);
+}
+OV_EXPORT std::uint32_t fnIsHebrew(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, begins);
+}
+OV_EXPORT std::uint32_t fnIsAllArabic(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_all);
+}
+OV_EXPORT std::uint32_t fnIsAllHebrew(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_all);
+}
+OV_EXPORT std::uint32_t fnIsArabicAndNumbers(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_all_or_digits);
+}
+OV_EXPORT std::uint32_t fnIsHebrewAndNumbers(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_all_or_digits);
+}
+OV_EXPORT std::uint32_t fnAnyArabic(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_any);
+}
+OV_EXPORT std::uint32_t fnAnyHebrew(COB_THIS* session, std::uint32_t count) {
+    return give_test(session, count, has_any);
+}
+
+// The two units of a character beyond the first 65,536 keep their order.
+OV_EXPORT std::uint32_t fnReverse(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_string);
+    char16_t* reversed = make_text(session, text.size());
+    if (!reversed) return give_cell(session, type_string, nullptr);
+    std::reverse_copy(text.begin(), text.end(), reversed);
+    for (std::size_t i = 0; i + 1 < text.size(); ++i)
+        if (char16_t pair[] = {reversed[i + 1], reversed[i]}; is_pair(pair))
+            std::copy_n(pair, 2, reversed + i++);
+    return give_cell(session, type_string, reversed);
+}

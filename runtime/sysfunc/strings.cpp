@@ -1,0 +1,201 @@
+// The script's functions on texts. Positions count UTF-16 units from 1, and 0 is nowhere; positions and
+// lengths out of range are moved into it.
+//
+// The functions of Unicode programs, ending in W, are the same as the plain ones.
+#include "numbers.h"
+#include "shr/textview.h"
+#include "textparts.h"
+
+using namespace sysfunc;
+
+namespace {
+
+std::uint32_t give_trimmed(COB_THIS* session, std::uint32_t count, bool left, bool right) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_string);
+    bool all_white = given.has_more() && given.enumerated() != 0;
+    if (left) text = shr::trim_left(text, all_white);
+    if (right) text = shr::trim_right(text, all_white);
+    return give_text(session, text);
+}
+
+// A copy of the text that `change` has written to.
+template <typename Change>
+std::uint32_t give_changed(COB_THIS* session, std::uint32_t count, Change change) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_string);
+    char16_t* copy = make_text(session, text.size());
+    if (copy) {
+        text.copy(copy, text.size());
+        change(std::span<char16_t>(copy, text.size()));
+    }
+    return give_cell(session, type_string, copy);
+}
+
+// Only spaces separate words: an apostrophe or a tab belongs to its word.
+void capitalize_words(std::span<char16_t> text) {
+    for (std::size_t at = 0; at < text.size();) {
+        std::size_t end = at;
+        while (end < text.size() && text[end] != u' ') ++end;
+        if (end > at) {
+            std::size_t first = end - at > 1 && (text[at] & 0xFC00) == 0xD800 ? 2 : 1;
+            shr::make_upper(text.subspan(at, first));
+            shr::make_lower(text.subspan(at + first, end - at - first));
+        }
+        at = end + 1;
+    }
+}
+
+char16_t first_unit(std::u16string_view text) { return text.empty() ? u'\0' : text.front(); }
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnAsc(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_int(session, static_cast<std::int16_t>(first_unit(text)));
+}
+
+OV_EXPORT std::uint32_t fnChar(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* value = given.value();
+    if (given.has_null()) return give_null(session, type_char);
+    if (value->is_array()) return give_char(session, 0);
+    if (numbers::visit(value->type, [](auto) { return true; }))
+        return give_char(session, static_cast<char16_t>(ot_get_int_value(session, value)));
+    const void* data =
+        value->type == type_string || value->type == type_blob ? ot_get_valptr(session, value) : nullptr;
+    if (value->type == type_blob) return give_char(session, first_unit(static_cast<const ob_blob*>(data)));
+    return give_char(session, data ? *static_cast<const char16_t*>(data) : u'\0');
+}
+
+OV_EXPORT std::uint32_t fnFill(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t length = given.long_number();
+    if (given.has_null()) return give_null(session, type_string);
+    return give_repeated(session, text, text.empty() ? 0 : clamp_length(length, INT32_MAX));
+}
+
+OV_EXPORT std::uint32_t fnLastPos(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text(), sought = given.text();
+    if (given.has_more()) text = text.substr(0, clamp_length(given.long_number(), text.size()));
+    if (given.has_null()) return give_null(session, type_long);
+    return give_position(session, shr::find_last(text, sought));
+}
+
+OV_EXPORT std::uint32_t fnLeft(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t length = given.long_number();
+    if (given.has_null()) return give_null(session, type_string);
+    return give_text(session, text.substr(0, clamp_length(length, text.size())));
+}
+
+OV_EXPORT std::uint32_t fnLeftTrim(COB_THIS* session, std::uint32_t count) {
+    return give_trimmed(session, count, true, false);
+}
+
+OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* value = given.value();
+    if (given.has_null()) return give_null(session, type_long);
+    if (value->type != type_blob)
+        return give_long(session, static_cast<std::int32_t>(values::argument_length(session, *value)));
+    auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, value));
+    return give_long(session, blob ? static_cast<std::int32_t>(blob->length) : 0);
+}
+
+OV_EXPORT std::uint32_t fnLower(COB_THIS* session, std::uint32_t count) {
+    return give_changed(session, count, shr::make_lower);
+}
+
+OV_EXPORT std::uint32_t fnMid(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t start = given.long_number(), length = given.has_more() ? given.long_number() : INT32_MAX;
+    if (given.has_null()) return give_null(session, type_string);
+    return give_text(session, text.substr(index_of(start, text.size()), clamp_length(length, text.size())));
+}
+
+OV_EXPORT std::uint32_t fnPos(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text(), sought = given.text();
+    std::int32_t start = given.has_more() ? given.long_number() : 1;
+    if (given.has_null()) return give_null(session, type_long);
+    if (start < 1) return give_long(session, 0);
+    return give_position(session, shr::find(text, sought, static_cast<std::uint32_t>(start) - 1));
+}
+
+OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t start = given.long_number(), length = given.long_number();
+    std::u16string_view middle = given.text();
+    if (given.has_null()) return give_null(session, type_string);
+    std::u16string_view before = text.substr(0, index_of(start, text.size()));
+    text.remove_prefix(before.size());
+    text.remove_prefix(clamp_length(length, text.size()));
+    char16_t* replaced = make_text(session, before.size() + middle.size() + text.size());
+    if (replaced) {
+        char16_t* end = std::copy(before.begin(), before.end(), replaced);
+        end = std::copy(middle.begin(), middle.end(), end);
+        std::copy(text.begin(), text.end(), end);
+    }
+    return give_cell(session, type_string, replaced);
+}
+
+OV_EXPORT std::uint32_t fnRight(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t length = given.long_number();
+    if (given.has_null()) return give_null(session, type_string);
+    return give_text(session, text.substr(text.size() - clamp_length(length, text.size())));
+}
+
+OV_EXPORT std::uint32_t fnRightTrim(COB_THIS* session, std::uint32_t count) {
+    return give_trimmed(session, count, false, true);
+}
+
+OV_EXPORT std::uint32_t fnSpace(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::size_t length = clamp_length(given.long_number(), INT32_MAX);
+    if (given.has_null()) return give_null(session, type_string);
+    return give_repeated(session, u" ", length);
+}
+
+OV_EXPORT std::uint32_t fnTrim(COB_THIS* session, std::uint32_t count) {
+    return give_trimmed(session, count, true, true);
+}
+
+OV_EXPORT std::uint32_t fnUpper(COB_THIS* session, std::uint32_t count) {
+    return give_changed(session, count, shr::make_upper);
+}
+
+OV_EXPORT std::uint32_t fnWordCap(COB_THIS* session, std::uint32_t count) {
+    return give_changed(session, count, capitalize_words);
+}
+
+OV_EXPORT std::uint32_t fnFillW(COB_THIS* session, std::uint32_t count) { return fnFill(session, count); }
+OV_EXPORT std::uint32_t fnLeftW(COB_THIS* session, std::uint32_t count) { return fnLeft(session, count); }
+OV_EXPORT std::uint32_t fnLenW(COB_THIS* session, std::uint32_t count) { return fnLen(session, count); }
+OV_EXPORT std::uint32_t fnMidW(COB_THIS* session, std::uint32_t count) { return fnMid(session, count); }
+OV_EXPORT std::uint32_t fnPosW(COB_THIS* session, std::uint32_t count) { return fnPos(session, count); }
+OV_EXPORT std::uint32_t fnLastPosW(COB_THIS* session, std::uint32_t count) {
+    return fnLastPos(session, count);
+}
+OV_EXPORT std::uint32_t fnReplaceW(COB_THIS* session, std::uint32_t count) {
+    return fnReplace(session, count);
+}
+OV_EXPORT std::uint32_t fnRightW(COB_THIS* session, std::uint32_t count) { return fnRight(session, count); }
+OV_EXPORT std::uint32_t fnRightTrimW(COB_THIS* session, std::uint32_t count) {
+    return fnRightTrim(session, count);
+}
+OV_EXPORT std::uint32_t fnTrimW(COB_THIS* session, std::uint32_t count) { return fnTrim(session, count); }
+OV_EXPORT std::uint32_t fnLeftTrimW(COB_THIS* session, std::uint32_t count) {
+    return fnLeftTrim(session, count);
+}
