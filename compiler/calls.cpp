@@ -251,11 +251,17 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
         bool is_alone =
             std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
                          [this](const expression* each) { return may_call(*each); });
+        // A system function changes no text that it is given, so it needs no copy.
+        bool is_lent = is_alone && target.kind == call_target::of_class &&
+                       target.class_id == system_functions && !use.is_posted && !parameter.type.is_array &&
+                       (parameter.type.code == type_string || parameter.type.code == type_blob);
         if (parameter.mode == pass_reference) {
             if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});
         } else if (parameter.mode == pass_readonly && is_alone) {
             if (emit_as(argument, parameter.type) == holding::owned)
                 releases.push_back({op_free_node_n, depth});
+        } else if (parameter.mode != pass_readonly && is_lent) {
+            emit_as(argument, parameter.type);
         } else {
             emit_owned(argument, parameter.type);
             if (parameter.mode == pass_readonly && held_in_variable(parameter.type) == holding::shared)
