@@ -33,10 +33,14 @@ inline shr_datetime joined(const shr_datetime& date, const shr_datetime& time) {
     return both;
 }
 
-// Null for a value that is no date, time or datetime.
+inline bool is_moment(const value_record& value) {
+    return !value.is_array() &&
+           (value.type == type_date || value.type == type_time || value.type == type_datetime);
+}
+
+// Null for null, and for what is no date, time or datetime.
 inline const shr_datetime* moment_in(COB_THIS* session, const value_record& value) {
-    bool is_moment = value.type == type_date || value.type == type_time || value.type == type_datetime;
-    if (!is_moment || value.is_array() || value.is_null()) return nullptr;
+    if (!is_moment(value) || value.is_null()) return nullptr;
     return static_cast<const shr_datetime*>(ot_get_valptr(session, &value));
 }
 
