@@ -25,7 +25,7 @@ bool is_lendable(std::uint16_t type) {
 }  // namespace
 
 value_type script_compiler::analyse_call(call_use& use) {
-    use.known = constant_of(unit_, use);
+    use.known = constant_of(scope_, use);
     if (use.known) return use.known->type;
     if (use.object) {
         value_type object = analyse(use.object);
