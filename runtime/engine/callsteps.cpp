@@ -18,8 +18,7 @@ inline bool is_full(COB_THIS* session, const frame* next) {
 
 // The call has not taken place: its arguments are empty.
 position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
-    for (std::int32_t i = 0; i < call->a; ++i)
-        push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+    push_used_arguments(session, call);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);
 }

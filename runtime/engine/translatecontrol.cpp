@@ -1,5 +1,6 @@
 // Translating jumps, returns and calls.
 #include "callsteps.h"
+#include "objectsteps.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
 #include "translator.h"
@@ -22,6 +23,19 @@ bool translator::translate_control(const std::uint16_t* words) {
                       0, 0, words[1] / 2u);
             return true;
         }
+        case op_push_try:
+            place_below(0);
+            emit(begin_try, words[1], words[2]);
+            return true;
+        case op_pop_try:
+            place_below(0);
+            emit(end_try);
+            return true;
+        case op_throw_exception:
+            place_below(0);
+            emit(throw_object, pop().place);
+            emit_behind(nullptr);
+            return true;
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;

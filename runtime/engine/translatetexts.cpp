@@ -64,7 +64,6 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
         case op_len_string: {
             if (!is_text(top())) return false;
-            make_items();
             operand text = pop();
             emit(take_text_length, 0, 0, next_place());
             emit_text(text);
@@ -75,7 +74,6 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     step* compare = comparison_of(*words);
     if (!compare || !is_text(top()) || !is_text(top(2))) return false;
-    make_items();
     operand b = pop(), a = pop();
     emit(compare, 0, 0, next_place());
     emit_text(a);

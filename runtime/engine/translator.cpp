@@ -121,7 +121,7 @@ void translator::emit_handler(const std::uint16_t* words) {
     if (*words == op_push_local_var_lv || *words == op_push_local_var_rp) share(words[1]);
     if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
     bool is_control = opcode_details[*words].family == opcode_family::control;
-    bool steers = is_control && *words != op_push_try && *words != op_pop_try && *words != op_catch_exception;
+    bool steers = is_control && *words != op_catch_exception;
     place_topmost(is_control ? stack_.size() : taken);
     emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words));
     stack_.resize(stack_.size() - taken);

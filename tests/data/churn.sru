@@ -45,6 +45,6 @@ type link from nonvisualobject
 end type
 
 public function long size ()
-    if not IsValid(next) then return 1
-    return next.size() + 1
+    if IsValid(next) then return next.size() + 1
+    return 1
 end function

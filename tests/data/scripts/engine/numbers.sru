@@ -41,12 +41,12 @@ end subroutine
 
 public subroutine test_errors ()
     double minus = -1
-    decimal huge = 999999999999999999999999999999999, zero
+    decimal huge = 99999999999999999999999999999999.5, zero
     Sqrt(minus)                                 // => error 5
     huge * huge                                 // => error 25
     huge / zero                                 // => error 1
     huge *= huge                                // fails 25
-    huge                                        // => 999999999999999999999999999999999
+    huge                                        // => 99999999999999999999999999999999.5
 end subroutine
 
 public subroutine test_texts ()
