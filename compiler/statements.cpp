@@ -208,7 +208,8 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     if (!check_changeable(*each.target)) return;
     if (each.is_compound) return compile_compound(each);
     analyse_as(each.value, type);
-    if (expression* rest = appended_to(each.target, each.value); rest && may_call(*rest) && !may_change_locals(*rest)) {
+    if (expression* rest = appended_to(each.target, each.value);
+        rest && may_call(*rest) && !may_change_locals(*rest)) {
         each.operation = operation::add;
         each.value = rest;
         return compile_compound(each);
@@ -224,11 +225,15 @@ void script_compiler::compile_assignment(assignment_statement& each) {
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
     const auto* sum = when<operation_use>(value);
-    if (has_failed_ || !variable || variable->place.kind != variable_place::local || !target->type.is(type_string) ||
-        !sum || sum->operation != operation::add || !sum->operands.is(type_string) || !sum->right->type.is(type_string))
+    if (has_failed_ || !variable || variable->place.kind != variable_place::local ||
+        !target->type.is(type_string) || !sum || sum->operation != operation::add ||
+        !sum->operands.is(type_string) || !sum->right->type.is(type_string))
         return nullptr;
     if (const auto* first = when<name_use>(sum->left))
-        return first->place.kind == variable_place::local && first->place.index == variable->place.index && !first->reader ? sum->right : nullptr;
+        return first->place.kind == variable_place::local && first->place.index == variable->place.index &&
+                       !first->reader
+                   ? sum->right
+                   : nullptr;
     expression* before = appended_to(target, sum->left);
     if (!before) return nullptr;
     auto* rest = unit_.memory.make<operation_use>(*sum);

@@ -161,9 +161,11 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     const int drop = parts.scale - places;
     u128 left = 0;
     if (drop <= 34) {
-        const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0), unit = power_of_ten[drop];
+        const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
+                   unit = power_of_ten[drop];
         // The processor divides 64 bits by itself.
-        left = (whole | unit) >> 64 ? whole / unit : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
+        left = (whole | unit) >> 64 ? whole / unit
+                                    : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
     }
     if (places >= 0) return put_together(result, left, places, parts.negative);
     return from_digits(result, left, left ? -places : 0, parts.negative);

@@ -19,6 +19,7 @@ inline bool is_full(COB_THIS* session, const frame* next) {
 // The call has not taken place: its arguments are empty.
 position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     push_used_arguments(session, call);
+    leave_no_result(session);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);
 }
@@ -53,6 +54,7 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
 position fail_system_call(COB_THIS* session, frame* at) {
     constexpr std::uint32_t bad_function = 20521;
     if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
+    leave_no_result(session);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);
 }
@@ -125,7 +127,8 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto count = static_cast<std::uint32_t>(ip->a);
     session->pcode_pc = behind_call(*at->translated, ip);
-    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count)) [[unlikely]]
+    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
+        [[unlikely]]
         return fail_system_call(session, at);
     expr_stack_slot& returned = *session->last_return_record;
     if (session->pending_exception) [[unlikely]] {
@@ -268,7 +271,8 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
-    if (!link_native(session, call, find_system_function(session, static_cast<std::uint16_t>(ip->b)))) call->run = call_exactly;
+    if (!link_native(session, call, find_system_function(session, static_cast<std::uint16_t>(ip->b))))
+        call->run = call_exactly;
     return run_opcodes(session, ip + 1, at);
 }
 

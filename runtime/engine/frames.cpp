@@ -107,8 +107,8 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 }
 
 inline bool can_wait(const operand_note& note) {
-    return note.place < first_operand &&
-           (note.is == operand_note::self || note.is == operand_note::field || note.is == operand_note::record);
+    return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
+                                          note.is == operand_note::record);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -135,7 +135,8 @@ bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
     constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
     for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
         const expr_stack_slot& operand = at->operands()[note->count - 1];
-        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value))) return false;
+        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
+            return false;
     }
     return true;
 }
@@ -157,7 +158,8 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->trace_line = session->trace_last_line;
     for (std::uint32_t i = 0; i < at->variable_count; ++i) {
         at->variables[i].group_id = at->group_id;
-        at->variables[i].flags = expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
+        at->variables[i].flags =
+            expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
     }
     at->caller_call = at->call;
     at->translated = &routine;
@@ -254,7 +256,8 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 void take_back(const rt_instruction* ip, frame* at) {
     const rt_translation& code = *at->translated;
-    for (const operand_note* note = &code.notes[ip->note]; !note->all_whole; note = &code.notes[note->below]) {
+    for (const operand_note* note = &code.notes[ip->note]; !note->all_whole;
+         note = &code.notes[note->below]) {
         const value_record& operand = at->operands()[note->count - 1].value;
         if (note->is == operand_note::record && operand.bits && holds_object(operand))
             --operand.pointer<OB_OBJECT>()->on_stack.operands;
@@ -301,8 +304,7 @@ position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
     session->pcode_pc = behind_call(code, call);
     session->expr_stack_top = at->operands() + code.notes[top].count;
     push_used_arguments(session, call);
-    objmgr::drop_last_result(session);
-    take_call_result(session, objmgr::result_register(session));
+    leave_no_result(session, type_any);
     return leave(at);
 }
 

@@ -55,10 +55,7 @@ class activation {
   public:
     // Without a translation every instruction runs through its handler.
     activation(COB_THIS* session, const rt_translation* translation)
-        : session_(session),
-          outermost_(session->call_stack_list),
-          translation_(translation),
-          result_(objmgr::result_register(session)) {}
+        : session_(session), outermost_(session->call_stack_list), translation_(translation) {}
 
     ending run() {
         engine::position next = engine::leave(outermost_);
@@ -116,7 +113,7 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
-        engine::take_call_result(session_, result_);
+        engine::leave_no_result(session_, type_any);
         return true;
     }
 
@@ -152,7 +149,6 @@ class activation {
     COB_THIS* session_;
     engine::frame* outermost_;
     const rt_translation* translation_;
-    expr_stack_slot* result_;
 };
 
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {

@@ -45,8 +45,8 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
 
 // The only places on the stack that scripts assign to are variables.
 inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset =
-        reinterpret_cast<std::uintptr_t>(&record) - reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
+    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
+                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
     return offset < sizeof(ob_call_stacks::slots);
 }
 
@@ -92,7 +92,8 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
     // A structure may have to be copied.
     if (record.flags & value_flag::autoinstantiated || (given && (value.is_null() || !holds_object(value))))
-        [[unlikely]] return bail_out(session, ip, at);
+        [[unlikely]]
+        return bail_out(session, ip, at);
     bool is_variable = is_on_stack(session, record);
     if (given) {
         if (is_variable)
@@ -151,7 +152,8 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
 position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
-    if (!thrown || !thrown->runtime_class || thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
+    if (!thrown || !thrown->runtime_class ||
+        thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
         !thrown->holders.add(&session->pending_exception, true))
         return bail_out(session, ip, at);
     session->pending_exception = thrown;

@@ -133,8 +133,8 @@ struct item : any_place {
     // Makes the next item that the array has room for.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() && items->plain_items &&
-                        index(ip, at) == items->elements->used &&
+        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() &&
+                        items->plain_items && index(ip, at) == items->elements->used &&
                         items->elements->used < items->elements->room;
         if (!has_room) return bail_out(session, ip, at);
         ob_array_reach(items, index(ip, at));

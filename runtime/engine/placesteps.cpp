@@ -9,7 +9,8 @@ position places::plain_field::lacking(COB_THIS* session, const rt_instruction* i
     const OB_OBJECT* its = object(ip, at);
     const value_record* record = field_of(its, ip->b);
     if (!record || record->flags & value_flag::takes_any ||
-        ob_field_requires_update_notification(session, its->runtime_class->group, its->runtime_class->class_id,
+        ob_field_requires_update_notification(session, its->runtime_class->group,
+                                              its->runtime_class->class_id,
                                               static_cast<std::uint32_t>(ip->b) / sizeof(value_record)))
         return bail_out(session, ip, at);
     const_cast<rt_instruction*>(ip)->data = its->runtime_class;
@@ -56,7 +57,8 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
     std::uint16_t flags = form == value_form::nullable ? slot(at, ip->c).value.flags : 0;
-    record->bits = form == value_form::constant ? static_cast<std::uint32_t>(ip->c) : slot(at, ip->c).value.bits;
+    record->bits =
+        form == value_form::constant ? static_cast<std::uint32_t>(ip->c) : slot(at, ip->c).value.bits;
     Place::take_null(ip, at, *record, flags);
     NEXT(ip + 1, at);
 }
@@ -95,7 +97,8 @@ position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    return Place::is_public ? put_public_texts(session, ip, at, *record) : put_texts(session, ip, at, *record);
+    return Place::is_public ? put_public_texts(session, ip, at, *record)
+                            : put_texts(session, ip, at, *record);
 }
 
 template <typename Place>
@@ -144,7 +147,8 @@ position put_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto bounds = constant_of<ob_array_bound>(ip);
     const value_record &subscript = slot(at, ip->a).value, &before = slot(at, ip->b).value;
     if (subscript.is_null() || subscript.as_long() < bounds.lower || subscript.as_long() > bounds.upper)
-        [[unlikely]] return bail_out(session, ip, at);
+        [[unlikely]]
+        return bail_out(session, ip, at);
     std::uint32_t steps_taken = subscript.as_ulong() - static_cast<std::uint32_t>(bounds.lower);
     put_bare<type_ulong>(slot(at, ip->c),
                          steps_taken * static_cast<std::uint32_t>(ip[1].a) + (adds ? before.as_ulong() : 0));

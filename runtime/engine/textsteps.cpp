@@ -32,7 +32,8 @@ inline std::uint32_t length_of(char16_t* cell) {
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->b == text_constant) return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
+    if (ip->b == text_constant)
+        return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
     if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
@@ -111,7 +112,8 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
                                 const pieces& added) {
     std::uint64_t length = kept + added.length();
     if (length > values::longest_text) return false;
-    char16_t* cell = new_text(session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
+    char16_t* cell = new_text(
+        session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
     if (!cell) return false;
     copy_units(cell, target.pointer<char16_t>(), kept);
     added.append_to(cell, *shr_heap_measure(cell).number = kept);
@@ -174,9 +176,10 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
 }
 
 // The most frequent case: constants, variables and items are appended to a text that has room for them.
-inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count, frame* at) {
-    if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits || !values::owns_text(target) ||
-        target.is_null())
+inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count,
+                            frame* at) {
+    if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits ||
+        !values::owns_text(target) || target.is_null())
         return false;
     auto* cell = target.pointer<char16_t>();
     shr_block_measure block = shr_heap_measure(cell);
@@ -242,7 +245,8 @@ position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at)) [[unlikely]]
+    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at))
+        [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);
@@ -324,13 +328,13 @@ position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 3, at);
 }
 
-#define TAKE_PART(name, numbers, part, ...)                                                      \
-    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {               \
-        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                 \
-                      [[maybe_unused]] std::int32_t b) { return part; };                         \
-        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]]  \
-            return bail_out(session, ip, at);                                                    \
-        NEXT(ip + 2, at);                                                                        \
+#define TAKE_PART(name, numbers, part, ...)                                                     \
+    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {              \
+        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                \
+                      [[maybe_unused]] std::int32_t b) { return part; };                        \
+        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]] \
+            return bail_out(session, ip, at);                                                   \
+        NEXT(ip + 2, at);                                                                       \
     }
 TAKE_PART(left, 1, text_cuts::left_part(text, a))
 TAKE_PART(right, 1, text_cuts::right_part(text, a))

@@ -26,10 +26,10 @@ std::uint16_t assigned_number(std::uint16_t opcode) {
 
 // An operator that changes a place, as the operation between two operands. Null for other opcodes.
 const operation_steps* operation_in_place(std::uint16_t opcode) {
-#define IN_PLACE(name)                                           \
-    case op_incr_##name:                                         \
+#define IN_PLACE(name)                                              \
+    case op_incr_##name:                                            \
     case op_addassign_##name: return find_operation(op_add_##name); \
-    case op_decr_##name:                                         \
+    case op_decr_##name:                                            \
     case op_subassign_##name: return find_operation(op_sub_##name); \
     case op_multassign_##name: return find_operation(op_mult_##name);
     switch (opcode) {
@@ -54,7 +54,8 @@ std::uint64_t one_of(std::uint16_t type) {
 // Without steps when the handler must do it.
 translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
     switch (lvalue.is) {
-        case operand_note::lvalue: return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
+        case operand_note::lvalue:
+            return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
         case operand_note::field:
         case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
         case operand_note::whole:
@@ -108,11 +109,12 @@ bool translator::translate_assignment(const std::uint16_t* words) {
 }
 
 void translator::store(const access& to, operand value, std::uint16_t type) {
-    if (value.is == operand_note::constant && !value.may_be_null() && !lies_in_cell(type) && type != type_longptr)
+    if (value.is == operand_note::constant && !value.may_be_null() && !lies_in_cell(type) &&
+        type != type_longptr)
         return emit(to.steps->store_constant, to, static_cast<std::int32_t>(value.bits));
     if (lies_in_cell(type)) need_flags(value);
-    step* run = type == type_decimal ? to.steps->store_decimal
-                : lies_in_cell(type) ? to.steps->store_cell
+    step* run = type == type_decimal  ? to.steps->store_decimal
+                : lies_in_cell(type)  ? to.steps->store_cell
                 : value.may_be_null() ? to.steps->store
                                       : to.steps->store_plain;
     emit(run, to, read(value, stack_.size() - 1));
@@ -136,7 +138,8 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     operand value = top();
     bool is_plain = !variables_[target].nullable;
     if (!is_plain) need_flags(value);
-    operand_form form = value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
+    operand_form form =
+        value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
 }

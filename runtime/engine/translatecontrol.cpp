@@ -77,7 +77,8 @@ bool translator::translate_return(const std::uint16_t* words) {
 }
 
 void translator::release_variables() {
-    if (!out_.owners.empty()) emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
+    if (!out_.owners.empty())
+        emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
 }
 
 // All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
@@ -134,7 +135,8 @@ bool translator::call_method(const std::uint16_t* words) {
     std::memcpy(descriptor, constant(words), sizeof descriptor);
     operand_note::kind is = top(count + 1).is;
     bool is_object = is == operand_note::self || is == operand_note::record || is == operand_note::whole;
-    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env) return false;
+    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env)
+        return false;
     place_arguments(count, 1);
     stack_.resize(stack_.size() - count);
     operand object = pop();
@@ -154,7 +156,8 @@ void translator::place_arguments(std::size_t count, std::size_t between) {
         bool is_number = argument.type != type_decimal && flags_of_number(argument.type);
         if (is_number && argument.is == operand_note::constant)
             read(argument, i);
-        else if (is_number && argument.place == own_place(i) && (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
+        else if (is_number && argument.place == own_place(i) &&
+                 (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
             need_flags(argument);
         else
             place(i);

@@ -11,9 +11,12 @@ namespace engine {
 
 namespace {
 
-constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong, op_dot_dec};
+constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong,
+                                                  op_dot_dec};
 
-std::int32_t distance_of(std::uint16_t field) { return field * static_cast<std::int32_t>(sizeof(value_record)); }
+std::int32_t distance_of(std::uint16_t field) {
+    return field * static_cast<std::int32_t>(sizeof(value_record));
+}
 
 }  // namespace
 
@@ -82,8 +85,9 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
 bool translator::translate_field(const std::uint16_t* words) {
     std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
     const std::uint16_t* use = word_at(next_);
-    auto how = use && *use != op_noop ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
-                                      : reading_count;
+    auto how = use && *use != op_noop
+                   ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
+                   : reading_count;
     bool writes = follows(op_dot_lv) && use[1];
     bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
     if (!is_object || (how == reading_count && !writes)) {
@@ -104,7 +108,8 @@ bool translator::translate_field(const std::uint16_t* words) {
         object.note = 0;
     } else {
         const value_record* field = own_field(top(), index);
-        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place, distance_of(index)};
+        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
+                    distance_of(index)};
         load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
         if (field && field->is_array() && how == as_record) top().type = field->type;
     }

@@ -32,9 +32,10 @@ struct text_function {
     std::size_t texts, numbers;
     step* run;
 };
-constexpr text_function text_functions[] = {
-    {u"pos", 2, 0, find_text},  {u"pos", 2, 1, find_text_from}, {u"left", 1, 1, take_left},
-    {u"right", 1, 1, take_right}, {u"mid", 1, 1, take_rest}, {u"mid", 1, 2, take_middle}, {u"trim", 1, 0, take_trimmed}};
+constexpr text_function text_functions[] = {{u"pos", 2, 0, find_text},    {u"pos", 2, 1, find_text_from},
+                                            {u"left", 1, 1, take_left},   {u"right", 1, 1, take_right},
+                                            {u"mid", 1, 1, take_rest},    {u"mid", 1, 2, take_middle},
+                                            {u"trim", 1, 0, take_trimmed}};
 
 }  // namespace
 
@@ -115,7 +116,8 @@ bool translator::call_on_texts(std::uint16_t slot, std::size_t count) {
     const ob_prototype_argument* declared = objmgr::arguments_of(called.group, called.prototype());
     for (std::size_t i = 0; i < count; ++i) {
         bool is_a_text = i < function->texts;
-        if (declared[i].type != (is_a_text ? type_string : type_long) || (is_a_text && !is_text(top(count - i))))
+        if (declared[i].type != (is_a_text ? type_string : type_long) ||
+            (is_a_text && !is_text(top(count - i))))
             return false;
     }
     make_items();
@@ -183,7 +185,8 @@ bool translator::join() {
 // s += x, where x has been computed first. The slot above the operands takes the record of s.
 bool translator::append() {
     std::uint32_t behind = next_;
-    bool is_assigned = stack_.size() == 2 && is_text(top()) && skip_concatenation() && follows(op_assign_string);
+    bool is_assigned =
+        stack_.size() == 2 && is_text(top()) && skip_concatenation() && follows(op_assign_string);
     access to = is_assigned ? target_of(top(2), word_at(next_)[1]) : access{};
     if (!to.steps) return next_ = behind, false;
     operand present;

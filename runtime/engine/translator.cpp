@@ -83,9 +83,9 @@ void translator::open_routine() {
 
 void translator::translate_opcode(const std::uint16_t* words) {
     bool known = *words != by_handler_ &&
-                 (translate_constant(words) || translate_variable(words) || translate_number(words) || translate_assignment(words) ||
-                  translate_control(words) || translate_call(words) || translate_item(words) ||
-                  translate_object(words) || translate_text(words));
+                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
+                  translate_item(words) || translate_object(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
@@ -103,7 +103,9 @@ std::uint32_t translator::emit(step* run, std::int32_t a, std::int32_t b, std::i
     return static_cast<std::uint32_t>(out_.instructions.size() - 1);
 }
 
-void translator::emit(step* run, const access& place, std::int32_t c) { emit(run, place.a, place.b, c, place.bits); }
+void translator::emit(step* run, const access& place, std::int32_t c) {
+    emit(run, place.a, place.b, c, place.bits);
+}
 
 // An instruction that stands behind the opcodes that have been translated, and their operands.
 void translator::emit_behind(step* run, std::int32_t a, std::int32_t b) {

@@ -85,7 +85,8 @@ void make_value(COB_THIS* session, ob_group* group, const value_record& declared
 }
 
 value_record copied_value(const value_record& declared) {
-    std::uint16_t dropped = value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
+    std::uint16_t dropped =
+        value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
@@ -235,8 +236,9 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 }
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->collect_always || runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
-        !has_image(session, runtime_class) || objmgr::runs_event(session, runtime_class, 0))
+    if (session->collect_always || runtime_class->is_menu ||
+        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class) ||
+        objmgr::runs_event(session, runtime_class, 0))
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {
@@ -244,13 +246,15 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
     });
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session,
+                                                          OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
     for (std::uint32_t i = 0; made && i < made->field_count; ++i) {
         const value_record& declared = runtime_class->instance_image[i];
         made->fields[i] = copied_value(declared);
         if (!starts_as_zeros(declared)) continue;
-        auto* cell = static_cast<std::uint64_t*>(shr_heap_alloc(session->heap, sizeof(double), session->value_subpool));
+        auto* cell = static_cast<std::uint64_t*>(
+            shr_heap_alloc(session->heap, sizeof(double), session->value_subpool));
         made->fields[i].set_pointer(cell);
         if (cell)
             *cell = 0;
@@ -262,7 +266,8 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
 
 void OB_OBJECT_LOCAL::discard() {
     for (value_record& field : std::span(fields, field_count))
-        if (field.kind() == storage_kind::heap && !field.is_null()) shr_heap_free(session->heap, field.pointer<void>());
+        if (field.kind() == storage_kind::heap && !field.is_null())
+            shr_heap_free(session->heap, field.pointer<void>());
     objmgr::leave_instance_list(session, this);
     deleteObject(1);
 }

@@ -102,9 +102,9 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     auto leads_on = [](const value_record& field) {
         return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
     };
-    return object->is_unused() && !object->parent && session->call_stack_list && !session->creation_depth && !session->gc_running && !session->shared_operands &&
-           !session->trace_file && !trace_active(session) &&
-           !objmgr::runs_event(session, object->runtime_class, 1) &&
+    return object->is_unused() && !object->parent && session->call_stack_list && !session->creation_depth &&
+           !session->gc_running && !session->shared_operands && !session->trace_file &&
+           !trace_active(session) && !objmgr::runs_event(session, object->runtime_class, 1) &&
            std::none_of(object->fields, object->fields + object->field_count, leads_on);
 }
 
