@@ -4,6 +4,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
+#include "loader.h"
 #include "objects.h"
 #include "routineexec.h"
 #include "systemtypes.h"
@@ -36,6 +37,8 @@ std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t
 
 std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class) {
     objmgr::nesting_scope nesting(session);
+    if (ob_group* group = ob_group_data_srch(session, group_of(application_class)))
+        ob_make_global_objects(session, group);
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
     fill_application_variable(session, application_class, application);
