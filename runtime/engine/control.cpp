@@ -75,12 +75,11 @@ OPCODE(catch_exception) {
     auto* packet = operand(session, 1).value.pointer<ot_refpak>();
     OB_OBJECT* caught = session->caught_exception;
     bool claimed = caught && is_of_class(session, caught, packet->class_group, packet->type);
-    if (claimed) {
-        OB_RUNTIME_CLASS* its_class = nullptr;
-        caught->getInstanceRecord(&its_class);
-        ot_assign_ref_obinst(session, packet, caught, 0, its_class->class_id);
-        hold_exception(session, &session->caught_exception, nullptr);
-    }
+    if (claimed && packet->kind == refpak_variable)
+        ot_assign_lvalue_obinst(session, static_cast<value_record*>(packet->target), caught, 0);
+    else if (claimed)
+        ot_assign_ref_obinst(session, packet, caught, 0, ob_get_obinst_record(caught)->class_id);
+    if (claimed) hold_exception(session, &session->caught_exception, nullptr);
     drop(session);
     put_boolean(push(session), claimed);
     return go_on;

@@ -5,6 +5,7 @@
 #include "loop.h"
 #include "results.h"
 #include "steps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
@@ -127,6 +128,16 @@ std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* 
     std::uint16_t note = call->note;
     for (std::int32_t i = 0; i < call->a; ++i) note = code.notes[note].below;
     return note;
+}
+
+// Whether the operands can be forgotten.
+bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
+    constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
+    for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
+        const expr_stack_slot& operand = at->operands()[note->count - 1];
+        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value))) return false;
+    }
+    return true;
 }
 
 void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
@@ -259,14 +270,40 @@ void close_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     frame* caller = at->below;
     std::uint16_t place = at->caller_place;
-    ob_pop_routine_gosubs(session);
+    if (session->gosub_stack) ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     ob_pop_routine(session);
     ob_unset_curr_rtinst_and_return(session);
     enter(session, caller, *caller->translated);
     jump(session, place);
+    push_used_arguments(session, call);
+}
+
+void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
     for (std::int32_t i = 0; i < call->a; ++i)
         push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+}
+
+position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
+    const rt_instruction* call = nullptr;
+    for (std::uint16_t top = behind->note; at != session->call_stack_list;) {
+        const rt_translation& code = *translation_of(at);
+        if (!owns_nothing(at, code, top) || !release_quietly(session, at, code)) break;
+        call = at->call;
+        at = at->return_to;
+        top = under_arguments(*translation_of(at), call);
+    }
+    if (!call) return bail_out(session, behind, at);
+    complete_frames(session, at);
+    const rt_translation& code = *at->translated;
+    std::uint16_t top = under_arguments(code, call);
+    make_operands_whole(session, at, code, top);
+    session->pcode_pc = behind_call(code, call);
+    session->expr_stack_top = at->operands() + code.notes[top].count;
+    push_used_arguments(session, call);
+    objmgr::drop_last_result(session);
+    take_call_result(session, objmgr::result_register(session));
+    return leave(at);
 }
 
 position return_to_caller(COB_THIS* session, frame* at) {

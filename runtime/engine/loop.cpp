@@ -80,10 +80,15 @@ class activation {
     // Runs the innermost routine instruction by instruction, until translated code can go on or all has
     // ended.
     ending run_exactly(engine::position& next) {
-        if (translation_) engine::end_waiting(session_);
+        // Operands that wait need not be made for a routine that an exception ends.
+        if (translation_ && !session_->pending_exception) engine::end_waiting(session_);
         for (;;) {
             if (session_->pending_exception) {
-                if (!rt_catch_dispatch(session_) && !leave_with_exception()) return ending::exception;
+                if (!rt_catch_dispatch(session_)) {
+                    if (!leave_with_exception()) return ending::exception;
+                    if (session_->pending_exception) continue;
+                }
+                if (translation_) engine::end_waiting(session_);
             } else if (session_->stop_requested || session_->routine_failed) {
                 while (session_->call_stack_list != outermost_)
                     engine::close_frame(session_, session_->call_stack_list);
@@ -111,7 +116,6 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
-        engine::end_waiting(session_);
         engine::take_call_result(session_, result_);
         return true;
     }

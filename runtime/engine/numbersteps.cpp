@@ -94,8 +94,11 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
     const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
     std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
     if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
-    number x = number_in<type>(a), y = form == from_slot ? number_in<type>(b) : constant_of<number>(ip);
-    return put_outcome<type, null>(slot(at, ip->c), Operation::of(x, y), flags);
+    expr_stack_slot& to = slot(at, ip->c);
+    if constexpr (form == from_slot)
+        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), number_at<type>(b)), flags);
+    else
+        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), constant_of<number>(ip)), flags);
 }
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
@@ -105,7 +108,7 @@ inline bool applies(const rt_instruction* ip, frame* at) {
     const expr_stack_slot& a = slot(at, ip->a);
     std::uint16_t flags = null != nullable ? 0 : a.value.flags & value_flag::null;
     if (flags && (source == type_decimal || type == type_decimal)) return false;
-    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_in<source>(a)), flags);
+    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_at<source>(a)), flags);
 }
 
 // Two multiplications take less time than a division.
@@ -123,8 +126,7 @@ template <std::uint16_t type, typename Relation, operand_form form>
 inline bool compares(const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     if constexpr (type == type_decimal)
-        return holds<Relation>(reinterpret_cast<const shr_dec&>(slot(at, ip->a).cell),
-                               reinterpret_cast<const shr_dec&>(slot(at, ip->b).cell));
+        return holds<Relation>(number_at<type>(slot(at, ip->a)), number_at<type>(slot(at, ip->b)));
     else
         return Relation::of(number_in<type>(slot(at, ip->a)),
                             form == from_slot ? number_in<type>(slot(at, ip->b)) : constant_of<number>(ip));

@@ -1,7 +1,9 @@
 #include "objectsteps.h"
 
 #include "classes.h"
+#include "exceptions.h"
 #include "places.h"
+#include "systemtypes.h"
 
 namespace engine {
 
@@ -143,6 +145,32 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
         return bail_out(session, ip, at);
     put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
     NEXT(ip + 1, at);
+}
+
+// The runtime's own errors learn where they are thrown, which takes complete frames.
+position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!thrown || !thrown->runtime_class || thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
+        !thrown->holders.add(&session->pending_exception, true))
+        return bail_out(session, ip, at);
+    session->pending_exception = thrown;
+    --thrown->on_stack.operands;
+    return unwind(session, ip + 1, at);
+}
+
+position begin_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_push_try].words;
+    if (!ob_push_exception(session, ip->a, ip->b)) [[unlikely]]
+        return leave(at);
+    NEXT(ip + 1, at);
+}
+position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ++session->pcode_pc;
+    ob_pop_exception(session);
+    return proceed(session, ip + 1, at);
 }
 
 position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -39,7 +39,10 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const void* cell = record->is_null() || !record->bits ? &numbers::zero<number> : record->pointer<void>();
     std::uint16_t null = record->flags & value_flag::null;
     expr_stack_slot& to = slot(at, ip->c);
-    std::memcpy(to.cell, cell, sizeof(number));
+    if constexpr (type == type_decimal)
+        copy_decimal(to.cell, cell);
+    else
+        std::memcpy(to.cell, cell, sizeof(number));
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | null);
     NEXT(ip + 1, at);
@@ -52,14 +55,9 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if constexpr (form == value_form::nullable) {
-        record->bits = slot(at, ip->c).value.bits;
-        take_null(*record, slot(at, ip->c).value.flags);
-    } else {
-        record->bits = form == value_form::plain ? slot(at, ip->c).value.bits : static_cast<std::uint32_t>(ip->c);
-        if (record->is_null()) [[unlikely]]
-            take_null(*record, 0);
-    }
+    std::uint16_t flags = form == value_form::nullable ? slot(at, ip->c).value.flags : 0;
+    record->bits = form == value_form::constant ? static_cast<std::uint32_t>(ip->c) : slot(at, ip->c).value.bits;
+    Place::take_null(ip, at, *record, flags);
     NEXT(ip + 1, at);
 }
 
@@ -77,8 +75,10 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (is_decimal && record->detail() != no_places)
         shr_dec_round(record->pointer<shr_dec>(), reinterpret_cast<const shr_dec*>(value.cell),
                       static_cast<int>(record->detail()));
+    else if (is_decimal)
+        copy_decimal(record->pointer<void>(), value.cell);
     else
-        std::memmove(record->pointer<void>(), value.cell, is_decimal ? sizeof(shr_dec) : sizeof(double));
+        std::memmove(record->pointer<void>(), value.cell, sizeof(double));
     NEXT(ip + 1, at);
 }
 

@@ -64,6 +64,11 @@ translator::access translator::target_of(const operand& lvalue, std::uint16_t fo
     }
 }
 
+// When nothing has been computed since, the step that assigns to a field is early enough to miss its object.
+void translator::begin_assignment(const operand& lvalue) {
+    if (lvalue.is == operand_note::field && is_last_made(lvalue)) out_.instructions.pop_back();
+}
+
 void translator::end_assignment(std::size_t operands) {
     stack_.resize(stack_.size() - operands);
     restart_ = {};
@@ -85,6 +90,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
         save_uses(index, taken);
     else
         protect(taken);
+    begin_assignment(top(taken));
     if (by_one) push_constant(one_of(type), type, flags_of_number(type));
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
     // A decimal is rounded as its variable is declared.
@@ -139,9 +145,8 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
 void translator::assign(std::uint16_t target) {
     operand value = top();
     const variable& to = variables_[target];
-    bool last = value.maker >= 0 && value.maker + 1 == static_cast<std::int32_t>(out_.instructions.size());
     if (to.nullable) need_flags(value);
-    if (last && (to.nullable ? value.type == to.type : value.complete != nullptr)) {
+    if (is_last_made(value) && (to.nullable ? value.type == to.type : value.complete != nullptr)) {
         out_.instructions.back().c = place_of(target);
         return;
     }
@@ -160,6 +165,7 @@ bool translator::assign_object(std::uint16_t form) {
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
+    begin_assignment(top(2));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
     end_assignment(2);
     emit_behind(nullptr);

@@ -1,5 +1,6 @@
 // Translating jumps, returns and calls.
 #include "callsteps.h"
+#include "objectsteps.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
 #include "translator.h"
@@ -22,6 +23,19 @@ bool translator::translate_control(const std::uint16_t* words) {
                       0, 0, words[1] / 2u);
             return true;
         }
+        case op_push_try:
+            place_below(0);
+            emit(begin_try, words[1], words[2]);
+            return true;
+        case op_pop_try:
+            place_below(0);
+            emit(end_try);
+            return true;
+        case op_throw_exception:
+            place_below(0);
+            emit(throw_object, pop().place);
+            emit_behind(nullptr);
+            return true;
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;
@@ -81,6 +95,10 @@ bool translator::translate_call(const std::uint16_t* words) {
     else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
              *call != (of_class ? op_class_call_any : op_dotfunccall_any))
         return false;
+    if (of_class && words[2] == system_type::systemfunctions::id && !call[3] && !type) {
+        std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
+        if (end && call_on_texts(call[1], call[2])) return next_ = end, true;
+    }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
     if (type) emit_behind(expect_number, top().place, type);

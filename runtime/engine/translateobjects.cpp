@@ -94,7 +94,8 @@ bool translator::translate_field(const std::uint16_t* words) {
     if (writes) {
         constexpr std::uint16_t tells_window = 2, own_packet = 2;
         operand& object = top();
-        if (object.is != operand_note::self) emit(need_object, object.place, distance_of(index));
+        if (object.is != operand_note::self)
+            object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
         object.target = field_to_assign(object, index);
         object.form = own_packet;
         object.is = operand_note::field;

@@ -120,8 +120,9 @@ void translator::emit_handler(const std::uint16_t* words) {
         if (kinds[i] == 'd') taken = std::max<std::uint32_t>(taken, words[i + 1]);
     if (*words == op_push_local_var_lv || *words == op_push_local_var_rp) share(words[1]);
     if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
-    bool steers = opcode_details[*words].family == opcode_family::control;
-    place_topmost(steers ? stack_.size() : taken);
+    bool is_control = opcode_details[*words].family == opcode_family::control;
+    bool steers = is_control && *words != op_catch_exception;
+    place_topmost(is_control ? stack_.size() : taken);
     emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);

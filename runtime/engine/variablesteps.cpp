@@ -191,10 +191,14 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 1, at);
 }
 
-position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    for (std::int32_t place : ip->owner->owners)
-        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place)))
-            return release_other_variables(session, ip, at);
+bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
+    for (std::int32_t place : code.owners)
+        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place))) return false;
+    return true;
+}
+
+[[gnu::flatten]] position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!release_quietly(session, at, *ip->owner)) return release_other_variables(session, ip, at);
     NEXT(ip + 1, at);
 }
 

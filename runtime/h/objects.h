@@ -253,6 +253,8 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // In its group's list, with empty fields. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
+    // Ends an object that nothing names, and whose fields own nothing but cells.
+    void discard();
     bool initialise();
     ob_status construct();
 };
