@@ -55,14 +55,14 @@ std::u16string variable::text() const {
 std::uint16_t variable::type() const { return packet()->type; }
 
 void variable::set(value_record value) const {
-    if (value.type != type() && type() != type_any) {
+    if (value.type != type() && type() != type_any && !(packet()->flags & value_flag::takes_any)) {
         value_record source = value;
         ot_conversion convert = ot_find_conversion(value.type, type());
         if (convert) convert(session_, &value);
         if (!value.is_null() && source.kind() == storage_kind::heap && value.bits != source.bits)
             ot_free_out_node(session_, &source);
     }
-    ot_assign_ref_any(session_, packet(), &value, type_any);
+    values::assign_value(session_, packet(), value);
 }
 
 void variable::set_text(std::u16string_view text) const {
@@ -94,10 +94,7 @@ void variable::set_texts(std::span<const std::u16string> texts) const {
 }
 
 void variable::set_null() const {
-    value_record value{};
-    ot_init_value_of_type(session_, &value, type());
-    value.flags |= value_flag::null;
-    ot_assign_ref_any(session_, packet(), &value, type_any);
+    values::assign_value(session_, packet(), {0, value_word::inline32 | value_flag::null, type_any});
 }
 
 shr_dec arguments::decimal() {

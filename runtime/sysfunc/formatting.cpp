@@ -72,7 +72,7 @@ std::u16string_view text_in(COB_THIS* session, const value_record& value) {
     if (value.is_null()) return u"";
     if (value.type == type_boolean) return value.as_uint() ? u"true" : u"false";
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &value));
-    return text ? text : u"";
+    return {text ? text : u"", shr_text_length(text)};
 }
 
 // Masks for which the usual form will do.

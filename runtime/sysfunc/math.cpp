@@ -62,24 +62,55 @@ std::uint32_t give_shortened(COB_THIS* session, std::uint32_t count,
 
 }  // namespace
 
-#define OF_DOUBLE(name, result)                                                \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {     \
-        return give_function(session, count, [](double x) { return result; }); \
-    }
-
-OF_DOUBLE(fnAbs, std::fabs(x))
-OF_DOUBLE(fnCeiling, std::ceil(x))
-OF_DOUBLE(fnSin, std::sin(x))
-OF_DOUBLE(fnCos, std::cos(x))
-OF_DOUBLE(fnTan, std::tan(x))
-OF_DOUBLE(fnArcTan, std::atan(x))
-OF_DOUBLE(fnExp, std::exp(x))
-OF_DOUBLE(fnPi, (x * std::numbers::pi))
-OF_DOUBLE(fnArcSin, (std::fabs(x) <= 1 ? outcome{std::asin(x)} : outcome{0, out_of_range}))
-OF_DOUBLE(fnArcCos, (std::fabs(x) <= 1 ? outcome{std::acos(x)} : outcome{0, out_of_range}))
-OF_DOUBLE(fnSqrt, (x >= 0 ? outcome{std::sqrt(x)} : outcome{x, negative_value}))
-OF_DOUBLE(fnLog, (x > 0 ? outcome{std::log(x)} : outcome{x, negative_value}))
-OF_DOUBLE(fnLogTen, (x > 0 ? outcome{std::log10(x)} : outcome{x, x == 0 ? 0 : negative_value}))
+OV_EXPORT std::uint32_t fnAbs(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::fabs(x); });
+}
+OV_EXPORT std::uint32_t fnCeiling(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::ceil(x); });
+}
+OV_EXPORT std::uint32_t fnSin(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::sin(x); });
+}
+OV_EXPORT std::uint32_t fnCos(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::cos(x); });
+}
+OV_EXPORT std::uint32_t fnTan(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::tan(x); });
+}
+OV_EXPORT std::uint32_t fnArcTan(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::atan(x); });
+}
+OV_EXPORT std::uint32_t fnExp(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return std::exp(x); });
+}
+OV_EXPORT std::uint32_t fnPi(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) { return x * std::numbers::pi; });
+}
+OV_EXPORT std::uint32_t fnArcSin(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) {
+        return std::fabs(x) <= 1 ? outcome{std::asin(x)} : outcome{0, out_of_range};
+    });
+}
+OV_EXPORT std::uint32_t fnArcCos(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) {
+        return std::fabs(x) <= 1 ? outcome{std::acos(x)} : outcome{0, out_of_range};
+    });
+}
+OV_EXPORT std::uint32_t fnSqrt(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) {
+        return x >= 0 ? outcome{std::sqrt(x)} : outcome{x, negative_value};
+    });
+}
+OV_EXPORT std::uint32_t fnLog(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) {
+        return x > 0 ? outcome{std::log(x)} : outcome{x, negative_value};
+    });
+}
+OV_EXPORT std::uint32_t fnLogTen(COB_THIS* session, std::uint32_t count) {
+    return give_function(session, count, [](double x) {
+        return x > 0 ? outcome{std::log10(x)} : outcome{x, x == 0 ? 0 : negative_value};
+    });
+}
 
 OV_EXPORT std::uint32_t fnMod(COB_THIS* session, std::uint32_t count) {
     return give_combined(session, count, [](auto a, auto b) { return numbers::remainder(a, b); });
