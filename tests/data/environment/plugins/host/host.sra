@@ -13,7 +13,7 @@ end function
 
 public subroutine test_adding ()
     own = GetLibraryList()
-    made()                                  // => error 65
+    made()                                  // => error 30
     AddToLibraryList(" , ,")                // => integer -2
     AddToLibraryList(" none.ovl ,,@EXTRA@") // => integer 1
     others()                                // => ,none.ovl,@EXTRA@
@@ -29,7 +29,7 @@ public subroutine test_setting ()
     destroy kept
     SetLibraryList("a, ,b")                 // => integer 1
     others()                                // => ,a,,b
-    made()                                  // => error 65
+    made()                                  // => error 30
 end subroutine
 
 public subroutine test_a_library_stays_while_its_script_runs ()
