@@ -21,8 +21,8 @@ const late_library& curl() {
 
 // The URL functions came late; a library that has their last one has all that we call.
 bool is_available() {
-    static const bool available =
-        curl() && CURL_CALL(curl_url_strerror) && CURL_CALL(curl_global_init)(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    static const bool available = curl() && CURL_CALL(curl_url_strerror) &&
+                                  CURL_CALL(curl_global_init)(CURL_GLOBAL_DEFAULT) == CURLE_OK;
     return available;
 }
 
@@ -33,7 +33,8 @@ using owner = std::unique_ptr<T, void (*)(T*)>;
 owner<CURLU> parse(std::u16string_view text) {
     owner<CURLU> url(CURL_CALL(curl_url)(), CURL_CALL(curl_url_cleanup));
     constexpr unsigned flags = CURLU_NON_SUPPORT_SCHEME | CURLU_ALLOW_SPACE | CURLU_URLENCODE;
-    if (url && CURL_CALL(curl_url_set)(url.get(), CURLUPART_URL, win::to_utf8(text).c_str(), flags) != CURLUE_OK)
+    if (url &&
+        CURL_CALL(curl_url_set)(url.get(), CURLUPART_URL, win::to_utf8(text).c_str(), flags) != CURLUE_OK)
         url.reset();
     return url;
 }
@@ -88,7 +89,8 @@ class transfer {
 
     template <typename T>
     void set(CURLoption option, T value) {
-        is_ready_ = is_ready_ && handle_ && CURL_CALL(curl_easy_setopt)(handle_.get(), option, value) == CURLE_OK;
+        is_ready_ =
+            is_ready_ && handle_ && CURL_CALL(curl_easy_setopt)(handle_.get(), option, value) == CURLE_OK;
     }
 
     // `unanswered` is the failure when the server never began to answer.
@@ -132,7 +134,8 @@ internet_response post_url(std::u16string_view text, std::int32_t port, std::u16
     owner<CURLU> url = parse(text);
     if (!url) return {internet_bad_url};
     if (!is_http(url.get())) return {internet_not_http};
-    if (port && CURL_CALL(curl_url_set)(url.get(), CURLUPART_PORT, std::to_string(port).c_str(), 0) != CURLUE_OK)
+    if (port &&
+        CURL_CALL(curl_url_set)(url.get(), CURLUPART_PORT, std::to_string(port).c_str(), 0) != CURLUE_OK)
         return {internet_not_posted};
     owner<curl_slist> lines = header_list(win::to_utf8(headers));
     transfer post(url.get());

@@ -154,7 +154,8 @@ bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpar
 
 bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const auto target = win::find_thread(thread_id);
-    return win::post(target.get(), win::made_now(nullptr, message, wparam, lparam), nullptr, ERROR_INVALID_THREAD_ID);
+    return win::post(target.get(), win::made_now(nullptr, message, wparam, lparam), nullptr,
+                     ERROR_INVALID_THREAD_ID);
 }
 
 LRESULT SendMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {

@@ -96,8 +96,8 @@ struct long_parameter {
 
 // As PostMessageW; the window may be HWND_BROADCAST.
 bool post_message(HWND window, std::uint32_t message, WPARAM wparam, const long_parameter& lparam);
-// Sends to the windows of HWND_BROADCAST. False when one of them has not answered in time; it gets the message
-// all the same.
+// Sends to the windows of HWND_BROADCAST. False when one of them has not answered in time; it gets the
+// message all the same.
 bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,
                     std::uint32_t milliseconds);
 

@@ -27,7 +27,8 @@ std::int32_t exit_code(COB_THIS* session) {
     return message ? ob_get_long_field(session, message, system_type::message::field::longparm) : 0;
 }
 
-// Objects and variables go with their groups. What their destructors post or start belongs to the old run too.
+// Objects and variables go with their groups. What their destructors post or start belongs to the old run
+// too.
 void clear_for_restart(COB_THIS* session) {
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);

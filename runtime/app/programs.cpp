@@ -96,7 +96,8 @@ void run_events(COB_THIS* session) {
     ob_set_windows_dispatch_handler(session, previous);
 }
 
-// True when the application has asked for a restart and has its new object. Calls that it has posted run first.
+// True when the application has asked for a restart and has its new object. Calls that it has posted run
+// first.
 bool restarts(COB_THIS* session) {
     if (!session->rtdata->restart) return false;
     ob_run_dispatch_loop(session, 1, 1);

@@ -28,7 +28,8 @@ constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInform
 // The name of any descendant of "service" goes before the table. Null for none.
 const char16_t* service_class(COB_THIS* session, const char16_t* name) {
     std::uint16_t group_id;
-    if (class_of(ob_global_reference_of_class(session, name, &group_id, system_type::service::id)) != no_class)
+    if (class_of(ob_global_reference_of_class(session, name, &group_id, system_type::service::id)) !=
+        no_class)
         return name;
     for (const built_in_service& each : services)
         if (objmgr::name_equal()(std::u16string_view(name).substr(0, each.name.size()), each.name))

@@ -101,8 +101,8 @@ char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::ui
     return shr_heap_strdup(session->heap, entry.c_str(), session->record_subpool);
 }
 
-// "sr" and the first letter of the extension, but "zur" for Gridlet objects. Groups without a main object have
-// no source.
+// "sr" and the first letter of the extension, but "zur" for Gridlet objects. Groups without a main object
+// have no source.
 std::u16string objmgr::source_entry_name(std::u16string_view entry) {
     std::u16string name(entry);
     std::u16string_view extension = extension_of(entry);

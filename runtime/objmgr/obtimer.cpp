@@ -77,7 +77,9 @@ ob_status ob_get_timer_object_mgr(OB_TIMER_OBJECT_MGR** manager) {
     return status::ok;
 }
 
-void obTimerProc(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) { the_manager().timer_fire(timer); }
+void obTimerProc(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
+    the_manager().timer_fire(timer);
+}
 
 bool ob_has_running_timers(COB_THIS* session) { return the_manager().has_running(session); }
 

@@ -47,24 +47,34 @@ std::uint32_t tell_number(COB_THIS* session, std::uint32_t count, information<st
     return give_int(session, 1);
 }
 
-std::u16string version_name() { return shr::format("%d.%d.%d", version::major, version::minor, version::fix); }
+std::u16string version_name() {
+    return shr::format("%d.%d.%d", version::major, version::minor, version::fix);
+}
 
-// False after the runtime error for a variable of another class.
+// False after the runtime error for a variable of another class; the object ends then, if nobody has it.
 bool assign(COB_THIS* session, const variable& target, OB_OBJECT* object) {
     ob_group* group;
     auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
-    return ot_assign_ref_obinst(session, target.packet(), object, 0, class_id) == 1;
+    ob_insert_instance_ref(session, object, &object);
+    // A field would take any object.
+    ot_refpak* packet = target.packet();
+    bool is_assigned = (packet->kind != refpak_field ||
+                        values::check_class(session, target.look(), object, packet->class_group)) &&
+                       ot_assign_ref_obinst(session, packet, object, 0, class_id) == 1;
+    ob_clear_instance_ref(session, &object);
+    return is_assigned;
 }
 
 // 0 when there is no such service; the status of one that is not usable.
 std::int16_t find_service(COB_THIS* session, const char16_t* name, const variable& target) {
     OB_OBJECT* service = nullptr;
     auto gives = [&](OB_ICONTEXT* context) {
-        return context && context->getService(session, name, session->current_object, &service) >= 0 && service;
+        return context && context->getService(session, name, session->current_object, &service) >= 0 &&
+               service;
     };
     if (!gives(session->context_info) && !gives(session->context)) return session->context ? 0 : -1;
     std::int16_t state = ob_get_int_field(session, service, system_type::service::field::status);
-    if (state == 0 && assign(session, target, service)) return 1;
+    if (state == 0) return assign(session, target, service);
     ob_destroy_obinst(session, service);
     return state;
 }
@@ -72,7 +82,8 @@ std::int16_t find_service(COB_THIS* session, const char16_t* name, const variabl
 bool find_keywords(COB_THIS* session, const std::u16string& name, const variable& target) {
     auto* host = host_service<OB_ICONTEXTKEYWD>(session, keyword_host);
     ob_array* values = nullptr;
-    ob_status answer = host ? host->getContextKeywords(session, name.c_str(), &values) : context_not_implemented;
+    ob_status answer =
+        host ? host->getContextKeywords(session, name.c_str(), &values) : context_not_implemented;
     if (answer >= 0) ot_assign_ref_array(session, target.packet(), values, !values, type_string);
     if (answer != context_not_implemented) return answer >= 0;
     std::vector<std::u16string> texts;

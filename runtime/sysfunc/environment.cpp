@@ -49,21 +49,22 @@ void describe_screen(COB_THIS* session, OB_OBJECT* environment) {
 void describe(COB_THIS* session, OB_OBJECT* environment) {
     bool is_program = session->rtdata && session->rtdata->run_flags & run_from_executable;
     auto [system_major, system_minor] = system_version();
-    const std::pair<std::uint32_t, std::int16_t> numbers[] = {{field::fromdevelopment, !is_program},
-                                                              {field::majorversion, version::major},
-                                                              {field::minorversion, version::minor},
-                                                              {field::fixversion, version::fix},
-                                                              {field::buildnumber, version::build},
-                                                              {field::ostype, 0},
-                                                              {field::osmajorversion, system_major},
-                                                              {field::osminorversion, system_minor},
-                                                              {field::osfixversion, 0},
-                                                              {field::processorkind, 0},
-                                                              {field::setting10, 0},
-                                                              {field::machinecode, session->native_code_app != 0},
-                                                              {field::language, resource_language()},
-                                                              {field::setting16, 1},
-                                                              {field::processbits, 64}};
+    const std::pair<std::uint32_t, std::int16_t> numbers[] = {
+        {field::fromdevelopment, !is_program},
+        {field::majorversion, version::major},
+        {field::minorversion, version::minor},
+        {field::fixversion, version::fix},
+        {field::buildnumber, version::build},
+        {field::ostype, 0},
+        {field::osmajorversion, system_major},
+        {field::osminorversion, system_minor},
+        {field::osfixversion, 0},
+        {field::processorkind, 0},
+        {field::setting10, 0},
+        {field::machinecode, session->native_code_app != 0},
+        {field::language, resource_language()},
+        {field::setting16, 1},
+        {field::processbits, 64}};
     for (auto [number, value] : numbers) ob_set_int_field(session, environment, number, value);
     describe_screen(session, environment);
 }

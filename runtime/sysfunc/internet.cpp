@@ -70,8 +70,8 @@ OV_EXPORT std::uint32_t ob_put_url(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_int);
     if (OB_IINTERNET* service = host(session)) {
         auto pairs = static_cast<std::uint32_t>(data.size() / 2);
-        return give_success(
-            session, service->postURL(session, url.c_str(), data.data(), pairs, headers.c_str(), result) == 0);
+        return give_success(session, service->postURL(session, url.c_str(), data.data(), pairs,
+                                                      headers.c_str(), result) == 0);
     }
     if (is_withheld(session)) return give_int(session, -1);
     return give_response(session, result, shr::post_url(url, port, headers, data));

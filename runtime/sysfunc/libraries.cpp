@@ -42,8 +42,8 @@ std::u16string local_time_text(std::time_t seconds) {
     std::tm local{};
     localtime_r(&seconds, &local);
     shr_datetime time;
-    shr_datetime_set(&time, local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
-                     local.tm_sec, 0);
+    shr_datetime_set(&time, local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
+                     local.tm_min, local.tm_sec, 0);
     char16_t mask[64], text[shr_mask_size];
     shr_format_compile_datetime(mask, u"[GENERAL] hh:mm:ss", std::size(mask));
     return {text, shr_format_datetime(text, std::size(text), mask, &time, 0)};
@@ -144,7 +144,8 @@ bool FN_LibraryImportGridlet(COB_THIS* session, gridlet_engine& engine, const FN
     if (!compiled) return false;
     message.clear();
     std::u16string entry = entry_name(source.name, gridlets.compiled);
-    bool is_stored = write_source(session, source) && engine.store(compiled, source.library.c_str(), entry.c_str());
+    bool is_stored =
+        write_source(session, source) && engine.store(compiled, source.library.c_str(), entry.c_str());
     engine.release(compiled);
     shr_lib_changed(session, source.library.c_str());
     shr_entry_changed(session, entry.c_str());
@@ -157,7 +158,8 @@ OV_EXPORT std::uint32_t fnLibraryCreate(COB_THIS* session, std::uint32_t count) 
     std::u16string library(given.text());
     std::u16string comment(given.has_more() ? given.text() : u"");
     if (given.has_null()) return give_null(session, type_int);
-    return give_success(session, shr_lib_create(session->heap, library.c_str(), comment.c_str()) == SHR_LIB_OK);
+    return give_success(session,
+                        shr_lib_create(session->heap, library.c_str(), comment.c_str()) == SHR_LIB_OK);
 }
 
 OV_EXPORT std::uint32_t fnLibraryDelete(COB_THIS* session, std::uint32_t count) {

@@ -55,7 +55,8 @@ std::int32_t add_to_list(COB_THIS* session, name_list names) {
     return ob_add_liblist(session, list.data(), static_cast<std::uint32_t>(list.size()));
 }
 
-std::uint32_t change_list(COB_THIS* session, std::uint32_t count, std::int32_t (*change)(COB_THIS*, name_list)) {
+std::uint32_t change_list(COB_THIS* session, std::uint32_t count,
+                          std::int32_t (*change)(COB_THIS*, name_list)) {
     arguments given(session, count);
     std::u16string_view text = given.text();
     if (given.has_null()) return give_null(session, type_int);

@@ -1,7 +1,7 @@
 // The functions of timing objects.
 #include "arguments.h"
-#include "obtimer.h"
 #include "objects.h"
+#include "obtimer.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;
@@ -36,7 +36,8 @@ bool start(COB_THIS* session, OB_OBJECT* object, double seconds) {
     if (!(seconds > 0) || milliseconds > UINT32_MAX || is_running(session, object)) return false;
     // A script may have cleared the field while the timer ran.
     timers().timer_remove_object(session, object);
-    if (timers().timer_add_record(session, object, static_cast<std::uint32_t>(milliseconds)) < 0) return false;
+    if (timers().timer_add_record(session, object, static_cast<std::uint32_t>(milliseconds)) < 0)
+        return false;
     if (set_interval(session, object, seconds) && set_running(object, true)) return true;
     timers().timer_remove_object(session, object);
     return false;

@@ -23,8 +23,8 @@ TEST(CommandLines, AreSplitAtBlanksOutsideQuotes) {
     for (const auto& [line, words] : lines) EXPECT_EQ(shr::split_command_line(line), words) << line;
 }
 
-// A program in a folder of its own, which comes first in PATH. It writes down its arguments, and whether it has
-// inherited a file.
+// A program in a folder of its own, which comes first in PATH. It writes down its arguments, and whether it
+// has inherited a file.
 class StartedPrograms : public testing::Test {
   protected:
     StartedPrograms() {

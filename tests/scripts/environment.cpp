@@ -1,4 +1,5 @@
-// What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and hosts.
+// What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
+// hosts.
 #include "app.h"
 #include "arrays.h"
 #include "context.h"
@@ -24,10 +25,11 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     const struct {
         const char *name, *boxes;
         int exit_code;
-    } runs[] = {{"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
-                {"halting", "tick: close: ", 0},
-                {"failing", "error:1 error:1 ", 1},
-                {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
+    } runs[] = {
+        {"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
+        {"halting", "tick: close: ", 0},
+        {"failing", "error:1 error:1 ", 1},
+        {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
     for (const auto& [name, boxes, exit_code] : runs) {
         script_program program(fs::path("environment/runs") / name);
         temporary_folder folder;
@@ -40,7 +42,8 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         std::string errors = testing::internal::GetCapturedStderr();
         std::string shown = testing::internal::GetCapturedStdout();
         fs::current_path(former);
-        EXPECT_EQ(std::regex_replace(shown, std::regex("(.*)\n(.*)\n\\[OK\\] \n"), "$1:$2 "), boxes) << errors;
+        EXPECT_EQ(std::regex_replace(shown, std::regex("(.*)\n(.*)\n\\[OK\\] \n"), "$1:$2 "), boxes)
+            << errors;
         EXPECT_EQ(code, exit_code) << name;
         EXPECT_EQ(errors.empty(), exit_code != 1) << errors;
     }
@@ -56,7 +59,8 @@ TEST(Idle, ComesAfterEachPeriodWithoutInput) {
     win::set_tick_count(start);
     auto events_at = [&](std::uint32_t milliseconds) {
         FN_EvtTimerWnd(nullptr, WM_TIMER, data->idle_timer, start + milliseconds);
-        return ob_get_long_field(run.session(), run.object(), ob_get_no_fields(run.session(), run.object()) - 1);
+        return ob_get_long_field(run.session(), run.object(),
+                                 ob_get_no_fields(run.session(), run.object()) - 1);
     };
     EXPECT_EQ(events_at(4999), 0);
     EXPECT_EQ(events_at(5000), 1);
@@ -105,7 +109,8 @@ class Messages : public testing::Test {
         return static_cast<LRESULT>(texts.back().size());
     }
     static HWND make_window() {
-        const WNDCLASSW description{0, procedure, 0, 0, nullptr, nullptr, nullptr, nullptr, nullptr, u"Receiver"};
+        const WNDCLASSW description{0,       procedure, 0,       0,       nullptr,
+                                    nullptr, nullptr,   nullptr, nullptr, u"Receiver"};
         RegisterClassW(&description);
         return CreateWindowExW(0, u"Receiver", u"", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
     }
@@ -119,7 +124,8 @@ class Messages : public testing::Test {
 
 TEST_F(Messages, CarryCopiesOfTheirTexts) {
     script_run(program).run_tests();
-    EXPECT_EQ(texts, (std::vector<std::string>{"hello", "to all", "po" + std::string(40, 's') + "ted", "again"}));
+    EXPECT_EQ(texts,
+              (std::vector<std::string>{"hello", "to all", "po" + std::string(40, 's') + "ted", "again"}));
 }
 
 TEST_F(Messages, QuitStaysForTheHostOfAPlugIn) {
@@ -190,8 +196,8 @@ TEST(Libraries, TakeGridletsThatCompile) {
     EXPECT_EQ(engine.objects, 0);
     std::string entries;
     auto note = [](const shr_lib_entry* entry, void* all) {
-        *static_cast<std::string*>(all) +=
-            win::to_utf8(entry->name) + " " + std::to_string(entry->length) + win::to_utf8(entry->comment) + ";";
+        *static_cast<std::string*>(all) += win::to_utf8(entry->name) + " " + std::to_string(entry->length) +
+                                           win::to_utf8(entry->comment) + ";";
     };
     shr_lib* open = shr_lib_open(nullptr, library.c_str(), SHR_LIB_READ);
     shr_lib_enum_entries(open, nullptr, note, &entries);

@@ -18,7 +18,8 @@ class web_server {
         sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
         socklen_t size = sizeof address;
         auto* plain = reinterpret_cast<sockaddr*>(&address);
-        EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) && !getsockname(socket_, plain, &size));
+        EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) &&
+                    !getsockname(socket_, plain, &size));
         port = ntohs(address.sin_port);
         thread_ = std::thread([this] {
             for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
@@ -73,11 +74,12 @@ TEST(Internet, GetsAndPosts) {
 TEST(Internet, ChecksCertificatesAndHostNames) {
     setenv("no_proxy", "*", 1);
     temporary_folder folder;
-    std::string command = "cd " + folder.path().string() +
-                          " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key"
-                          " -out certificate -subj /CN=test -addext subjectAltName=IP:127.0.0.1 2>/dev/null"
-                          " && echo $$ && exec openssl s_server -accept 127.0.0.1:0 -key key -cert certificate"
-                          " -www 2>/dev/null";
+    std::string command =
+        "cd " + folder.path().string() +
+        " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key"
+        " -out certificate -subj /CN=test -addext subjectAltName=IP:127.0.0.1 2>/dev/null"
+        " && echo $$ && exec openssl s_server -accept 127.0.0.1:0 -key key -cert certificate"
+        " -www 2>/dev/null";
     std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
     int server = 0, port = 0;
     ASSERT_EQ(std::fscanf(output.get(), "%d", &server), 1);

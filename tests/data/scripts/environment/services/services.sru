@@ -1,4 +1,5 @@
 global type services from nonvisualobject
+    inet kept
 end type
 
 public subroutine test_names ()
@@ -23,7 +24,9 @@ end subroutine
 
 public subroutine test_a_variable_of_another_class ()
     inet web
-    GetContextService("Keyword", web)             // => error 59
+    GetContextService("Keyword", web)             // => error 23
+    GetContextService("Keyword", kept)            // => error 23
+    GetContextService("Internet", kept)           // => integer 1
 end subroutine
 
 public subroutine test_keywords ()

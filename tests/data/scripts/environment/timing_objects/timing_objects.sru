@@ -43,7 +43,7 @@ public subroutine test_stopped_and_destroyed_ones_are_silent ()
     metronome stopping = started("stop"), ending = started("destroy"), ended = started("")
     destroy ended
     metronome witness = started("")
-    while witness.ticks < 5
+    while witness.ticks < 5 and CPU() < 60000
         await(1)
     end while
     witness.stop()
@@ -55,7 +55,8 @@ end subroutine
 public subroutine test_a_running_one_needs_no_variable ()
     metronome counter = create metronome
     long ticks = counter.ticks_of_all(), ended = counter.ended_ones()
-    started("stop")
+    metronome forgotten = started("stop")
+    forgotten = null
     counter.ended_ones() - ended    // => long 0
     while counter.ended_ones() = ended and CPU() < 60000
         Yield()
