@@ -1,5 +1,6 @@
 // What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
 // hosts.
+#include "../runtime/testsession.h"
 #include "app.h"
 #include "arrays.h"
 #include "context.h"
@@ -194,12 +195,13 @@ TEST(Libraries, TakeGridletsThatCompile) {
         bool set_action_code(HWND, std::int32_t) override { return false; }
         int objects = 0;
     } engine;
+    test_session session;
     temporary_folder folder;
     std::u16string library = (folder.path() / "parts.ovd").u16string(), message;
-    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", nullptr}, message));
+    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", nullptr}, message));
     shr_lib_create(nullptr, library.c_str(), nullptr);
-    EXPECT_TRUE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", u"new"}, message));
-    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"?", nullptr}, message));
+    EXPECT_TRUE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", u"new"}, message));
+    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"?", nullptr}, message));
     EXPECT_EQ(message, u"what?");
     EXPECT_EQ(engine.objects, 0);
     std::string entries;
