@@ -36,15 +36,19 @@ const value_record* variable::value() const {
                                 at->item_index);
 }
 
-std::u16string variable::text() const {
+value_record variable::look() const {
+    if (const value_record* held = value()) return *held;
     const ot_refpak* at = packet();
     value_record field{};
-    const value_record* held = value();
-    if (!held && at->kind == refpak_field && at->target &&
-        static_cast<OB_OBJECT*>(at->target)->getField(at->field_index, &field) >= 0)
-        held = &field;
-    if (!held || held->is_null() || held->is_array() || held->type != type_string) return {};
-    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, held));
+    bool is_read = at->kind == refpak_field && at->target &&
+                   static_cast<OB_OBJECT*>(at->target)->getField(at->field_index, &field) >= 0;
+    return is_read ? field : value_record{0, value_flag::null, type_void};
+}
+
+std::u16string variable::text() const {
+    value_record held = look();
+    if (held.is_null() || held.is_array() || held.type != type_string) return {};
+    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &held));
     return text ? text : u"";
 }
 
