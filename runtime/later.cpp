@@ -16,7 +16,6 @@
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
-void FN_AppReleaseResources(COB_THIS*) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
 bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
 std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }

@@ -4,6 +4,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
+#include "files.h"
 #include "objects.h"
 #include "routineexec.h"
 #include "systemtypes.h"
@@ -65,3 +66,5 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     FN_AppReleaseResources(session);
     return code;
 }
+
+void FN_AppReleaseResources(COB_THIS* session) { FN_FileCloseAll(session); }

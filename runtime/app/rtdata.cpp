@@ -2,6 +2,7 @@
 
 #include "app.h"
 #include "engine.h"
+#include "files.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
     void* block = shr_heap_alloc(heap, sizeof(FN_RTDATA), 0);
@@ -17,6 +18,7 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
 }
 
 void FN_Uninit(COB_THIS* session) {
+    FN_FileCloseAll(session);  // the last objects may have opened some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (data) shr_heap_free(data->heap, data);
 }
