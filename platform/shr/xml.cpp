@@ -111,6 +111,11 @@ class checker {
         document_.reset(XML(xmlCtxtReadMemory)(parser.get(), bytes_.data(), static_cast<int>(bytes_.size()),
                                                path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr,
                                                flags));
+        // The library takes a zero character behind the root for the end.
+        if (document_ && parser->input && parser->input->cur < parser->input->end) {
+            note(u"Extra content at the end of the document", nullptr, parser->input->line, parser->input->col);
+            return false;
+        }
         return document_ && (parser->nsWellFormed || !how_.checks_namespaces) &&
                (parser->valid || !(flags & XML_PARSE_DTDVALID));
     }
