@@ -4,6 +4,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
+#include "files.h"
 #include "loader.h"
 #include "objects.h"
 #include "obtimer.h"
@@ -92,7 +93,10 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     return code;
 }
 
-void FN_AppReleaseResources(COB_THIS* session) { FN_IdleDisarm(session); }
+void FN_AppReleaseResources(COB_THIS* session) {
+    FN_IdleDisarm(session);
+    FN_FileCloseAll(session);
+}
 
 OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
     const value_record* message = ob_get_global_var_data(session, u"message");

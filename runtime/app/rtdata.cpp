@@ -19,8 +19,7 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
 }
 
 void FN_Uninit(COB_THIS* session) {
-    // A destructor may have armed it after the application's end.
-    FN_IdleDisarm(session);
+    FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
     shr_heap_free(data->heap, data->command_line);
