@@ -30,10 +30,6 @@ std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint
 // assign.h
 
 // calls.h
-std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*, expr_stack_slot*,
-                                 std::uint32_t, ob_prototype_slot*) {
-    return 0;
-}
 std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
                                  expr_stack_slot*, std::uint32_t, ob_prototype_slot*, const char16_t*) {
     return 0;
