@@ -41,7 +41,7 @@ shr_dllcall_type call_type_of(std::uint16_t type) {
 }
 
 // Those in front of a list of any length.
-std::span<const ob_prototype_argument> parameters_of(const ob_group* group, const ob_prototype& prototype) {
+inline std::span<const ob_prototype_argument> parameters_of(const ob_group* group, const ob_prototype& prototype) {
     std::span all(objmgr::arguments_of(group, prototype), prototype.argument_count());
     return all.first(all.size() - (!all.empty() && all.back().mode() == pass_variable));
 }

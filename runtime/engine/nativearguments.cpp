@@ -21,6 +21,13 @@ bool is_block(const value_record& value) { return value.is_array() || is_structu
 bool is_enumerated(const value_record& value) { return is_class_type(value.type) && !holds_object(value); }
 bool is_record(std::uint16_t type) { return type == type_decimal || (type >= type_date && type <= type_datetime); }
 
+// The commonest arguments need no conversion.
+bool is_word(const value_record& value, const ob_prototype_argument& parameter) {
+    constexpr std::uint16_t special = value_flag::null | value_flag::array | value_flag::reference_mode;
+    return (value.type == type_long || value.type == type_longptr) && value.type == parameter.type &&
+           !(value.flags & special) && !parameter.is_array() && parameter.mode() == pass_value;
+}
+
 // The function may write into what it gets by value.
 void make_own(native_values& native, expr_stack_slot& operand, pass_mode mode) {
     value_record& value = operand.value;
@@ -42,8 +49,14 @@ bool native_arguments::build(std::span<expr_stack_slot> operands, const ob_proto
     constexpr std::size_t attributes = 3;
     for (std::size_t i = 0; i < operands.size(); ++i) {
         const value_record& value = operands[i].value;
+        if (is_word(value, parameters[i])) [[likely]] {
+            words_[i] = parameters[i].type == type_long ? std::uint64_t(value.as_long()) : value.bits;
+            continue;
+        }
         passed word;
-        if (parameters[i].mode() == pass_reference)
+        if ((parameters[i].mode() == pass_reference) != (value.reference_mode() == value_flag::reference_packet))
+            word = refuse(wrong_reference);
+        else if (parameters[i].mode() == pass_reference)
             word = by_reference(value);
         else if (i == attributes && value.type == type_string && !value.is_array() && !value.is_null() &&
                  shr_text_same_name(function_, u"sqlconfigdatasource"))
@@ -64,7 +77,6 @@ native_arguments::passed native_arguments::refuse(std::uint32_t error) {
 native_arguments::passed native_arguments::by_value(expr_stack_slot& operand,
                                                     const ob_prototype_argument& parameter) {
     value_record& value = operand.value;
-    if (value.reference_mode() == value_flag::reference_packet) return refuse(wrong_reference);
     if (value.is_array()) make_own(native_, operand, parameter.mode());
     if (is_block(value)) return as_block(value, nullptr);
     if (parameter.is_array()) return value.is_null() ? passed(0) : refuse(unsupported_type);
@@ -96,7 +108,6 @@ native_arguments::passed native_arguments::as_block(value_record& value, native_
 }
 
 native_arguments::passed native_arguments::by_reference(const value_record& operand) {
-    if (operand.reference_mode() != value_flag::reference_packet) return refuse(wrong_reference);
     reference& kept = references_.emplace_back(reference{operand.pointer<ot_refpak>()});
     value_record* variable = objmgr::packet_target(native_.session(), *kept.packet);
     if (!variable) return refuse(kept.packet->target ? wrong_reference : null_object);

@@ -112,7 +112,7 @@ std::uint64_t word_in(std::span<const std::byte> bytes) {
     return word;
 }
 
-void put_member(native_values& native, value_record& value, std::span<std::byte> bytes) {
+void ot_extcall_put_field(native_values& native, value_record& value, std::span<std::byte> bytes) {
     if (value.is_array()) return native.put_chars(*value.pointer<ob_array>(), bytes);
     if (is_fixed_blob(value)) {
         if (!value.is_null()) std::memcpy(bytes.data(), value.pointer<ob_blob>()->data, bytes.size());
@@ -124,7 +124,7 @@ void put_member(native_values& native, value_record& value, std::span<std::byte>
 }
 
 // What was not changed stays as it is: a decimal has more digits than its double.
-void get_member(native_values& native, value_record& value, std::span<const std::byte> bytes,
+void ot_extcall_get_field(native_values& native, value_record& value, std::span<const std::byte> bytes,
                 const std::byte* sent) {
     const bool is_changed = std::memcmp(bytes.data(), sent, bytes.size()) != 0;
     if (value.is_array()) {
@@ -156,7 +156,7 @@ std::optional<native_block> put_block(native_values& native, value_record& value
     // Even an empty array has an address.
     native_block block{{native.buffer(*size + 1), *size}};
     layout(native, is_packed, [&](value_record& member, std::size_t offset, std::size_t length) {
-        put_member(native, member, block.bytes.subspan(offset, length));
+        ot_extcall_put_field(native, member, block.bytes.subspan(offset, length));
     }).walk(value);
     if (is_read_back)
         block.sent = static_cast<std::byte*>(std::memcpy(native.buffer(*size + 1), block.bytes.data(), *size));
@@ -167,7 +167,7 @@ std::optional<native_block> put_block(native_values& native, value_record& value
 void get_block(native_values& native, value_record& value, bool is_packed, const native_block& block) {
     layout(native, is_packed, [&](value_record& member, std::size_t offset, std::size_t length) {
         if (offset + length <= block.bytes.size())
-            get_member(native, member, block.bytes.subspan(offset, length), block.sent + offset);
+            ot_extcall_get_field(native, member, block.bytes.subspan(offset, length), block.sent + offset);
     }).walk(value);
 }
 

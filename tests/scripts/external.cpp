@@ -112,6 +112,16 @@ TEST_F(External, WhoShowsAFieldSeesItsNewText) {
     EXPECT_EQ(seen, u"€1");
 }
 
+// Other compilers than ours declare them.
+TEST_F(External, BlobsOfFixedLengthLieWithinTheirStructure) {
+    script_run run(program);
+    run.call("seal_letter");
+    OB_OBJECT* letter = ob_get_inst_field(run.session(), run.object(), ob_get_no_fields(run.session(), run.object()) - 2);
+    letter->fields[1].flags |= 1 << 1;
+    EXPECT_EQ(run.call("rewritten_seal"), "blob xbc");
+    EXPECT_EQ(run.call("rewritten_last"), "byte 65");
+}
+
 TEST(ExternalThreads, SessionsBindOneFunctionAtOnce) {
     script_program program("native/hosted.sru");
     script_run parent(program);

@@ -4,7 +4,14 @@ type pair from structure
     long second
 end type
 
+type sealed from structure
+    byte first
+    blob seal
+    byte last
+end type
+
 global type hosted from nonvisualobject
+    sealed letter
     string caption = "........"
 end type
 
@@ -15,7 +22,22 @@ type prototypes
     function string bad_text () library "nativetest.dll" alias "bad_text;ansi"
     subroutine as_set (ref byte bytes[8], pair it, long count) library "nativetest.dll" alias "copy_bytes"
     subroutine as_padded (ref byte bytes[8], pair it, long count) library "nativetest.dll" alias "copy_bytes" packing 8
+    subroutine rewrite (ref sealed it, string bytes, long count) library "nativetest.dll" alias "copy_bytes;ansi"
 end prototypes
+
+public subroutine seal_letter ()
+    letter.seal = Blob("abc", encodingutf8)
+end subroutine
+
+public function blob rewritten_seal ()
+    rewrite(letter, "1x", 2)
+    return letter.seal
+end function
+
+public function byte rewritten_last ()
+    rewrite(letter, "1xyzA", 5)
+    return letter.last
+end function
 
 public function long directly ()
     return count_calls()

@@ -13,7 +13,7 @@ type order from structure
     string title
     char letter
     real ratio
-    blob{3} key
+    byte key[3]
     nonvisualobject owner
     longlong big
     int counts[3]
@@ -53,7 +53,7 @@ private function order sample ()
     it.title = "old"
     it.letter = "L"
     it.ratio = 4.5
-    it.key = Blob("key", encodingutf8)
+    it.key = {107, 101, 121}
     it.owner = this
     it.big = 5000000000
     it.counts[3] = -6
