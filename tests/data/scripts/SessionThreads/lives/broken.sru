@@ -1,0 +1,6 @@
+global type broken from nonvisualobject
+end type
+
+event constructor
+    throw create runtimeerror
+end event
