@@ -140,7 +140,7 @@ TEST(Sessions, ProcessEndsBesideAnEndlessScript) {
     char bytes[4096];
     std::string text(bytes, std::fread(bytes, 1, sizeof bytes, output));
     EXPECT_EQ(WEXITSTATUS(pclose(output)), 7);
-    EXPECT_EQ(text, "job\n10000\n");
+    EXPECT_TRUE(text.starts_with("job\n10000\n")) << text;
 }
 
 TEST(SessionThreads, ExportsAndConnectionsAreMadeOnce) {

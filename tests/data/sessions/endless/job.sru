@@ -13,6 +13,6 @@ public subroutine count ()
     end for
 end subroutine
 
-event destructor
+on job.destroy
     MessageBox("job", String(counted))
-end event
+end on

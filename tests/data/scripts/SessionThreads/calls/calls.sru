@@ -189,14 +189,14 @@ public subroutine test_datetime ()
     IsNull(far.swap_datetime(variable, first)) and variable = first // => true
 end subroutine
 
-public subroutine test_color ()
-    color first = blue
-    color second = green
-    color variable = first
-    far.swap_color(variable, second) = first and variable = second // => true
+public subroutine test_enumeration ()
+    tracestatus first = sharedobjectexists
+    tracestatus second = tracesuccess
+    tracestatus variable = first
+    far.swap_status(variable, second) = first and variable = second // => true
     second = null
-    IsNull(far.swap_color(variable, second)) // => false
-    IsNull(far.swap_color(variable, first)) and variable = first // => true
+    IsNull(far.swap_status(variable, second)) // => false
+    IsNull(far.swap_status(variable, first)) and variable = first // => true
 end subroutine
 
 public subroutine test_called_back_each_time ()
@@ -305,6 +305,7 @@ public subroutine test_proxy_passed_to_a_third_session ()
     third.kept = far.make_listener()
     third.kept.hear("far")
     third.kept.heard // => far
+    far.shows_colors(third) // => true
     SharedObjectUnregister("third")
 end subroutine
 
@@ -324,8 +325,8 @@ public subroutine test_fields ()
     far.ratio // => double 0.5
     far.data = Blob("data")
     String(far.data) // => data
-    far.shade = blue
-    far.shade = blue // => true
+    far.shade = sharedobjectexists
+    far.shade = sharedobjectexists // => true
     far.anything = "any"
     far.anything // => string any
     far.anything = 2.5
@@ -377,8 +378,8 @@ end subroutine
 
 public subroutine test_by_name_and_events ()
     nonvisualobject unknown = far
-    color shade = red
-    unknown.dynamic swap_color(shade, blue) = red and shade = blue // => true
+    tracestatus shade = tracenotbegun
+    unknown.dynamic swap_status(shade, sharedobjectexists) = tracenotbegun and shade = sharedobjectexists // => true
     far.count = 0
     unknown.dynamic add(2.0)
     far.event poked(3)
@@ -397,5 +398,5 @@ public subroutine test_posted_calls ()
     while far.count < 2
     end while
     far.count // => 2
-    far.post swap_long(number, 1) // fails 73
+    far.post dynamic swap_long(number, 1) // fails 73
 end subroutine

@@ -4,7 +4,7 @@ global type worker from nonvisualobject
     decimal{2} price
     double ratio
     blob data
-    color shade
+    tracestatus shade
     long numbers[]
     string names[]
     any anything
@@ -12,6 +12,11 @@ global type worker from nonvisualobject
     listener kept
     event poked (long amount)
     event unscripted ()
+end type
+
+type color from enumeration
+    red, green
+    blue = 10
 end type
 
 type secret from structure
@@ -138,8 +143,8 @@ public function datetime swap_datetime (ref datetime variable, datetime value)
     return old
 end function
 
-public function color swap_color (ref color variable, color value)
-    color old = variable
+public function tracestatus swap_status (ref tracestatus variable, tracestatus value)
+    tracestatus old = variable
     kept.hear(".")
     variable = value
     return old
@@ -196,6 +201,18 @@ end function
 public function long read_secret (any given)
     secret taken = given
     return taken.code
+end function
+
+public function color last_color (color first, ref color all[])
+    all[2] = first
+    return blue
+end function
+
+// Types that only this entry knows.
+public function boolean shows_colors (worker other)
+    nonvisualobject unknown = other
+    color all[]
+    return other.last_color(red, all) = blue and unknown.dynamic last_color(green, all) = blue and all[2] = green
 end function
 
 public function long countdown (listener other, long n)

@@ -1,6 +1,6 @@
 global type broken from nonvisualobject
 end type
 
-event constructor
+on broken.create
     throw create runtimeerror
-end event
+end on

@@ -5,11 +5,11 @@ global type keeper from nonvisualobject
     lives witness
 end type
 
-event destructor
+on keeper.destroy
     long zero = 0
     if fails_at_end then zero = 1 / zero
     if farewell <> "" then witness.note(farewell)
-end event
+end on
 
 public function boolean finds_itself (string name)
     keeper found

@@ -66,7 +66,7 @@ public subroutine test_destroy_ends_it_for_all ()
     destroy first
     noted // => bye
     IsValid(first) // => false
-    second.value // fails 39
+    second.value // => error 39
     second.value = 1 // fails 39
     second.register("x") // fails 35
     SharedObjectRegister("keeper", "k") = tracesuccess // => true
