@@ -202,6 +202,7 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
         if (!take_call_result(session, result)) return {nullptr, at};
         replace_by_result(session, count, result);
     }
+    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
     return proceed(session, ip + 1, at);
 }
 

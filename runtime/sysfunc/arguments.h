@@ -143,6 +143,10 @@ inline std::uint32_t give_null(COB_THIS* session, std::uint16_t type) {
 inline std::uint32_t give_int(COB_THIS* session, std::int16_t number) {
     return give(session, {static_cast<std::uint16_t>(number), value_word::inline16, type_int});
 }
+// 1 or -1.
+inline std::uint32_t give_success(COB_THIS* session, bool is_done) {
+    return give_int(session, is_done ? 1 : -1);
+}
 inline std::uint32_t give_uint(COB_THIS* session, std::uint16_t number) {
     return give(session, {number, value_word::inline16, type_uint});
 }
