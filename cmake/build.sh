@@ -4,7 +4,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages=(g++ clang clang-format lld cmake ninja-build ccache libclang-rt-14-dev
           libicu-dev libsqlite3-dev sqlite3 unixodbc-dev libsqliteodbc libffi-dev libxml2-dev
-          libcurl4-openssl-dev libgtest-dev libbenchmark-dev)
+          libcurl4-openssl-dev ca-certificates libgtest-dev libbenchmark-dev)
 
 # install_missing [PACKAGE ...]: further ones that only the caller needs.
 install_missing() {

@@ -3,11 +3,11 @@
 #include "app.h"
 #include "assign.h"
 #include "calls.h"
-#include "context.h"
+#include "controlhelp.h"
 #include "engine.h"
+#include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
-#include "localsession.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
@@ -15,12 +15,12 @@
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
-void FN_AppReleaseResources(COB_THIS*) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
 bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
 std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
 bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
 bool FN_MouseMoveChanged(const MSG*) { return false; }
+FN_SCREEN FN_GetScreen() { return {}; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
@@ -38,11 +38,15 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
     return status::fail;
 }
 
-// context.h
-OB_CONTEXT* ob_create_context() { return nullptr; }
+// controlhelp.h
+bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
 
 // engine.h
 void rtdb_free_all_transactions(COB_THIS*) {}
+
+// gridlet.h
+gridlet_engine* FN_GTEngineLoad() { return nullptr; }
+HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
 
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
@@ -55,15 +59,16 @@ ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
-// localsession.h
-OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
-
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
 void OVROI_ProcessDetach() {}
+std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {
+    *text = nullptr;
+    return status::fail;
+}
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // reflection.h

@@ -3,6 +3,7 @@
 #include "shr/library_store.h"
 #include "shr/text.h"
 #include "win/module.h"
+#include "win/path.h"
 
 #include <elf.h>
 #include <fcntl.h>
@@ -166,9 +167,7 @@ std::string file_path(std::u16string_view path) {
         std::u16string_view name = last_part(path);
         wide = win::runtime_folder() + u'/' + std::u16string(name.substr(0, name.size() - 4)) + u".so";
     }
-    std::string narrow(shr_wide_to_utf8(nullptr, 0, wide.data(), wide.size()), '\0');
-    shr_wide_to_utf8(narrow.data(), narrow.size(), wide.data(), wide.size());
-    return narrow;
+    return win::native_path(wide);
 }
 
 }  // namespace shr::library

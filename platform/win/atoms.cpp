@@ -1,11 +1,10 @@
-#include <unicode/uchar.h>
-
 #include <mutex>
 #include <unordered_map>
 
 #include "win/desk.h"
 #include "win/error.h"
 #include "win/message.h"
+#include "win/names.h"
 
 namespace win {
 
@@ -23,12 +22,6 @@ atom_table& table() {
     return only;
 }
 
-std::u16string folded(const char16_t* name) {
-    std::u16string text(name);
-    for (char16_t& unit : text) unit = static_cast<char16_t>(u_foldCase(unit, U_FOLD_CASE_DEFAULT));
-    return text;
-}
-
 bool is_number(const char16_t* name) { return reinterpret_cast<std::uintptr_t>(name) < numbers; }
 ATOM as_number(const char16_t* name) { return static_cast<ATOM>(reinterpret_cast<std::uintptr_t>(name)); }
 
@@ -38,7 +31,7 @@ ATOM add_atom(const char16_t* name) {
     if (is_number(name)) return as_number(name);
     std::scoped_lock guard(table().lock);
     auto& atoms = table().atoms;
-    std::u16string key = folded(name);
+    std::u16string key = win::folded(name);
     if (const auto found = atoms.find(key); found != atoms.end()) return found->second;
     if (atoms.size() >= numbers - first_atom) {
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
@@ -50,7 +43,7 @@ ATOM add_atom(const char16_t* name) {
 ATOM find_atom(const char16_t* name) {
     if (is_number(name)) return as_number(name);
     std::scoped_lock guard(table().lock);
-    const auto found = table().atoms.find(folded(name));
+    const auto found = table().atoms.find(win::folded(name));
     return found == table().atoms.end() ? 0 : found->second;
 }
 

@@ -12,10 +12,15 @@
     X(ERROR_ACCESS_DENIED, 5, u"Access is denied.")                                  \
     X(ERROR_INVALID_HANDLE, 6, u"The handle is invalid.")                            \
     X(ERROR_NOT_ENOUGH_MEMORY, 8, u"There is not enough memory.")                    \
+    X(ERROR_GEN_FAILURE, 31, u"The device does not work.")                           \
+    X(ERROR_SHARING_VIOLATION, 32, u"The file is in use.")                           \
+    X(ERROR_FILE_EXISTS, 80, u"The file exists.")                                    \
     X(ERROR_INVALID_PARAMETER, 87, u"A parameter is wrong.")                         \
+    X(ERROR_DISK_FULL, 112, u"There is not enough room on the disk.")                \
     X(ERROR_INSUFFICIENT_BUFFER, 122, u"The buffer is too small.")                   \
     X(ERROR_MOD_NOT_FOUND, 126, u"The library was not found.")                       \
     X(ERROR_PROC_NOT_FOUND, 127, u"The procedure was not found in the library.")     \
+    X(ERROR_DIR_NOT_EMPTY, 145, u"The directory is not empty.")                      \
     X(ERROR_NOT_OWNER, 288, u"The caller does not own the mutex.")                   \
     X(ERROR_TOO_MANY_POSTS, 298, u"The semaphore's greatest count would be passed.") \
     X(ERROR_INVALID_WINDOW_HANDLE, 1400, u"The window handle is invalid.")           \
@@ -43,5 +48,7 @@ namespace win {
 
 // The text of an error number; for an unknown one a text that names the number.
 std::u16string error_text(std::uint32_t error);
+// Makes the reason of the system's last failed call the last error, and answers false.
+bool fail_with_errno();
 
 }  // namespace win

@@ -34,21 +34,36 @@ bool valid_filter(HWND window) {
     return false;
 }
 
-bool post(thread* target, const MSG& message, std::uint32_t error) {
-    if (target && target->queue.post(message)) return true;
+bool post(thread* target, const MSG& message, std::shared_ptr<void> data, std::uint32_t error) {
+    if (target && target->queue.post(message, std::move(data))) return true;
     SetLastError(target ? ERROR_NOT_ENOUGH_QUOTA : error);
     return false;
 }
 
-LRESULT send_to(thread& target, const MSG& message) {
-    thread& me = this_thread();
-    const auto sent = std::make_shared<sent_message>();
+// Null when the thread has ended.
+std::shared_ptr<sent_message> send_to(thread& target, const MSG& message, std::shared_ptr<void> data) {
+    auto sent = std::make_shared<sent_message>();
     sent->message = message;
-    sent->sender = me.shared_from_this();
-    if (!target.queue.send(sent)) return 0;
-    while (!sent->answered.load(std::memory_order_acquire))
-        if (!handle_sent(me)) me.sleep.sleep(never);
-    return sent->result;
+    sent->data = std::move(data);
+    sent->sender = this_thread().shared_from_this();
+    return target.queue.send(sent) ? sent : nullptr;
+}
+
+bool wait_for_answer(const sent_message& sent, moment deadline) {
+    thread& me = this_thread();
+    while (!sent.answered.load(std::memory_order_acquire)) {
+        if (deadline != never && now() >= deadline) return false;
+        if (!handle_sent(me)) me.sleep.sleep(deadline);
+    }
+    return true;
+}
+
+std::vector<HWND> top_windows() {
+    std::scoped_lock guard(the_desk().lock);
+    std::vector<HWND> handles;
+    for (const window* each = the_desk().desktop.first_child; each; each = each->next)
+        handles.push_back(each->handle);
+    return handles;
 }
 
 }  // namespace
@@ -67,6 +82,32 @@ bool handle_sent(thread& me) {
 
 void answer_abandoned(thread& me, std::size_t depth) {
     for (; me.handling.size() > depth; me.handling.pop_back()) me.handling.back()->answer(0);
+}
+
+bool post_message(HWND window, std::uint32_t message, WPARAM wparam, const long_parameter& lparam) {
+    if (window == HWND_BROADCAST) {
+        for (HWND each : top_windows()) post_message(each, message, wparam, lparam);
+        return true;
+    }
+    const auto target = find_thread(window ? thread_of(window) : GetCurrentThreadId());
+    return post(target.get(), made_now(window, message, wparam, lparam.value), lparam.data,
+                ERROR_INVALID_WINDOW_HANDLE);
+}
+
+// All get the message before the wait begins, so that one that hangs keeps it from nobody.
+bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,
+                    std::uint32_t milliseconds) {
+    const moment deadline = deadline_after(milliseconds);
+    std::vector<std::shared_ptr<sent_message>> open;
+    for (HWND each : top_windows()) {
+        const std::uint32_t thread_id = thread_of(each);
+        if (thread_id == GetCurrentThreadId())
+            call_window(each, message, wparam, lparam.value);
+        else if (const auto target = find_thread(thread_id))
+            open.push_back(send_to(*target, made_now(each, message, wparam, lparam.value), lparam.data));
+    }
+    return std::all_of(open.begin(), open.end(),
+                       [deadline](const auto& sent) { return !sent || wait_for_answer(*sent, deadline); });
 }
 
 }  // namespace win
@@ -102,29 +143,31 @@ LRESULT DispatchMessageW(const MSG* message) {
         procedure(message->hwnd, WM_TIMER, message->wParam, GetTickCount());
         return 0;
     }
+    const std::shared_ptr<void> data = win::this_thread().queue.data_of(*message);
     if (!message->hwnd) return 0;
     return win::call_window(message->hwnd, message->message, message->wParam, message->lParam);
 }
 
 bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    if (!window) return PostThreadMessageW(GetCurrentThreadId(), message, wparam, lparam);
-    const auto target = win::find_thread(win::thread_of(window));
-    return win::post(target.get(), win::made_now(window, message, wparam, lparam),
-                     ERROR_INVALID_WINDOW_HANDLE);
+    return win::post_message(window, message, wparam, {lparam, nullptr});
 }
 
 bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const auto target = win::find_thread(thread_id);
-    return win::post(target.get(), win::made_now(nullptr, message, wparam, lparam), ERROR_INVALID_THREAD_ID);
+    return win::post(target.get(), win::made_now(nullptr, message, wparam, lparam), nullptr,
+                     ERROR_INVALID_THREAD_ID);
 }
 
 LRESULT SendMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const std::uint32_t thread_id = win::thread_of(window);
     if (thread_id == GetCurrentThreadId()) return win::call_window(window, message, wparam, lparam);
     const auto target = win::find_thread(thread_id);
-    if (target) return win::send_to(*target, win::made_now(window, message, wparam, lparam));
-    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
-    return 0;
+    if (!target) {
+        SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+        return 0;
+    }
+    const auto sent = win::send_to(*target, win::made_now(window, message, wparam, lparam), nullptr);
+    return sent && win::wait_for_answer(*sent, win::never) ? sent->result : 0;
 }
 
 void PostQuitMessage(int exit_code) { win::this_thread().queue.quit(exit_code); }

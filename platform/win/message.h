@@ -9,6 +9,8 @@
 // MWMO_INPUTAVAILABLE.
 #pragma once
 
+#include <memory>
+
 #include "win/types.h"
 
 struct MSG {
@@ -56,6 +58,9 @@ int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t la
 bool TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
 
+// All windows that are neither children nor for messages only.
+inline const HWND HWND_BROADCAST = reinterpret_cast<HWND>(std::uintptr_t{0xFFFF});
+
 // A null window posts to the calling thread.
 bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam);
@@ -74,8 +79,26 @@ std::uint32_t MsgWaitForMultipleObjectsEx(std::uint32_t count, const HANDLE* han
                                           std::uint32_t flags);
 
 // A timer belongs to the calling thread and ends with its window. Without a window the given number is used
-// only when such a timer exists; otherwise a new number is made. Dispatching the message of a timer with a
-// procedure calls it.
+// only when such a timer exists; otherwise a new number is made, which no other thread gets. Dispatching
+// the message of a timer with a procedure calls it.
 using TIMERPROC = void (*)(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
 std::uintptr_t SetTimer(HWND window, std::uintptr_t timer, std::uint32_t milliseconds, TIMERPROC procedure);
 bool KillTimer(HWND window, std::uintptr_t timer);
+
+namespace win {
+
+// A message's long parameter with the data that it points to, which stays until the message is handled or
+// dropped. Who takes such a message dispatches it before taking the next one.
+struct long_parameter {
+    LPARAM value = 0;
+    std::shared_ptr<void> data;
+};
+
+// As PostMessageW; the window may be HWND_BROADCAST.
+bool post_message(HWND window, std::uint32_t message, WPARAM wparam, const long_parameter& lparam);
+// Sends to the windows of HWND_BROADCAST. False when one of them has not answered in time; it gets the
+// message all the same.
+bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,
+                    std::uint32_t milliseconds);
+
+}  // namespace win

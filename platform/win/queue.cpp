@@ -37,10 +37,10 @@ void message_queue::update_filled() {
                   std::memory_order_release);
 }
 
-bool message_queue::post(const MSG& message) {
+bool message_queue::post(const MSG& message, std::shared_ptr<void> data) {
     std::scoped_lock guard(lock_);
     if (closed_ || posted_.size() >= most_posted) return false;
-    posted_.push_back(message);
+    posted_.push_back({message, std::move(data)});
     added(posted_kinds);
     return true;
 }
@@ -113,6 +113,7 @@ std::optional<MSG> message_queue::next(const message_filter& filter, bool remove
     for (auto entry = posted_.begin(); entry != posted_.end(); ++entry) {
         if (!filter.takes(entry->hwnd, entry->message)) continue;
         const MSG message = *entry;
+        if (remove && entry->data) removed_ = std::move(*entry);
         if (remove) posted_.erase(entry);
         update_filled();
         return message;
@@ -126,6 +127,10 @@ std::optional<MSG> message_queue::next(const message_filter& filter, bool remove
         for (HWND window : updates_)
             if (filter.takes_window(window)) return MSG{window, WM_PAINT, 0, 0, GetTickCount(), {}};
     return std::nullopt;
+}
+
+std::shared_ptr<void> message_queue::data_of(const MSG& message) {
+    return removed_.lParam == message.lParam ? std::move(removed_.data) : nullptr;
 }
 
 std::uint32_t message_queue::arrived(std::uint32_t mask, bool old_too) {

@@ -34,6 +34,7 @@ struct message_filter {
 // A message whose sender waits for the answer.
 struct sent_message {
     MSG message;
+    std::shared_ptr<void> data;  // that the message points to
     std::shared_ptr<thread> sender;
     LRESULT result = 0;
     std::atomic<bool> answered{false};
@@ -46,7 +47,7 @@ class message_queue {
     explicit message_queue(sleeper& owner) : owner_(owner) {}
 
     // Both answer false when the thread has ended, and post also when the queue is full.
-    bool post(const MSG& message);
+    bool post(const MSG& message, std::shared_ptr<void> data);
     bool send(std::shared_ptr<sent_message> message);
     void quit(int exit_code);
     void mark_update(HWND window, bool pending);
@@ -58,18 +59,25 @@ class message_queue {
     bool idle() const { return !filled_.load(std::memory_order_acquire); }
     std::shared_ptr<sent_message> next_sent();
     std::optional<MSG> next(const message_filter& filter, bool remove);
+    // What the message points to, when it is the last one with data that was removed.
+    std::shared_ptr<void> data_of(const MSG& message);
     // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them
     // old.
     std::uint32_t arrived(std::uint32_t mask, bool old_too);
 
   private:
+    struct posted_message : MSG {
+        std::shared_ptr<void> data;
+    };
+
     void added(std::uint32_t kinds);
     void see(const message_filter& filter);
     void update_filled();
 
     sleeper& owner_;
     std::mutex lock_;
-    std::deque<MSG> posted_;
+    std::deque<posted_message> posted_;
+    posted_message removed_{};  // only the owner touches it
     std::deque<std::shared_ptr<sent_message>> sent_;
     std::vector<HWND> updates_;  // in the order of marking
     int exit_code_ = 0;
@@ -104,7 +112,6 @@ class timer_list {
     void update(std::int64_t time);
 
     std::vector<timer> timers_;
-    std::uintptr_t last_id_ = 0;
     bool fresh_ = false;
 };
 

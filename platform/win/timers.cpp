@@ -8,6 +8,7 @@ namespace win {
 namespace {
 
 constexpr std::uint32_t shortest = 10, longest = 0x7FFFFFFF;
+std::atomic<std::uintptr_t> last_id{0};
 
 }  // namespace
 
@@ -20,8 +21,7 @@ std::uintptr_t timer_list::set(HWND window, std::uintptr_t id, std::uint32_t mil
                                TIMERPROC procedure) {
     auto place = find(window, id);
     if (place == timers_.end()) {
-        while (!window && find(nullptr, id = ++last_id_) != timers_.end()) {
-        }
+        if (!window) id = ++last_id;
         place = timers_.insert(timers_.end(), timer{window, id});
     }
     place->period = std::int64_t{std::clamp(milliseconds, shortest, longest)} * 1'000'000;

@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "objects.h"
+#include "obtimer.h"
 #include "routineexec.h"
 #include "systemtypes.h"
 #include "variables.h"
@@ -22,9 +23,27 @@ void fill_application_variable(COB_THIS* session, ob_class_hndl application_clas
 }
 
 std::int32_t exit_code(COB_THIS* session) {
-    const value_record* message = ob_get_global_var_data(session, u"message");
-    if (!message || !is_class_type(message->type) || message->is_null() || !message->bits) return 0;
-    return ob_get_long_field(session, message->pointer<OB_OBJECT>(), system_type::message::field::longparm);
+    OB_OBJECT* message = FN_AppMessageObject(session);
+    return message ? ob_get_long_field(session, message, system_type::message::field::longparm) : 0;
+}
+
+// Objects and variables go with their groups. What their destructors post or start belongs to the old run
+// too.
+void clear_for_restart(COB_THIS* session) {
+    objmgr::nesting_scope nesting(session);
+    ob_clear_unlocked_groups(session);
+    ob_drop_timers(session);
+    session->request_queue->cancelAllRequests();
+    ob_mgr_restart(session);
+}
+
+void begin_run(COB_THIS* session, FN_RTDATA* data) {
+    if (data->restart) clear_for_restart(session);
+    data->restart = 0;
+    FN_RtSuspend(session, 0);
+    const COB_THIS* root = session;
+    while (root->parent) root = root->parent;
+    data->start_tick = root != session && root->rtdata ? root->rtdata->start_tick : GetTickCount();
 }
 
 std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t event) {
@@ -35,6 +54,7 @@ std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t
 }  // namespace
 
 std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class) {
+    if (session->rtdata) begin_run(session, session->rtdata);
     objmgr::nesting_scope nesting(session);
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
@@ -43,6 +63,9 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
 }
 
 std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line) {
+    if (FN_RTDATA* data = session->rtdata)
+        shr_heap_free(data->heap,
+                      std::exchange(data->command_line, shr_heap_strdup(data->heap, command_line, 0)));
     value_record argument{0, value_word::heap, type_string};
     argument.set_pointer(ob_dup_string(session, command_line));
     RT_StandardDispatchHandler handler(false);
@@ -64,4 +87,17 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     rt_set_class_handle(session, no_class_handle, nullptr);
     FN_AppReleaseResources(session);
     return code;
+}
+
+void FN_AppReleaseResources(COB_THIS* session) { FN_IdleDisarm(session); }
+
+OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
+    const value_record* message = ob_get_global_var_data(session, u"message");
+    return message && holds_object(*message) && !message->is_null() ? message->pointer<OB_OBJECT>() : nullptr;
+}
+
+std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot) {
+    if (!object || FN_RtSuspended(session)) return routine_failed;
+    const rt_call_target target{0, object, target_object, 0};
+    return rtRoutineExec(session, &target, nullptr, 0, slot, 1, 0);
 }

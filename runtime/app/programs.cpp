@@ -1,10 +1,13 @@
 // Programs that are started from the command line, without windows.
 //
-// The run ends with its last event: when "open" has ended and no posted event waits.
+// The run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 #include "app.h"
+#include "obtimer.h"
+#include "processmanager.h"
 #include "program.h"
 #include "shr/library.h"
 #include "shr/text.h"
@@ -82,15 +85,34 @@ std::u16string command_line(int count, const char* const* arguments) {
     return win::from_utf8(line);
 }
 
-int run(COB_THIS* session, const std::u16string& arguments) {
+// Step by step, since any event may end the run or stop the last timer.
+void run_events(COB_THIS* session) {
     RT_StandardDispatchHandler handler(false);
-    if (FN_AppRunOpenEvent(session, arguments.c_str()) && !session->stop_requested) {
-        OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
-        ob_run_dispatch_loop(session, 0, 1);
-        ob_set_windows_dispatch_handler(session, previous);
+    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
+    OB_REQUEST_QUEUE* queue = session->request_queue;
+    for (std::uint32_t more, quit = 0; !quit && !session->stop_requested;) {
+        if (ob_dispatch_next_request(session, queue, queue_all, 1, &more, &quit) != status::nothing_done)
+            continue;
+        if (quit || !ob_has_running_timers(session) || !queue->waitForRequest(queue_all)) break;
     }
+    ob_set_windows_dispatch_handler(session, previous);
+}
+
+// True when the application has asked for a restart and has its new object. Calls that it has posted run
+// first.
+bool restarts(COB_THIS* session) {
+    if (!session->rtdata->restart) return false;
+    ob_run_dispatch_loop(session, 1, 1);
+    return !session->close_event_ran && FN_AppCreateObject(session, session->appl_class);
+}
+
+int run(COB_THIS* session, const std::u16string& arguments) {
+    session->rtdata->run_flags |= run_from_executable;
+    do {
+        if (FN_AppRunOpenEvent(session, arguments.c_str())) run_events(session);
+    } while (restarts(session));
     // An error that nobody handled stops a run, too, but without its close event.
-    bool is_broken = session->stop_requested && !session->close_event_ran;
+    bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     std::int32_t code = FN_AppClose(session, 1);
     return is_broken && !code ? failed : code;
 }
@@ -119,7 +141,14 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
         tell(std::string(program) + " can't be started");
         return failed;
     }
+    ob_register_session_with_process(session);
     int code = run(session, command_line(count, arguments));
+    bool is_alone = ob_leave_process(session);
     FN_RuntimeDestroy(session);
+    if (!is_alone) {
+        // The usual end would take the process apart under the scripts that still run.
+        std::fflush(nullptr);
+        std::_Exit(code);
+    }
     return code;
 }

@@ -2,6 +2,7 @@
 
 #include "app.h"
 #include "engine.h"
+#include "win/sync.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
     void* block = shr_heap_alloc(heap, sizeof(FN_RTDATA), 0);
@@ -9,6 +10,7 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     auto* data = new (block) FN_RTDATA();
     data->show_command = -1;
     data->minimal = minimal;
+    data->start_tick = GetTickCount();
     data->heap = heap;
     data->runtime_module = vmGetInstance();
     data->host_module = host;
@@ -17,8 +19,12 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
 }
 
 void FN_Uninit(COB_THIS* session) {
+    // A destructor may have armed it after the application's end.
+    FN_IdleDisarm(session);
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
-    if (data) shr_heap_free(data->heap, data);
+    if (!data) return;
+    shr_heap_free(data->heap, data->command_line);
+    shr_heap_free(data->heap, data);
 }
 
 HMODULE FN_GetExeInstance(COB_THIS* session) {

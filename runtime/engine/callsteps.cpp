@@ -156,26 +156,6 @@ inline bool moves_at_once(const expr_stack_slot& result) {
            types >> result.value.type & 1;
 }
 
-// False after a runtime error.
-[[gnu::always_inline]] inline bool replace_by_last_result(COB_THIS* session, std::uint32_t count) {
-    expr_stack_slot& returned = *session->last_return_record;
-    if (moves_at_once(returned)) [[likely]] {
-        const value_record value = returned.value;
-        returned.value.bits = 0;
-        returned.flags = 0;
-        drop(session, count);
-        expr_stack_slot& pushed = push(session);
-        pushed.value = value;
-        pushed.group_id = no_index;
-        own(pushed);
-    } else {
-        expr_stack_slot* result = objmgr::result_register(session);
-        if (!take_call_result(session, result)) return false;
-        replace_by_result(session, count, result);
-    }
-    return true;
-}
-
 const call_target* find_system_function(COB_THIS* session, const rt_instruction* ip) {
     ob_group* group = session->system_typedef_group;
     const ob_class_entry* record = ob_get_class_entry(session, &group, system_functions);
@@ -207,7 +187,22 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->pcode_pc += words_of_call;
     if (!objmgr::run_native(session, body, nullptr, count)) [[unlikely]]
         return fail_system_call(session, at);
-    if (!replace_by_last_result(session, count)) return {nullptr, at};
+    expr_stack_slot& returned = *session->last_return_record;
+    if (moves_at_once(returned)) [[likely]] {
+        const value_record value = returned.value;
+        returned.value.bits = 0;
+        returned.flags = 0;
+        drop(session, count);
+        expr_stack_slot& pushed = push(session);
+        pushed.value = value;
+        pushed.group_id = no_index;
+        own(pushed);
+    } else {
+        expr_stack_slot* result = objmgr::result_register(session);
+        if (!take_call_result(session, result)) return {nullptr, at};
+        replace_by_result(session, count, result);
+    }
+    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
     return proceed(session, ip + 1, at);
 }
 
@@ -225,19 +220,6 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     return find_target(session, runtime_class, method_slot(ip), static_cast<std::uint32_t>(ip[1].a));
 }
 
-// The object's operand keeps it meanwhile.
-position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
-                       OB_OBJECT* object) {
-    auto count = static_cast<std::uint32_t>(ip[1].a);
-    session->pcode_pc += 1 + opcode_table[*session->pcode_pc].words;
-    if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)
-        return fail_system_call(session, at);
-    if (session->pending_exception) return {nullptr, at};
-    session->pcode_pc += 1 + opcode_table[op_pop_n_times].words;
-    if (!replace_by_last_result(session, count + 1)) return {nullptr, at};
-    return proceed(session, ip + 2, at);
-}
-
 // A script that is no light one, or whatever else.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
@@ -246,8 +228,6 @@ position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, c
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
-    if (target.routine.prototype().kind() == routine_external)
-        return call_external(session, ip, at, target, object);
     return run_opcodes(session, 2, ip + 2, at);
 }
 

@@ -1,6 +1,8 @@
 // The application and window layer: its state in a session, runtimes, and the message loop.
 #pragma once
 
+#include <string>
+
 #include "dispatch.h"
 #include "rtdata.h"
 #include "win/message.h"
@@ -14,11 +16,30 @@ OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 void FN_MailSetState(std::uint32_t state);
 
 // The application object: 1 when it is made; 1 when its event "open" ran, which may be absent; the exit code,
-// which the event "close" may leave in the global variable "message".
+// which the event "close" may leave in the global variable "message". When a script has asked for a restart,
+// making the object first ends all that the last run has left, without its event "close".
 std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class);
 std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line);
 std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event);
 OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
+// The object in the global variable "message"; null when there is none.
+OB_OBJECT* FN_AppMessageObject(COB_THIS* session);
+
+// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
+std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
+
+// The application's event "idle" runs whenever so many seconds have passed without input. Arming again starts
+// the count anew. Disarming is false when the timer was not armed.
+[[nodiscard]] bool FN_IdleArm(COB_THIS* session, std::int32_t seconds);
+bool FN_IdleDisarm(COB_THIS* session);
+void FN_EvtTimerWnd(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
+
+// All 0 without a screen.
+struct FN_SCREEN {
+    std::int32_t width, height;
+    std::uint32_t color_bits;
+};
+FN_SCREEN FN_GetScreen();
 
 // A session that runs an application of the libraries: its object is made, its events are not run yet.
 // Without a name it is the application of programs that have none. Types are shared with another session, if
@@ -26,9 +47,11 @@ OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
+// What FN_RuntimeCreate takes to run the application of that session.
+std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
 OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
-// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the
+// Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The heap stays the
 // creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 

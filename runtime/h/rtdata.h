@@ -6,6 +6,16 @@
 #include "session.h"
 #include "win/types.h"
 
+// A run flag: the application was started as a program, not by a host.
+inline constexpr std::uint32_t run_from_executable = 2;
+
+// What scripts have chosen for printing.
+struct FN_NATIVE_PDF {
+    std::uint32_t is_on;
+    std::uint32_t includes_fonts;
+    char16_t application_name[260];
+};
+
 struct FN_RTDATA {
     std::int32_t show_command;
     std::uint32_t loop_depth;
@@ -22,6 +32,15 @@ struct FN_RTDATA {
     // Exits that loops still have to take: one each, and one of the innermost loop.
     std::int32_t loop_exit_count;
     std::uint32_t loop_exit_flag;
+
+    std::uintptr_t idle_timer;
+    std::int32_t idle_seconds;
+    std::uint32_t restart;     // the application is to be opened anew when its scripts have ended
+    std::uint32_t start_tick;  // when the application object was made; a child has that of its root
+    std::uint32_t run_flags;
+    std::uint32_t plug_in;   // the session lives in a window of another application
+    char16_t* command_line;  // in the heap; null for none
+    FN_NATIVE_PDF native_pdf;
 };
 
 // While a session is suspended, window messages fire no script event.

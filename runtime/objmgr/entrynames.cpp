@@ -101,16 +101,14 @@ char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::ui
     return shr_heap_strdup(session->heap, entry.c_str(), session->record_subpool);
 }
 
-// "sr" and the first letter of the extension. Groups without a main object have no source and leave theirs,
-// ".srg", to Gridlet objects.
+// "sr" and the first letter of the extension, but "zur" for Gridlet objects. Groups without a main object
+// have no source.
 std::u16string objmgr::source_entry_name(std::u16string_view entry) {
     std::u16string name(entry);
     std::u16string_view extension = extension_of(entry);
     if (extension.size() >= 3 && !same_extension(extension, u"grp")) {
-        char16_t letter = extension[0];
         name.resize(name.size() - extension.size());
-        name += u"sr";
-        name += letter;
+        name += same_extension(extension, u"gto") ? u"zur" : std::u16string{u's', u'r', extension[0]};
     }
     return name;
 }

@@ -2,6 +2,7 @@
 // libraries of other groups that the session uses stand behind them and are never searched.
 #include "liblist.h"
 
+#include "calls.h"
 #include "elements.h"
 #include "groups.h"
 #include "loader.h"
@@ -25,6 +26,14 @@ bool has_locked_group(COB_THIS* session, const ob_liblist_entry* library) {
     for (const void* id : elements<void>(library->group_ids))
         if (ob_is_group_locked(session, group_id_of(id))) return true;
     return false;
+}
+
+// A global function runs without an object.
+bool is_needed(COB_THIS* session, std::uint16_t group_id) {
+    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+        if (each->group_id == group_id) return true;
+    const ob_group_slot* slot = objmgr::slot_of(session, group_id);
+    return slot && slot->live_instances;
 }
 
 OB_GroupLoader* take_loader(COB_THIS* session, bool force_new) {
@@ -181,8 +190,7 @@ std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* const* names
     for (const ob_liblist_entry* library : libraries) {
         if (library->mark || library->kind == library_runtime) continue;
         for (const void* id : elements<void>(library->group_ids)) {
-            const ob_group_slot* slot = objmgr::slot_of(session, group_id_of(id));
-            if (slot && slot->live_instances) return -2;
+            if (is_needed(session, group_id_of(id))) return -2;
         }
     }
     return 1;

@@ -1,5 +1,6 @@
 #include "calls.h"
 #include "liblist.h"
+#include "obtimer.h"
 #include "reflection.h"
 #include "requestqueue.h"
 
@@ -53,6 +54,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     ob_reset_locked_groups(session);
     objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
+    ob_drop_timers(session);
     ob_free_reflection_sessions(session);
     if (session->runtime_flag) leave_run_mode(session);
     session->runtime_flag = 0;

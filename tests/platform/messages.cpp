@@ -235,6 +235,29 @@ TEST(MessageThreads, SendersGetAnAnswerWhenTheOtherSideFails) {
     CloseHandle(go);
 }
 
+TEST(MessageThreads, ABroadcastOutlivesItsSendersPatience) {
+    std::atomic<int> step{0};
+    std::thread slow([&] {
+        const message_window window(DefWindowProcW, u"Slow");
+        SetParent(window, nullptr);
+        step = 1;
+        while (step != 2) Sleep(1);
+        take_all();
+        EXPECT_EQ(GetWindowTextLengthW(window), 4);
+    });
+    while (step != 1) Sleep(1);
+    const message_window hidden;
+    auto text = std::make_shared<std::u16string>(u"late");
+    const std::weak_ptr<void> alive = text;
+    EXPECT_FALSE(win::send_broadcast(WM_SETTEXT, 0, {reinterpret_cast<LPARAM>(text->data()), text}, 10));
+    text.reset();
+    EXPECT_FALSE(alive.expired());
+    step = 2;
+    slow.join();
+    EXPECT_TRUE(alive.expired());
+    EXPECT_EQ(GetWindowTextLengthW(hidden), 0);
+}
+
 TEST(MessageThreads, ManyPostersLoseNothing) {
     constexpr int posters = 4, each = 5000;
     const std::uint32_t target = GetCurrentThreadId();

@@ -54,7 +54,7 @@ TEST_F(LibraryList, NamesEntriesByTheirKind) {
         std::uint16_t type;
         const char *entry, *source, *pattern;
     } const cases[] = {{16509, "x.y.fun", "x.y.srf", ".+\\.fun$"}, {16518, "x.y.apl", "x.y.sra", ".+\\.apl$"},
-                       {16522, "x.y.win", "x.y.srw", ".+\\.win$"}, {16527, "x.y.gto", "x.y.srg", ".+\\.gto$"},
+                       {16522, "x.y.win", "x.y.srw", ".+\\.win$"}, {16527, "x.y.gto", "x.y.zur", ".+\\.gto$"},
                        {16602, "x.y.xxy", "x.y.srx", ".+\\.xxy$"}, {4, "x.y.grp", "x.y.grp", ".+\\.grp$"}};
     for (const auto& each : cases) {
         char16_t* entry = ob_get_qualified_name(session, u"x.y", each.type);

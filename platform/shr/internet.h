@@ -1,0 +1,37 @@
+// Fetching and posting by URL, through libcurl, which is loaded at first use.
+//
+// A call waits for the whole response and follows redirections. What the server sends with an error status is
+// a response, too; one that breaks off is none. Certificates and host names are always checked, against the
+// system's authorities or those in the file that SSL_CERT_FILE names. Proxies are those of the environment.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace shr {
+
+// Scripts see these numbers.
+enum internet_failure : std::int16_t {
+    internet_ok = 0,
+    internet_failed = -1,
+    internet_bad_url = -2,
+    internet_no_session = -4,
+    internet_not_http = -5,
+    internet_not_posted = -6
+};
+
+struct internet_response {
+    internet_failure failure = internet_ok;
+    std::string body = {};  // shorter than 2 GB
+};
+
+// Over HTTP, HTTPS or FTP.
+internet_response get_url(std::u16string_view url);
+// Over HTTP. The headers are lines. A port other than 0 replaces that of the URL.
+internet_response post_url(std::u16string_view url, std::int32_t port, std::u16string_view headers,
+                           std::span<const std::byte> data);
+
+}  // namespace shr

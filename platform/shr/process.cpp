@@ -1,0 +1,119 @@
+#include "shr/process.h"
+
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdint>
+#include <cstdio>
+
+#include "win/path.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+
+namespace {
+
+constexpr char blanks[] = " \t";
+
+std::string take_word(std::string_view& line) {
+    std::string word;
+    bool quoted = false;
+    while (!line.empty() && (quoted || line.find_first_of(blanks) != 0)) {
+        std::size_t slashes = std::min(line.find_first_not_of('\\'), line.size());
+        if (!line.substr(slashes).starts_with('"')) {
+            std::size_t plain = std::max<std::size_t>(slashes, 1);
+            word += line.substr(0, plain);
+            line.remove_prefix(plain);
+            continue;
+        }
+        word.append(slashes / 2, '\\');
+        line.remove_prefix(slashes + 1);
+        if (slashes % 2) {
+            word += '"';
+        } else if (quoted && line.starts_with('"')) {
+            word += '"';
+            line.remove_prefix(1);
+        } else {
+            quoted = !quoted;
+        }
+    }
+    return word;
+}
+
+// What a new process must not inherit: open files, and signals that are blocked or ignored.
+struct clean_start {
+    clean_start() {
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+        posix_spawnattr_init(&attributes);
+        sigset_t signals;
+        sigemptyset(&signals);
+        posix_spawnattr_setsigmask(&attributes, &signals);
+        sigaddset(&signals, SIGPIPE);
+        posix_spawnattr_setsigdefault(&attributes, &signals);
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    }
+    ~clean_start() {
+        posix_spawnattr_destroy(&attributes);
+        posix_spawn_file_actions_destroy(&files);
+    }
+    clean_start(const clean_start&) = delete;
+    clean_start& operator=(const clean_start&) = delete;
+
+    posix_spawn_file_actions_t files;
+    posix_spawnattr_t attributes;
+};
+
+// A process that has ended stays in the system's table until somebody asks for it.
+void collect_later(pid_t child) {
+    auto collect = [](void* argument) -> std::uint32_t {
+        auto ending = static_cast<pid_t>(reinterpret_cast<std::intptr_t>(argument));
+        while (waitpid(ending, nullptr, 0) < 0 && errno == EINTR) {
+        }
+        return 0;
+    };
+    std::uint32_t thread_id;
+    if (HANDLE thread = CreateThread(0, collect, reinterpret_cast<void*>(std::intptr_t{child}), &thread_id))
+        CloseHandle(thread);
+}
+
+bool start(std::vector<std::string> words) {
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    // What we have written comes before what the program writes.
+    std::fflush(stdout);
+    clean_start clean;
+    pid_t child;
+    if (posix_spawnp(&child, arguments[0], &clean.files, &clean.attributes, arguments.data(), environ) != 0)
+        return false;
+    collect_later(child);
+    return true;
+}
+
+}  // namespace
+
+std::vector<std::string> shr::split_command_line(std::string_view line) {
+    std::vector<std::string> words;
+    for (std::size_t next; (next = line.find_first_not_of(blanks)) != line.npos;) {
+        line.remove_prefix(next);
+        words.push_back(take_word(line));
+    }
+    return words;
+}
+
+bool shr_run_program(std::u16string_view command_line) {
+    std::vector<std::string> words = shr::split_command_line(win::to_utf8(command_line));
+    if (words.empty()) return false;
+    words[0] = win::native_path(win::from_utf8(words[0]));
+    return start(std::move(words));
+}
+
+int shr_open_hyperlink(std::u16string_view url) {
+    // The opener would take it for an option.
+    if (url.empty() || url.starts_with(u'-')) return -1;
+    return start({"xdg-open", win::to_utf8(url)}) ? 0 : -1;
+}

@@ -1,0 +1,22 @@
+// Starting other programs. No shell takes part.
+//
+// A command line is split at blanks and tabs. Double quotes keep blanks in a word and are left out. A quote
+// itself is written \" or, between quotes, "". Backslashes count as they stand, except before a quote, where
+// two make one. No other character means anything.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Starts the program and does not wait for it. A name without a folder is looked for along PATH. The program
+// gets the environment, the working folder and the three standard files, but no other open file.
+[[nodiscard]] bool shr_run_program(std::u16string_view command_line);
+// Has the desktop show the address. 0 when its opener was started.
+[[nodiscard]] int shr_open_hyperlink(std::u16string_view url);
+
+namespace shr {
+
+std::vector<std::string> split_command_line(std::string_view line);
+
+}  // namespace shr

@@ -1,0 +1,181 @@
+// Sharing is made of locks on bytes far behind all data. There is a range of them for each claim: reading,
+// writing, and denying either. An opening locks one byte in the range of each of its claims, then looks for
+// locks in the ranges that oppose them. The locks belong to the opening, not to the process, and go with it.
+#include "win/file.h"
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+
+#include "win/error.h"
+#include "win/path.h"
+
+namespace win {
+
+namespace {
+
+// Claims that oppose each other differ in the lowest bit.
+enum claim { reads, denies_reading, writes, denies_writing, claim_count };
+constexpr off_t range_size = off_t{1} << 48, first_range = off_t{1} << 62, turn_byte = first_range - 1;
+constexpr int sharing_tries = 4;
+constexpr mode_t new_file_mode = 0666;
+
+template <typename Call>
+auto uninterrupted(Call call) {
+    auto result = call();
+    while (result < 0 && errno == EINTR) result = call();
+    if (result < 0) fail_with_errno();
+    return result;
+}
+
+struct flock lock_of(int type, off_t start, off_t length) {
+    return {.l_type = static_cast<short>(type), .l_whence = SEEK_SET, .l_start = start, .l_len = length};
+}
+
+// A descriptor that can't read can only lock for itself alone, so each has a byte of its own. On a file
+// system without locks every claim stands.
+bool stake(int descriptor, bool can_read, const bool (&claims)[claim_count]) {
+    const off_t own_byte = off_t{getpid()} << 24 | descriptor;
+    for (int each = 0; each < claim_count; ++each) {
+        auto own = lock_of(can_read ? F_RDLCK : F_WRLCK, first_range + each * range_size + own_byte, 1);
+        if (claims[each] && fcntl(descriptor, F_OFD_SETLK, &own) != 0)
+            return errno != EAGAIN && errno != EACCES;
+    }
+    for (int each = 0; each < claim_count; ++each) {
+        auto other = lock_of(F_WRLCK, first_range + (each ^ 1) * range_size, range_size);
+        if (claims[each] && fcntl(descriptor, F_OFD_GETLK, &other) == 0 && other.l_type != F_UNLCK)
+            return false;
+    }
+    return true;
+}
+
+// Two who come at the same moment see each other; both step back, for different times.
+bool share(int descriptor, bool can_read, std::uint32_t access, std::uint32_t sharing) {
+    const bool claims[claim_count] = {(access & GENERIC_READ) != 0, !(sharing & FILE_SHARE_READ),
+                                      (access & GENERIC_WRITE) != 0, !(sharing & FILE_SHARE_WRITE)};
+    for (int tries = 1; !stake(descriptor, can_read, claims); ++tries) {
+        if (tries == sharing_tries) return SetLastError(ERROR_SHARING_VIOLATION), false;
+        auto all = lock_of(F_UNLCK, first_range, 0);
+        fcntl(descriptor, F_OFD_SETLK, &all);
+        usleep(static_cast<useconds_t>(std::chrono::steady_clock::now().time_since_epoch().count() % 251));
+    }
+    return true;
+}
+
+int open_native(const std::string& path, int flags) {
+    return uninterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC | O_NOCTTY, new_file_mode); });
+}
+
+}  // namespace
+
+bool file::close() {
+    const int closed = std::exchange(descriptor_, -1);
+    return closed < 0 || ::close(closed) == 0 || fail_with_errno();
+}
+
+std::int64_t file::read(std::span<char> room) {
+    return uninterrupted([&] { return ::read(descriptor_, room.data(), room.size()); });
+}
+
+std::int64_t file::read_at(std::int64_t position, std::span<char> room) const {
+    return uninterrupted([&] { return pread(descriptor_, room.data(), room.size(), position); });
+}
+
+std::optional<std::string> file::read_rest() try {
+    std::string bytes(static_cast<std::size_t>(std::max<std::int64_t>(size(), 0)) + 256, '\0');
+    for (std::size_t used = 0;;) {
+        if (used == bytes.size()) bytes.resize(used * 2);
+        const std::int64_t count = read(std::span(bytes).subspan(used));
+        if (count < 0) return std::nullopt;
+        if (count == 0) return bytes.resize(used), std::move(bytes);
+        used += static_cast<std::size_t>(count);
+    }
+} catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    return std::nullopt;
+}
+
+bool file::write(std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t count = uninterrupted([&] { return ::write(descriptor_, bytes.data(), bytes.size()); });
+        if (count <= 0) return false;
+        bytes.remove_prefix(static_cast<std::size_t>(count));
+    }
+    return true;
+}
+
+bool file::set_appending(bool appends) {
+    return fcntl(descriptor_, F_SETFL, appends ? O_APPEND : 0) == 0 || fail_with_errno();
+}
+
+std::int64_t file::seek(std::int64_t distance, file_origin origin) {
+    static_assert(FILE_BEGIN == SEEK_SET && FILE_CURRENT == SEEK_CUR && FILE_END == SEEK_END);
+    return uninterrupted([&] { return lseek(descriptor_, distance, origin); });
+}
+
+std::int64_t file::size() const {
+    struct stat status;
+    return is_plain_ && fstat(descriptor_, &status) == 0 ? status.st_size : -1;
+}
+
+bool file::resize(std::int64_t size) {
+    return uninterrupted([&] { return ftruncate(descriptor_, size); }) == 0;
+}
+
+bool file::reserve(std::int64_t position, std::int64_t count) {
+    rlimit longest;
+    if (getrlimit(RLIMIT_FSIZE, &longest) == 0 && static_cast<rlim_t>(position + count) > longest.rlim_cur)
+        return SetLastError(ERROR_DISK_FULL), false;
+    return uninterrupted([&] { return fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, position, count); }) == 0;
+}
+
+void file::wait_for_turn(bool changes) {
+    auto turn = lock_of(changes ? F_WRLCK : F_RDLCK, turn_byte, 1);
+    uninterrupted([&] { return fcntl(descriptor_, F_OFD_SETLKW, &turn); });
+}
+
+// The file is written without a name, where the file system can do that.
+bool create_file(std::u16string_view path, std::string_view bytes) {
+    const std::string name = native_path(path), folder = name.substr(0, name.rfind('/') + 1) + '.';
+    if (file unnamed(bytes.empty() ? -1 : open_native(folder, O_TMPFILE | O_WRONLY), true); unnamed) {
+        if (!unnamed.write(bytes)) return false;
+        const std::string own = "/proc/self/fd/" + std::to_string(unnamed.descriptor());
+        if (linkat(AT_FDCWD, own.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
+    }
+    file made(open_native(name, O_WRONLY | O_CREAT | O_EXCL), true);
+    if (!made) return false;
+    if (made.write(bytes) && made.close()) return true;
+    unlink(name.c_str());
+    return false;
+}
+
+}  // namespace win
+
+win::file CreateFileW(std::u16string_view path, std::uint32_t access, std::uint32_t sharing,
+                      file_disposition disposition) {
+    const std::string name = win::native_path(path);
+    const int creation = disposition == OPEN_EXISTING ? 0
+                         : disposition == CREATE_NEW  ? O_CREAT | O_EXCL
+                                                      : O_CREAT;
+    const bool only_writes = access == GENERIC_WRITE;
+    struct stat status;
+    // Who writes to a pipe must not count as its reader, too.
+    int mode = access & GENERIC_WRITE ? O_RDWR : O_RDONLY;
+    if (only_writes && stat(name.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) mode = O_WRONLY;
+    int descriptor = win::open_native(name, mode | creation);
+    if (descriptor < 0 && only_writes && GetLastError() == ERROR_ACCESS_DENIED)
+        descriptor = win::open_native(name, (mode = O_WRONLY) | creation);
+    if (descriptor < 0) return {};
+
+    const bool is_known = fstat(descriptor, &status) == 0;
+    win::file opened(descriptor, is_known && S_ISREG(status.st_mode));
+    if (!is_known || S_ISDIR(status.st_mode)) return SetLastError(ERROR_ACCESS_DENIED), win::file();
+    if (!opened.is_plain()) return opened;
+    if (!win::share(descriptor, mode != O_WRONLY, access, sharing)) return {};
+    if (disposition == CREATE_ALWAYS && !opened.resize(0)) return {};
+    return opened;
+}

@@ -1,0 +1,174 @@
+#include "win/path.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <vector>
+
+#include "win/error.h"
+#include "win/file.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+namespace win {
+
+namespace {
+
+// 0 for what is not there.
+mode_t mode_of(std::u16string_view path) {
+    struct stat status;
+    return stat(native_path(path).c_str(), &status) == 0 ? status.st_mode : 0;
+}
+
+bool is_data(std::u16string_view path) {
+    const mode_t mode = mode_of(path);
+    return S_ISREG(mode) && !(mode & S_IXUSR);
+}
+
+bool succeeded(int result) { return result == 0 || fail_with_errno(); }
+
+// Keeps others from opening a file while its name changes. Nothing when somebody has it open; what we can't
+// open ourselves is left to the system to judge.
+std::optional<file> keep_others_out(std::u16string_view path) {
+    struct stat status;
+    if (lstat(native_path(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return file();
+    file held = CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING);
+    if (!held && GetLastError() == ERROR_SHARING_VIOLATION) return std::nullopt;
+    return held;
+}
+
+bool copy_bytes(file& source, file& target) {
+    std::vector<char> block(256 * 1024);
+    for (;;) {
+        const std::int64_t count = source.read(block);
+        if (count <= 0) return count == 0;
+        if (!target.write({block.data(), static_cast<std::size_t>(count)})) return false;
+    }
+}
+
+// Half a copy is not left behind.
+bool copy(file& source, std::u16string_view path, bool fail_if_exists) {
+    file target = CreateFileW(path, GENERIC_WRITE, 0, fail_if_exists ? CREATE_NEW : OPEN_ALWAYS);
+    if (!target) return false;
+    if (!target.is_plain()) return copy_bytes(source, target);
+    struct stat from, to;
+    if (!succeeded(fstat(source.descriptor(), &from)) || !succeeded(fstat(target.descriptor(), &to)))
+        return false;
+    if (from.st_dev == to.st_dev && from.st_ino == to.st_ino)
+        return SetLastError(ERROR_SHARING_VIOLATION), false;
+    // What is overwritten stays when the disk is known to be too full.
+    if (to.st_size && !target.reserve(0, from.st_size) && GetLastError() == ERROR_DISK_FULL) return false;
+    fchmod(target.descriptor(), from.st_mode & 0777);
+    if (copy_bytes(source, target) && target.resize(target.seek(0, FILE_CURRENT))) {
+        const timespec times[] = {{0, UTIME_OMIT}, from.st_mtim};
+        futimens(target.descriptor(), times);
+        if (target.close()) return true;
+    }
+    unlink(native_path(path).c_str());
+    return false;
+}
+
+int rename_to_new(const std::string& source, const std::string& target) {
+    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
+    if (errno != EINVAL && errno != ENOSYS) return -1;
+    // Not every file system can refuse by itself.
+    struct stat status;
+    if (lstat(target.c_str(), &status) == 0) return errno = EEXIST, -1;
+    return rename(source.c_str(), target.c_str());
+}
+
+}  // namespace
+
+std::string native_path(std::u16string_view path) {
+    std::string native = to_utf8(path);
+    std::replace(native.begin(), native.end(), '\\', '/');
+    return native;
+}
+
+bool is_directory(std::u16string_view path) { return S_ISDIR(mode_of(path)); }
+bool is_plain_file(std::u16string_view path) { return S_ISREG(mode_of(path)); }
+
+std::string user_file(const char* variable, std::string_view name) {
+    if (const char* named = std::getenv(variable)) return named;
+    const char* home = std::getenv("HOME");
+    passwd entry, *user = nullptr;
+    char texts[4096];
+    if (!home && getpwuid_r(getuid(), &entry, texts, sizeof texts, &user) == 0 && user) home = user->pw_dir;
+    return home && *home ? std::string(home).append("/.config/orvant/").append(name) : std::string();
+}
+
+}  // namespace win
+
+std::optional<std::u16string> GetFullPathNameW(std::u16string_view path) {
+    if (path.empty()) return SetLastError(ERROR_PATH_NOT_FOUND), std::nullopt;
+    std::u16string full(path);
+    std::replace(full.begin(), full.end(), u'\\', u'/');
+    if (full.starts_with(u'/')) return full;
+    std::optional<std::u16string> current = GetCurrentDirectoryW();
+    if (!current) return std::nullopt;
+    if (!current->ends_with(u'/')) *current += u'/';
+    return *current + full;
+}
+
+std::optional<std::u16string> SearchPathW(std::u16string_view name) {
+    static const std::u16string program = win::module_path(nullptr);
+    const bool is_bare = name.find_first_of(u"/\\") == name.npos;
+    std::u16string path = program.substr(0, program.rfind(u'/') + 1).append(name);
+    if (is_bare && win::is_data(path)) return path;
+    if (const mode_t mode = win::mode_of(name); mode && !S_ISDIR(mode)) return std::u16string(name);
+    const char* listed = is_bare ? std::getenv("PATH") : nullptr;
+    for (std::string_view rest = listed ? listed : ""; !rest.empty();) {
+        const std::string_view folder = rest.substr(0, rest.find(':'));
+        rest.remove_prefix(std::min(folder.size() + 1, rest.size()));
+        path = win::from_utf8(folder).append(u"/").append(name);
+        if (!folder.empty() && win::is_data(path)) return path;
+    }
+    return SetLastError(ERROR_FILE_NOT_FOUND), std::nullopt;
+}
+
+std::optional<std::u16string> GetCurrentDirectoryW() {
+    const std::unique_ptr<char, decltype(&std::free)> path(getcwd(nullptr, 0), std::free);
+    if (!path) return win::fail_with_errno(), std::nullopt;
+    return win::from_utf8(path.get());
+}
+
+bool SetCurrentDirectoryW(std::u16string_view path) {
+    return win::succeeded(chdir(win::native_path(path).c_str()));
+}
+
+bool CreateDirectoryW(std::u16string_view path) {
+    return win::succeeded(mkdir(win::native_path(path).c_str(), 0777));
+}
+
+bool RemoveDirectoryW(std::u16string_view path) {
+    return win::succeeded(rmdir(win::native_path(path).c_str()));
+}
+
+bool DeleteFileW(std::u16string_view path) {
+    const std::optional<win::file> held = win::keep_others_out(path);
+    return held && win::succeeded(unlink(win::native_path(path).c_str()));
+}
+
+bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists) {
+    win::file opened = CreateFileW(source, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    return opened && win::copy(opened, target, fail_if_exists);
+}
+
+bool MoveFileW(std::u16string_view source, std::u16string_view target) {
+    std::optional<win::file> held = win::keep_others_out(source);
+    if (!held) return false;
+    const std::string from = win::native_path(source), to = win::native_path(target);
+    if (win::rename_to_new(from, to) == 0) return true;
+    if (errno != EXDEV || !*held) return win::fail_with_errno();
+    if (!win::copy(*held, target, true)) return false;
+    if (win::succeeded(unlink(from.c_str()))) return true;
+    unlink(to.c_str());
+    return false;
+}

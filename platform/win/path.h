@@ -1,0 +1,46 @@
+// Paths, and what is done to files and directories by their path.
+//
+// A path may be written with `\` or `/`; its letters count as the file system counts them. Paths that come
+// from here have `/`. A call that fails leaves its reason for GetLastError.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Against the current directory; the file need not exist.
+std::optional<std::u16string> GetFullPathNameW(std::u16string_view path);
+// The path that leads to an existing file which is no directory. A bare name is looked for in the program's
+// folder, in the current directory and along PATH. Since programs have no ending here that would tell them
+// from data, they are found in the current directory only.
+std::optional<std::u16string> SearchPathW(std::u16string_view name);
+
+// The current directory is that of the whole process.
+std::optional<std::u16string> GetCurrentDirectoryW();
+bool SetCurrentDirectoryW(std::u16string_view path);
+// The last level alone, which must not exist.
+bool CreateDirectoryW(std::u16string_view path);
+// Only an empty one.
+bool RemoveDirectoryW(std::u16string_view path);
+
+// These respect the sharing of file.h: a file that is open is neither deleted, moved nor overwritten.
+bool DeleteFileW(std::u16string_view path);
+// The copy has the permissions and the time of change of its source.
+bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);
+// Also to another file system. The target must not exist.
+bool MoveFileW(std::u16string_view source, std::u16string_view target);
+
+namespace win {
+
+// As the system's own calls take it.
+std::string native_path(std::u16string_view path);
+
+bool is_directory(std::u16string_view path);
+// No directory, device or pipe.
+bool is_plain_file(std::u16string_view path);
+
+// The native path of a file that the product keeps for the user: what the environment variable names, else
+// ~/.config/orvant/NAME. Empty for a user without a home.
+std::string user_file(const char* variable, std::string_view name);
+
+}  // namespace win

@@ -1,0 +1,73 @@
+// The idle timer. It ticks once a second on the session's thread and looks how long the last input is past,
+// which the message loop notes. So the event may come up to a second late.
+#include <mutex>
+#include <unordered_map>
+
+#include "app.h"
+#include "systemtypes.h"
+#include "win/sync.h"
+
+namespace {
+
+constexpr std::int32_t second = 1000;
+
+// The session of each timer.
+class idle_table {
+  public:
+    void add(std::uintptr_t timer, COB_THIS* session) {
+        std::scoped_lock guard(lock_);
+        sessions_[timer] = session;
+    }
+    void remove(std::uintptr_t timer) {
+        std::scoped_lock guard(lock_);
+        sessions_.erase(timer);
+    }
+    COB_THIS* find(std::uintptr_t timer) {
+        std::scoped_lock guard(lock_);
+        auto found = sessions_.find(timer);
+        return found == sessions_.end() ? nullptr : found->second;
+    }
+
+  private:
+    std::mutex lock_;
+    std::unordered_map<std::uintptr_t, COB_THIS*> sessions_;
+};
+
+// Never destroyed: threads of sessions may outlive the end of the program.
+idle_table& the_table() {
+    static idle_table& only = *new idle_table;
+    return only;
+}
+
+}  // namespace
+
+bool FN_IdleArm(COB_THIS* session, std::int32_t seconds) {
+    FN_RTDATA* data = session->rtdata;
+    if (!data) return false;
+    data->last_activity = GetTickCount();
+    data->idle_seconds = seconds;
+    if (data->idle_armed) return true;
+    data->idle_timer = SetTimer(nullptr, 0, second, FN_EvtTimerWnd);
+    if (!data->idle_timer) return false;
+    the_table().add(data->idle_timer, session);
+    data->idle_armed = 1;
+    return true;
+}
+
+bool FN_IdleDisarm(COB_THIS* session) {
+    FN_RTDATA* data = session->rtdata;
+    if (!data || !std::exchange(data->idle_armed, 0)) return false;
+    the_table().remove(data->idle_timer);
+    return KillTimer(nullptr, data->idle_timer);
+}
+
+void FN_EvtTimerWnd(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t ticks) {
+    COB_THIS* session = the_table().find(timer);
+    if (!session) return;
+    FN_RTDATA* data = session->rtdata;
+    if (static_cast<std::int32_t>(ticks - data->last_activity) / second < data->idle_seconds) return;
+    // Before the event: it may yield, or start the count anew itself.
+    data->last_activity = ticks;
+    if (!session->stop_requested)
+        FN_EvtFireByVtableId(session, session->appl_object, system_type::application::slot::idle);
+}

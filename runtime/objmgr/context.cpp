@@ -1,0 +1,71 @@
+// The session's own context, which makes the built-in services.
+#include "context.h"
+
+#include <atomic>
+
+#include "engine.h"
+#include "linker.h"
+#include "names.h"
+#include "slots.h"
+#include "systemtypes.h"
+
+namespace {
+
+struct built_in_service {
+    std::u16string_view name;  // what the wanted name begins with
+    const char16_t* class_name;
+    std::uint32_t withheld_by = 0;  // service flags
+};
+constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInformation"},
+                                         {u"CORBACurrent", u"CORBACurrent"},
+                                         {u"Environment", u"EnvironmentService"},
+                                         {u"ErrorLogging", u"ErrorLogging"},
+                                         {u"Internet", u"Inet", service_withholds_internet},
+                                         {u"Keyword", u"ContextKeyword"},
+                                         {u"Service", u"Service"},
+                                         {u"TransactionServer", u"TransactionServer"}};
+
+// The name of any descendant of "service" goes before the table. Null for none.
+const char16_t* service_class(COB_THIS* session, const char16_t* name) {
+    std::uint16_t group_id;
+    if (class_of(ob_global_reference_of_class(session, name, &group_id, system_type::service::id)) !=
+        no_class)
+        return name;
+    for (const built_in_service& each : services)
+        if (objmgr::name_equal()(std::u16string_view(name).substr(0, each.name.size()), each.name))
+            return session->service_flags & each.withheld_by ? nullptr : each.class_name;
+    return nullptr;
+}
+
+class own_context final : public OB_CONTEXT {
+  public:
+    OVRESULT QueryInterface(const OVIID&, void** object) override {
+        *object = nullptr;
+        return status::no_interface;
+    }
+    std::uint32_t AddRef() override { return ++count_; }
+    std::uint32_t Release() override {
+        if (--count_ == 0) destroy(slots::free_memory);
+        return 0;
+    }
+    ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
+        *object = nullptr;
+        const char16_t* class_name = service_class(session, name);
+        return class_name && rt_create_obinst(session, class_name, object) ? status::ok : status::fail;
+    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+  private:
+    std::atomic<std::uint32_t> count_{0};
+};
+
+}  // namespace
+
+OB_CONTEXT* ob_create_context() { return slots::make<own_context>(); }
+
+// The former one may call this when it goes.
+void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context) {
+    if (context) context->AddRef();
+    if (OB_ICONTEXT* former = std::exchange(session->context_info, nullptr)) former->Release();
+    session->context_info = context;
+}

@@ -1,0 +1,137 @@
+// Functions that tell about the machine and the run, start other programs, and keep settings for printing.
+#include <sys/utsname.h>
+
+#include <cstdio>
+
+#include "app.h"
+#include "arguments.h"
+#include "names.h"
+#include "objects.h"
+#include "shr/process.h"
+#include "systemtypes.h"
+#include "version.h"
+#include "win/module.h"
+
+using namespace sysfunc;
+
+namespace {
+
+using field = system_type::environment::field;
+
+std::int16_t resource_language() {
+    constexpr std::uint32_t language_name = 322;
+    constexpr std::int16_t english = 9;
+    constexpr std::pair<std::u16string_view, std::int16_t> languages[] = {
+        {u"French", 1036},  {u"Danish", 1030}, {u"German", 1031},  {u"Dutch", 1043},   {u"Italian", 1040},
+        {u"Norwegian", 20}, {u"Spanish", 10},  {u"Swedish", 1053}, {u"Japanese", 1041}};
+    for (auto [name, code] : languages)
+        if (objmgr::name_equal()(name, win::find_string(language_name))) return code;
+    return english;
+}
+
+// Major and minor number of the kernel.
+std::pair<std::int16_t, std::int16_t> system_version() {
+    std::pair<std::int16_t, std::int16_t> numbers;
+    if (utsname system; uname(&system) == 0)
+        std::sscanf(system.release, "%hd.%hd", &numbers.first, &numbers.second);
+    return numbers;
+}
+
+void describe_screen(COB_THIS* session, OB_OBJECT* environment) {
+    FN_SCREEN screen = FN_GetScreen();
+    ob_set_long_field(session, environment, field::screenwidth, screen.width);
+    ob_set_long_field(session, environment, field::screenheight, screen.height);
+    std::int64_t colors = screen.color_bits ? std::int64_t{1} << screen.color_bits % 64 : 0;
+    ob_set_ptr_field(session, environment, field::colors, ob_dup_longlong(session, &colors));
+}
+
+// Neither this system nor its processor is among those that have a number.
+void describe(COB_THIS* session, OB_OBJECT* environment) {
+    bool is_program = session->rtdata && session->rtdata->run_flags & run_from_executable;
+    auto [system_major, system_minor] = system_version();
+    const std::pair<std::uint32_t, std::int16_t> numbers[] = {
+        {field::fromdevelopment, !is_program},
+        {field::majorversion, version::major},
+        {field::minorversion, version::minor},
+        {field::fixversion, version::fix},
+        {field::buildnumber, version::build},
+        {field::ostype, 0},
+        {field::osmajorversion, system_major},
+        {field::osminorversion, system_minor},
+        {field::osfixversion, 0},
+        {field::processorkind, 0},
+        {field::setting10, 0},
+        {field::machinecode, session->native_code_app != 0},
+        {field::language, resource_language()},
+        {field::setting16, 1},
+        {field::processbits, 64}};
+    for (auto [number, value] : numbers) ob_set_int_field(session, environment, number, value);
+    describe_screen(session, environment);
+}
+
+std::uint32_t set_pdf_switch(COB_THIS* session, std::uint32_t count, std::uint32_t FN_NATIVE_PDF::*setting) {
+    if (!count) return give_int(session, 1);
+    arguments given(session, count);
+    bool is_on = given.int_number() != 0;
+    if (given.has_null()) return give_null(session, type_int);
+    if (session->rtdata) session->rtdata->native_pdf.*setting = is_on;
+    return give_int(session, 1);
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnGetEnvironment(COB_THIS* session, std::uint32_t count) {
+    value_record held = arguments(session, count).reference().look();
+    if (held.is_null()) return give_null(session, type_int);
+    if (held.bits) describe(session, held.pointer<OB_OBJECT>());
+    return give_success(session, held.bits != 0);
+}
+
+OV_EXPORT std::uint32_t fnCommandParm(COB_THIS* session, std::uint32_t) {
+    const char16_t* line = session->rtdata ? session->rtdata->command_line : nullptr;
+    return give_text(session, line ? line : u"");
+}
+
+OV_EXPORT std::uint32_t fnCPU(COB_THIS* session, std::uint32_t) {
+    std::uint32_t start = session->rtdata ? session->rtdata->start_tick : 0;
+    return give_long(session, static_cast<std::int32_t>(GetTickCount() - start));
+}
+
+// Here no program can be told how to show its window.
+OV_EXPORT std::uint32_t fnRun(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"Run")) return 0;
+    arguments given(session, count);
+    std::u16string_view command_line = given.text();
+    if (given.has_more()) given.enumerated();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(session, shr_run_program(command_line));
+}
+
+// The system has no language for such scripts.
+OV_EXPORT std::uint32_t fnDoScript(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"DoScript")) return 0;
+    arguments given(session, count);
+    given.text();
+    given.reference().set_text(u"");
+    return given.has_null() ? give_null(session, type_int) : give_int(session, -1);
+}
+
+OV_EXPORT std::uint32_t fnSetNativePdf(COB_THIS* session, std::uint32_t count) {
+    return set_pdf_switch(session, count, &FN_NATIVE_PDF::is_on);
+}
+
+OV_EXPORT std::uint32_t fnSetNativePdfIncludeFont(COB_THIS* session, std::uint32_t count) {
+    return set_pdf_switch(session, count, &FN_NATIVE_PDF::includes_fonts);
+}
+
+OV_EXPORT std::uint32_t fnSetNativePdfAppName(COB_THIS* session, std::uint32_t count) {
+    if (!count) return give_int(session, 1);
+    arguments given(session, count);
+    std::u16string_view name = given.text();
+    if (given.has_null()) return give_null(session, type_int);
+    if (session->rtdata) {
+        auto& kept = session->rtdata->native_pdf.application_name;
+        kept[name.copy(kept, std::size(kept) - 1)] = 0;
+    }
+    return give_int(session, 1);
+}

@@ -1,0 +1,220 @@
+// Functions on library files and their entries.
+#include "libraries.h"
+
+#include "arguments.h"
+#include "gridlet.h"
+#include "names.h"
+#include "shr/library.h"
+#include "shr/mask.h"
+#include "win/module.h"
+
+using namespace sysfunc;
+
+namespace {
+
+struct entry_kind {
+    std::u16string_view name, compiled, source;  // some kinds have only a source, which stands for both
+};
+// In the order of libexporttype, and of libdirtype from 1 on; neither has proxies.
+constexpr entry_kind entry_kinds[] = {
+    {u"Application", u"apl", u"sra"}, {u"Gridlet", u"gto", u"zur"},   {u"Function", u"fun", u"srf"},
+    {u"Menu", u"men", u"srm"},        {u"Pipeline", u"srp", u"srp"},  {u"Project", u"srj", u"srj"},
+    {u"Query", u"srq", u"srq"},       {u"Structure", u"str", u"srs"}, {u"UserObject", u"udo", u"sru"},
+    {u"Window", u"win", u"srw"},      {u"Proxy", u"srx", u"srx"}};
+constexpr const entry_kind& gridlets = entry_kinds[1];
+constexpr objmgr::name_equal same;
+
+const entry_kind* numbered_kind(int number) {
+    return number >= 0 && number < std::ssize(entry_kinds) - 1 ? &entry_kinds[number] : nullptr;
+}
+
+std::u16string entry_name(std::u16string_view name, std::u16string_view extension) {
+    return std::u16string(name).append(u".").append(extension);
+}
+
+using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
+
+open_library open(COB_THIS* session, const std::u16string& path, shr_lib_mode mode) {
+    return {shr_lib_open(session->heap, path.c_str(), mode), shr_lib_close};
+}
+
+std::u16string local_time_text(std::time_t seconds) {
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    shr_datetime time;
+    shr_datetime_set(&time, local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
+                     local.tm_min, local.tm_sec, 0);
+    char16_t mask[64], text[shr_mask_size];
+    shr_format_compile_datetime(mask, u"[GENERAL] hh:mm:ss", std::size(mask));
+    return {text, shr_format_datetime(text, std::size(text), mask, &time, 0)};
+}
+
+std::uint32_t give_listing(COB_THIS* session, std::uint32_t count, bool extended, bool is_8_bit) {
+    if (is_refused(session, u"LibraryDirectory")) return 0;
+    arguments given(session, count);
+    std::u16string library(given.text());
+    std::int16_t kind = given.enumerated();
+    if (given.has_null()) return give_null(session, type_string);
+    char16_t* listing = FN_LibraryListEntries(session, library.c_str(), kind, extended, is_8_bit);
+    return listing ? give_cell(session, type_string, listing) : give_text(session, u"");
+}
+
+bool delete_gridlet(COB_THIS* session, const std::u16string& path, std::u16string_view name) {
+    open_library library = open(session, path, SHR_LIB_READ_WRITE);
+    auto remove = [&](std::u16string_view extension) {
+        return shr_lib_entry_delete(library.get(), entry_name(name, extension).c_str()) == SHR_LIB_OK;
+    };
+    return library && remove(gridlets.compiled) && remove(gridlets.source);
+}
+
+// In the session's heap; null when there is none.
+char16_t* read_source(COB_THIS* session, const std::u16string& path, std::u16string_view name,
+                      const entry_kind* kind) {
+    open_library library = open(session, path, SHR_LIB_READ);
+    char16_t* text = nullptr;
+    std::int32_t found;
+    if (library && kind)
+        shr_lib_entry_read_text(library.get(), entry_name(name, kind->source).c_str(), session->heap, &text,
+                                &found);
+    return text;
+}
+
+bool write_source(COB_THIS* session, const FN_GRIDLET_SOURCE& source) {
+    open_library library = open(session, source.library, SHR_LIB_WRITE);
+    auto bytes = static_cast<std::uint32_t>(source.syntax.size() * sizeof(char16_t));
+    return library &&
+           shr_lib_entry_open(library.get(), entry_name(source.name, gridlets.source).c_str(),
+                              SHR_LIB_READ_WRITE, source.comment) == SHR_LIB_OK &&
+           shr_lib_entry_write(library.get(), source.syntax.data(), bytes) == bytes &&
+           shr_lib_entry_close(library.get()) == SHR_LIB_OK;
+}
+
+bool import_source(COB_THIS* session, std::int16_t kind, const FN_GRIDLET_SOURCE& source,
+                   std::u16string& message) {
+    constexpr std::uint32_t invalid_entry_name = 319;
+    constexpr std::int16_t import_gridlet = 0;
+    if (source.name.find(u' ') != source.name.npos) {
+        message = win::find_string(invalid_entry_name);
+        return false;
+    }
+    if (kind != import_gridlet) return false;
+    if (gridlet_engine* engine = FN_GTEngineLoad())
+        return FN_LibraryImportGridlet(session, *engine, source, message);
+    message = u"The Gridlet engine is not available";
+    return false;
+}
+
+}  // namespace
+
+void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
+    auto& listing = *static_cast<FN_LIBRARY_LISTING*>(context);
+    std::u16string_view name = entry->name;
+    std::size_t dot = name.find(u'.');
+    if (dot == name.npos) return;
+    std::u16string_view extension = name.substr(dot + 1);
+    const entry_kind* kind = std::ranges::find_if(entry_kinds, [&](const entry_kind& each) {
+        return same(extension, each.source) || (listing.is_compiled && same(extension, each.compiled));
+    });
+    if (kind == std::end(entry_kinds)) return;
+    std::u16string comment = entry->comment;
+    std::ranges::replace_if(
+        comment, [](char16_t unit) { return unit == u'\r' || unit == u'\n' || unit == u'\t'; }, u' ');
+    listing.text.append(name.substr(0, dot)).append(u"\t").append(local_time_text(entry->time));
+    listing.text.append(u"\t").append(comment).append(u"\t");
+    listing.text.append(listing.is_extended ? kind->name : u"").append(u"\n");
+}
+
+char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* path, std::int16_t number, bool extended,
+                                bool is_8_bit) {
+    if (is_8_bit) return nullptr;
+    open_library library = open(session, path, SHR_LIB_READ);
+    if (!library) return nullptr;
+    std::u16string_view extension = objmgr::extension_of(path);
+    FN_LIBRARY_LISTING listing{same(extension, u"exe") || same(extension, u"ovd"), extended, {}};
+    std::u16string pattern = u".*";
+    if (const entry_kind* kind = numbered_kind(number - 1))
+        pattern = entry_name(u".+\\", listing.is_compiled ? kind->compiled : kind->source) + u'$';
+    shr_lib_enum_entries_info(library.get(), pattern.c_str(), FN_LibraryEntryList, &listing);
+    return ob_dup_string(session, listing.text.c_str());
+}
+
+bool FN_LibraryImportGridlet(COB_THIS* session, gridlet_engine& engine, const FN_GRIDLET_SOURCE& source,
+                             std::u16string& message) {
+    gridlet_object* compiled = engine.compile(session, source.syntax.c_str(), message);
+    if (!compiled) return false;
+    message.clear();
+    std::u16string entry = entry_name(source.name, gridlets.compiled);
+    bool is_stored =
+        write_source(session, source) && engine.store(compiled, source.library.c_str(), entry.c_str());
+    engine.release(compiled);
+    shr_lib_changed(session, source.library.c_str());
+    shr_entry_changed(session, entry.c_str());
+    return is_stored;
+}
+
+OV_EXPORT std::uint32_t fnLibraryCreate(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"LibraryCreate")) return 0;
+    arguments given(session, count);
+    std::u16string library(given.text());
+    std::u16string comment(given.has_more() ? given.text() : u"");
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(session,
+                        shr_lib_create(session->heap, library.c_str(), comment.c_str()) == SHR_LIB_OK);
+}
+
+OV_EXPORT std::uint32_t fnLibraryDelete(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"LibraryDelete")) return 0;
+    arguments given(session, count);
+    std::u16string library(given.text());
+    bool has_entry = given.has_more();
+    std::u16string_view name = has_entry ? given.text() : u"";
+    if (given.has_more()) given.enumerated();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(session, has_entry ? delete_gridlet(session, library, name)
+                                           : shr_lib_delete(session->heap, library.c_str()) == SHR_LIB_OK);
+}
+
+OV_EXPORT std::uint32_t fnLibraryDirectory(COB_THIS* session, std::uint32_t count) {
+    return give_listing(session, count, false, false);
+}
+OV_EXPORT std::uint32_t fnLibraryDirectoryEx(COB_THIS* session, std::uint32_t count) {
+    return give_listing(session, count, true, false);
+}
+OV_EXPORT std::uint32_t fnListAnsiLibraryEntries(COB_THIS* session, std::uint32_t count) {
+    return give_listing(session, count, false, true);
+}
+
+OV_EXPORT std::uint32_t fnLibraryExport(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"LibraryExport")) return 0;
+    arguments given(session, count);
+    std::u16string library(given.text());
+    std::u16string_view name = given.text();
+    const entry_kind* kind = numbered_kind(given.enumerated());
+    if (given.has_null()) return give_null(session, type_string);
+    shr::heap_owner text(session->heap, read_source(session, library, name, kind));
+    return give_text(session, text ? text.get() : u"");
+}
+
+OV_EXPORT std::uint32_t fnLibraryImport(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"LibraryImport")) return 0;
+    arguments given(session, count);
+    FN_GRIDLET_SOURCE source{};
+    source.library = given.text();
+    source.name = given.text();
+    std::int16_t kind = given.enumerated();
+    source.syntax = given.text();
+    variable error = given.reference();
+    std::u16string comment, message;
+    if (given.has_more()) source.comment = comment.assign(given.text()).c_str();
+    if (given.has_null()) return give_null(session, type_int);
+    bool is_imported = import_source(session, kind, source, message);
+    error.set_text(message);
+    return give_success(session, is_imported);
+}
+
+OV_EXPORT std::uint32_t fnGetOVLBinaryType(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string library(given.text());
+    if (given.has_null()) return give_null(session, type_int);
+    return give_int(session, static_cast<std::int16_t>(shr_lib_binary_type(session->heap, library.c_str())));
+}

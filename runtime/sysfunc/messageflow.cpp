@@ -1,0 +1,151 @@
+// Functions on the flow of a session's events: idle time, yielding, messages, sleep and restart.
+#include "app.h"
+#include "arguments.h"
+#include "gridlet.h"
+#include "linker.h"
+#include "objects.h"
+#include "shr/profile.h"
+#include "systemtypes.h"
+#include "win/window.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// An error of an event that ran meanwhile goes to the script that has yielded; a halt ends that script.
+bool is_interrupted(const COB_THIS* session) {
+    return session->pending_exception || session->current_error || session->stop_requested;
+}
+
+bool run_waiting_work(COB_THIS* session) {
+    static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
+    bool worked = false;
+    for (std::uint32_t more = 1; (more || !single) && !is_interrupted(session); worked = true)
+        if (ob_execute_single_message(session, 0, 1, &more) == status::nothing_done) break;
+    return worked;
+}
+
+// Outside of all loops, as in the event "close", nobody would take the thread's messages.
+bool run_with_handler(COB_THIS* session) {
+    if (session->dispatch_handler) return run_waiting_work(session);
+    RT_StandardDispatchHandler handler(false);
+    ob_set_windows_dispatch_handler(session, &handler);
+    bool worked = run_waiting_work(session);
+    ob_set_windows_dispatch_handler(session, nullptr);
+    return worked;
+}
+
+// A plug-in shares the thread with its host, whose loop must still see a quit message.
+bool run_as_plug_in(COB_THIS* session) {
+    constexpr std::uint32_t closed_in_yield = 25005;
+    bool worked = run_waiting_work(session);
+    for (MSG message; !is_interrupted(session) && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
+        worked = true;
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+        if (message.message != WM_QUIT) continue;
+        rt_error(session, closed_in_yield);
+        PostThreadMessageW(GetCurrentThreadId(), WM_QUIT, 0, reinterpret_cast<LPARAM>(session));
+        break;
+    }
+    return worked;
+}
+
+// A text goes as the address of a copy: the receiver may get it late, and may write to it.
+win::long_parameter long_parameter_of(COB_THIS* session, const value_record* value) {
+    if (!value || value->is_null() || value->is_array()) return {};
+    if (value->type != type_string) return {ot_get_longptr_value(session, value), nullptr};
+    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session, value));
+    auto copy = std::make_shared<std::u16string>(text ? text : u"");
+    return {reinterpret_cast<LPARAM>(copy->data()), copy};
+}
+
+struct script_message {
+    script_message(COB_THIS* session, arguments& given)
+        : window(reinterpret_cast<HWND>(given.longptr_number())),
+          number(static_cast<std::uint16_t>(given.int_number())),
+          wparam(static_cast<WPARAM>(given.longptr_number())),
+          lparam(long_parameter_of(session, given.value())) {}
+
+    bool post() const {
+        return (window == HWND_BROADCAST || IsWindow(window)) &&
+               win::post_message(window, number, wparam, lparam);
+    }
+    LRESULT send() const {
+        constexpr std::uint32_t broadcast_milliseconds = 10'000;
+        if (window == HWND_BROADCAST)
+            return win::send_broadcast(number, wparam, lparam, broadcast_milliseconds);
+        return IsWindow(window) ? SendMessageW(window, number, wparam, lparam.value) : -1;
+    }
+
+    HWND window;
+    std::uint32_t number;
+    WPARAM wparam;
+    win::long_parameter lparam;
+};
+
+bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
+    using namespace system_type;
+    ob_class_id kind = ob_get_obinst_system_class(session, object);
+    if (kind == gridlet::id || kind == datastore::id || kind == gridletchild::id) {
+        HWND control = FN_GTGetHandle(session, object);
+        gridlet_engine* engine = control ? FN_GTEngineLoad() : nullptr;
+        return engine && engine->set_action_code(control, code);
+    }
+    OB_OBJECT* current = session->appl_object ? FN_AppMessageObject(session) : nullptr;
+    return current && ob_set_int_field(session, current, message::field::processed, 1) >= 0 &&
+           ob_set_long_field(session, current, message::field::returnvalue, code) >= 0;
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::int16_t seconds = given.int_number();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(session, seconds > 0 ? FN_IdleArm(session, seconds) : FN_IdleDisarm(session));
+}
+
+OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
+    bool is_plug_in = session->rtdata && session->rtdata->plug_in;
+    return give_boolean(session, is_plug_in ? run_as_plug_in(session) : run_with_handler(session));
+}
+
+OV_EXPORT std::uint32_t fnPost(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"Post")) return 0;
+    arguments given(session, count);
+    script_message message(session, given);
+    if (given.has_null()) return give_null(session, type_boolean);
+    return give_boolean(session, message.post());
+}
+
+OV_EXPORT std::uint32_t fnSend(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"Send")) return 0;
+    arguments given(session, count);
+    script_message message(session, given);
+    if (given.has_null()) return give_null(session, type_long);
+    return give_long(session, static_cast<std::int32_t>(message.send()));
+}
+
+OV_EXPORT std::uint32_t fnSleep(COB_THIS* session, std::uint32_t count) {
+    constexpr std::int64_t longest_sleep = INT32_MAX;
+    arguments given(session, count);
+    std::int64_t left = std::int64_t{given.long_number()} * 1000;
+    if (given.has_null()) return give_null(session, type_int);
+    for (; left > 0; left -= longest_sleep) Sleep(static_cast<std::uint32_t>(std::min(left, longest_sleep)));
+    return give_int(session, 1);
+}
+
+OV_EXPORT std::uint32_t fnRestart(COB_THIS* session, std::uint32_t) {
+    session->stop_requested = 1;
+    if (session->rtdata) session->rtdata->restart = 1;
+    FN_RtTerminate(session, 1);
+    return give_int(session, 1);
+}
+
+OV_EXPORT std::uint32_t fnSetActionCode(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::int32_t code = given.long_number();
+    if (given.has_null() || !session->current_object) return give_null(session, type_int);
+    return give_success(session, set_action_code(session, session->current_object, code));
+}

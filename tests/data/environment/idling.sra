@@ -1,0 +1,16 @@
+global type idling from application
+    long idle_events
+end type
+
+event idle
+    idle_events++
+end event
+
+public function int arm ()
+    return Idle(5)
+end function
+
+public function long events ()
+    Yield()
+    return idle_events
+end function

@@ -1,0 +1,2 @@
+global type greeting from service
+end type

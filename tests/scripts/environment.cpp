@@ -1,0 +1,264 @@
+// What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
+// hosts.
+#include "app.h"
+#include "arrays.h"
+#include "context.h"
+#include "engine.h"
+#include "gridlet.h"
+#include "libraries.h"
+#include "objects.h"
+#include "program.h"
+#include "script.h"
+#include "shr/library.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+#include "win/win.h"
+
+#include <list>
+#include <regex>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
+    const struct {
+        const char *name, *boxes;
+        int exit_code;
+    } runs[] = {
+        {"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
+        {"halting", "tick: close: ", 0},
+        {"failing", "error:1 error:1 ", 1},
+        {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
+    for (const auto& [name, boxes, exit_code] : runs) {
+        script_program program(fs::path("environment/runs") / name);
+        temporary_folder folder;
+        fs::path former = fs::current_path();
+        fs::current_path(folder.path());
+        const char* word = "word";
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        int code = FN_RunProgram(program.library().c_str(), 1, &word);
+        std::string errors = testing::internal::GetCapturedStderr();
+        std::string shown = testing::internal::GetCapturedStdout();
+        fs::current_path(former);
+        EXPECT_EQ(std::regex_replace(shown, std::regex("(.*)\n(.*)\n\\[OK\\] \n"), "$1:$2 "), boxes)
+            << errors;
+        EXPECT_EQ(code, exit_code) << name;
+        EXPECT_EQ(errors.empty(), exit_code != 1) << errors;
+    }
+}
+
+// The clock is moved, and the ticks are made by hand.
+TEST(Idle, ComesAfterEachPeriodWithoutInput) {
+    script_program program("environment/idling.sra");
+    script_run run(program);
+    ASSERT_EQ(run.call("arm"), "integer 1");
+    FN_RTDATA* data = run.session()->rtdata;
+    const std::uint32_t start = data->last_activity = 0xFFFFF000;
+    win::set_tick_count(start);
+    auto events_at = [&](std::uint32_t milliseconds) {
+        FN_EvtTimerWnd(nullptr, WM_TIMER, data->idle_timer, start + milliseconds);
+        return ob_get_long_field(run.session(), run.object(),
+                                 ob_get_no_fields(run.session(), run.object()) - 1);
+    };
+    EXPECT_EQ(events_at(4999), 0);
+    EXPECT_EQ(events_at(5000), 1);
+    EXPECT_EQ(events_at(9999), 1);
+    EXPECT_EQ(events_at(10000), 2);
+    win::set_tick_count(start + 14000);
+    run.call("arm");
+    EXPECT_EQ(events_at(18999), 2);
+}
+
+TEST(Idle, ReachesAnyNumberOfSessionsOfAThread) {
+    script_program program("environment/idling.sra");
+    std::list<script_run> runs;
+    for (int i = 0; i < 40; ++i) {
+        runs.emplace_back(program).call("arm");
+        runs.back().session()->rtdata->last_activity -= 5000;
+    }
+    Sleep(1000);
+    for (; !runs.empty(); runs.pop_back()) EXPECT_NE(runs.back().call("events"), "long 0");
+}
+
+TEST(TimerThreads, TickEachInTheirOwnSession) {
+    script_program program("environment/runs/ticking");
+    std::string library = program.library();
+    testing::internal::CaptureStdout();
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 4; ++i)
+            threads.emplace_back([&] { EXPECT_EQ(FN_RunProgram(library.c_str(), 0, nullptr), 5); });
+    }
+    std::string shown = testing::internal::GetCapturedStdout();
+    std::regex tick("tick\n");
+    EXPECT_EQ(std::distance(std::sregex_iterator(shown.begin(), shown.end(), tick), {}), 12);
+}
+
+class Messages : public testing::Test {
+  protected:
+    // Gives the sum of the parameters, or takes a text and spoils it.
+    static LRESULT procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+        if (message == WM_USER) return static_cast<LRESULT>(wparam) + lparam;
+        if (message > WM_APP) return message;
+        if (message != WM_USER + 1) return DefWindowProcW(window, message, wparam, lparam);
+        auto* text = reinterpret_cast<char16_t*>(lparam);
+        texts.push_back(win::to_utf8(text));
+        text[0] = u'?';
+        return static_cast<LRESULT>(texts.back().size());
+    }
+    static HWND make_window() {
+        const WNDCLASSW description{0,       procedure, 0,       0,       nullptr,
+                                    nullptr, nullptr,   nullptr, nullptr, u"Receiver"};
+        RegisterClassW(&description);
+        return CreateWindowExW(0, u"Receiver", u"", 0, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
+    }
+    ~Messages() { DestroyWindow(window); }
+
+    static inline std::vector<std::string> texts;
+    HWND window = make_window();
+    script_program program{"environment/messages.sru",
+                           {{"@WINDOW@", std::to_string(reinterpret_cast<std::uintptr_t>(window))}}};
+};
+
+TEST_F(Messages, CarryCopiesOfTheirTexts) {
+    script_run(program).run_tests();
+    EXPECT_EQ(texts,
+              (std::vector<std::string>{"hello", "to all", "po" + std::string(40, 's') + "ted", "again"}));
+}
+
+TEST_F(Messages, QuitStaysForTheHostOfAPlugIn) {
+    script_run run(program);
+    run.session()->rtdata->plug_in = 1;
+    PostMessageW(window, WM_USER, 0, 0);
+    EXPECT_EQ(run.call("yielded"), "boolean true");
+    PostQuitMessage(3);
+    EXPECT_TRUE(run.call("yielded").starts_with("error 6 "));
+    MSG message;
+    EXPECT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE) && message.message == WM_QUIT);
+}
+
+TEST(SecuredSessions, RefuseMessagesProgramsAndLibraries) {
+    script_program program("environment/secured.sru");
+    script_run run(program);
+    shr_lib_create(nullptr, u"there.ovl", nullptr);
+    std::string before = read_file("there.ovl");
+    run.session()->service_flags = 0xFFFFFFBF;
+    run.run_tests();
+    EXPECT_EQ(read_file("there.ovl"), before);
+    EXPECT_FALSE(fs::exists("made"));
+}
+
+void put_entry(const char16_t* path, const std::u16string& name, const char16_t* comment = nullptr) {
+    shr_lib_create(nullptr, path, nullptr);
+    shr_lib* library = shr_lib_open(nullptr, path, SHR_LIB_READ_WRITE);
+    std::u16string text = u"text of " + name;
+    ASSERT_EQ(shr_lib_entry_open(library, name.c_str(), SHR_LIB_WRITE, comment), SHR_LIB_OK);
+    shr_lib_entry_write(library, text.data(), static_cast<std::uint32_t>(text.size() * 2));
+    EXPECT_EQ(shr_lib_entry_close(library), SHR_LIB_OK);
+    shr_lib_close(library);
+}
+
+TEST(Libraries, AreListedExportedAndDeleted) {
+    script_program program("environment/libraries.sru");
+    script_run run(program);
+    put_entry(u"parts.ovl", u"main.srw", u"two\r\nlines and\ttab");
+    put_entry(u"parts.ovl", u"list.gto", u"compiled");
+    for (auto name : {u"main.win", u"list.zur", u"rows.SRQ", u"bare.zur", u"odd.srz", u"undotted"})
+        put_entry(u"parts.ovl", name);
+    fs::copy_file("parts.ovl", "parts.OVD");
+    run.run_tests();
+}
+
+TEST(Libraries, TakeGridletsThatCompile) {
+    struct : gridlet_engine {
+        gridlet_object* compile(COB_THIS*, const char16_t* syntax, std::u16string& message) override {
+            if (syntax[0] != u'?') return ++objects, reinterpret_cast<gridlet_object*>(this);
+            message = u"what?";
+            return nullptr;
+        }
+        bool store(gridlet_object*, const char16_t* library, const char16_t* entry) override {
+            put_entry(library, entry);
+            return true;
+        }
+        void release(gridlet_object*) override { --objects; }
+        bool set_action_code(HWND, std::int32_t) override { return false; }
+        int objects = 0;
+    } engine;
+    temporary_folder folder;
+    std::u16string library = (folder.path() / "parts.ovd").u16string(), message;
+    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", nullptr}, message));
+    shr_lib_create(nullptr, library.c_str(), nullptr);
+    EXPECT_TRUE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", u"new"}, message));
+    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"?", nullptr}, message));
+    EXPECT_EQ(message, u"what?");
+    EXPECT_EQ(engine.objects, 0);
+    std::string entries;
+    auto note = [](const shr_lib_entry* entry, void* all) {
+        *static_cast<std::string*>(all) += win::to_utf8(entry->name) + " " + std::to_string(entry->length) +
+                                           win::to_utf8(entry->comment) + ";";
+    };
+    shr_lib* open = shr_lib_open(nullptr, library.c_str(), SHR_LIB_READ);
+    shr_lib_enum_entries(open, nullptr, note, &entries);
+    shr_lib_close(open);
+    EXPECT_EQ(entries, "list.zur 8new;list.gto 32;");
+}
+
+TEST(Libraries, JoinAndLeaveTheListOfARunningProgram) {
+    script_program extra("environment/plugins/extra");
+    script_program("environment/plugins/host", {{"@EXTRA@", extra.library()}}).run();
+}
+
+class test_host final : public OB_ICONTEXT, public OB_ICONTEXTINFO, public OB_ICONTEXTKEYWD {
+  public:
+    OVRESULT QueryInterface(const OVIID&, void**) override { return status::no_interface; }
+    std::uint32_t AddRef() override { return ++count; }
+    std::uint32_t Release() override { return --count; }
+
+    ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** made) override {
+        if (name[0] == u'I') return status::fail;
+        bool keywords = name[0] == u'K';
+        rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);
+        void* own = keywords ? static_cast<void*>(static_cast<OB_ICONTEXTKEYWD*>(this))
+                             : static_cast<OB_ICONTEXTINFO*>(this);
+        AddRef();
+        return ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
+    }
+    ob_status getName(COB_THIS* session, char16_t** text) override {
+        *text = ob_dup_string_in_subpool(session, u"Test Host", 0);
+        return status::ok;
+    }
+    ob_status getShortName(COB_THIS*, char16_t**) override { return context_not_implemented; }
+    ob_status getCompanyName(COB_THIS*, char16_t**) override { return status::fail; }
+    ob_status getVersionName(COB_THIS*, char16_t**) override { return status::fail; }
+    ob_status getMajorVersion(COB_THIS*, std::int16_t* number) override { return *number = 3, status::ok; }
+    ob_status getMinorVersion(COB_THIS*, std::int16_t*) override { return status::fail; }
+    ob_status getFixesVersion(COB_THIS*, std::int16_t*) override { return status::fail; }
+    ob_status getHostObject(COB_THIS*, OB_OBJECT** found) override { return *found = object, status::ok; }
+    ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) override {
+        if (name[0] != u'k') return name[0] == u'H' ? context_not_implemented : status::fail;
+        *values = ob_narray_create_dynamic(session, session->value_subpool, type_string << 16 | no_index,
+                                           sizeof(value_record), value_word::heap, 0, 1, nullptr);
+        *array_item(*values, 0) = {reinterpret_cast<std::uint64_t>(ob_dup_string(session, u"of the host")),
+                                   value_word::heap, type_string};
+        return status::ok;
+    }
+
+    std::uint32_t count = 0;
+    OB_OBJECT* object = nullptr;
+};
+
+TEST(ContextServices, AskTheHostFirstAndGiveItsCountsBack) {
+    test_host host;
+    script_program program("environment/hosted.sru");
+    {
+        script_run run(program);
+        host.object = run.object();
+        ob_set_session_icontext(run.session(), &host);
+        run.run_tests();
+    }
+    EXPECT_EQ(host.count, 0u);
+}
+
+}  // namespace
