@@ -6,6 +6,7 @@
 #include "controlhelp.h"
 #include "engine.h"
 #include "gridlet.h"
+#include "extensionproxy.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
@@ -47,6 +48,9 @@ void rtdb_free_all_transactions(COB_THIS*) {}
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
 HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
+
+// extensionproxy.h
+void ob_release_extension_library(COB_THIS*, HMODULE) {}
 
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}

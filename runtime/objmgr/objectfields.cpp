@@ -34,7 +34,7 @@ ob_status ob_set_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_
     return object->setField(field, value);
 }
 value_record* ob_get_field_data(COB_THIS*, OB_OBJECT* object, std::uint32_t field) {
-    return static_cast<OB_OBJECT_LOCAL*>(object)->fields + field;
+    return object->fields + field;
 }
 std::uint32_t ob_get_no_fields(COB_THIS*, OB_OBJECT* object) {
     std::uint32_t count = 0;

@@ -11,6 +11,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "objectrequests.h"
+#include "proxyparts.h"
 #include "remoteobject.h"
 #include "routineplace.h"
 #include "sessionobject.h"
@@ -33,21 +34,6 @@ bool may_travel(COB_THIS* session, OB_OBJECT* object) {
         case system_type::resultsets::id: return true;
         default: return ob_is_rtinst_autoinstantiate(session, object);
     }
-}
-
-// False after the runtime error.
-bool check_arguments(COB_THIS* session, std::span<const expr_stack_slot> operands, bool waits) {
-    for (const expr_stack_slot& operand : operands) {
-        const value_record& value = operand.value;
-        bool is_object = holds_object(value) && value.bits && !value.is_null();
-        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
-                              : is_packet(value) && !waits                                  ? posted_reference
-                                                                                            : 0;
-        if (!error) continue;
-        rt_error(session, error);
-        return false;
-    }
-    return true;
 }
 
 // A call back may replace the array that such an argument lies in.
@@ -75,6 +61,20 @@ ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const
 }
 
 }  // namespace
+
+bool objmgr::may_be_marshaled(COB_THIS* session, std::span<const expr_stack_slot> operands, bool waits) {
+    for (const expr_stack_slot& operand : operands) {
+        const value_record& value = operand.value;
+        bool is_object = holds_object(value) && value.bits && !value.is_null();
+        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
+                              : is_packet(value) && !waits                                  ? posted_reference
+                                                                                            : 0;
+        if (!error) continue;
+        rt_error(session, error);
+        return false;
+    }
+    return true;
+}
 
 // One request of a proxy, from its marshaler to its reply.
 template <typename Request>
@@ -169,7 +169,7 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     ob_status done = resolve(called, count, routine);
     if (done > 0) leave_null_result(caller, type_void);
     if (done != status::ok) return done;
-    if (!check_arguments(caller, {caller->expr_stack_top - count, count}, waits)) return status::fail;
+    if (!may_be_marshaled(caller, {caller->expr_stack_top - count, count}, waits)) return status::fail;
 
     const char16_t* name = routine ? plain_name(routine.group, routine.prototype()) : called.name;
     if (trace_active(caller) && shr_trace_category_on(caller->trace, trace_calls))
