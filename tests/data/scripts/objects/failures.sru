@@ -25,8 +25,20 @@ public function long takes (faulty first, string text, date day)
     return 1
 end function
 
-public function long takes_own (failures wanted)
-    return 1
+private function boolean takes_own (failures wanted)
+    return wanted = this
+end function
+
+private function boolean borrows_own (long before, readonly failures wanted, long behind)
+    return wanted = this and before + behind = 3
+end function
+
+private function failures as_own (nonvisualobject given)
+    return given
+end function
+
+private function faulty as_faulty (nonvisualobject given)
+    return given
 end function
 
 public subroutine test_constructor ()
@@ -55,12 +67,30 @@ end subroutine
 public subroutine test_refused_arguments ()
     failing = ""
     log = ""
-    nonvisualobject other = create faulty
     this.dynamic takes(create faulty, "a" + log, 5)  // fails 65
     this.dynamic takes(create faulty, "a" + log)     // fails 84
-    log                                     // => ccdcd
+    log                                     // => cdcd
+end subroutine
+
+// What is declared as an ancestor is looked at when it is passed, returned or listed as a descendant.
+public subroutine test_objects_of_another_class ()
+    log = ""
+    nonvisualobject other = create faulty, own = this, none
+    failures all[]
+    takes_own(own)                          // => true
+    borrows_own(1, own, 2)                  // => true
+    as_own(own) = this                      // => true
+    as_faulty(other).name                   // => faulty
+    takes(other, "", Today())               // => 1
+    takes_own(none)
+    all = {own, none}
+    all[1] = this                           // => true
     takes_own(other)                        // fails 23
+    borrows_own(1, other, 2)                // fails 23
+    this.post takes_own(other)              // fails 23
     this.dynamic takes_own(other)           // fails 65
+    as_own(other)                           // fails 23
+    all = {own, other}                      // fails 23
     other = null
-    log                                     // => ccdcdd
+    log                                     // => cd
 end subroutine

@@ -88,7 +88,8 @@ end subroutine
 public subroutine test_any_takes_everything_again ()
     any own = 1, owns[]
     long numbers[] = {1, 2}
-    values = numbers
+    any held = numbers
+    values = held
     set_value(own)
     set_value(owns[2])
     set_value(shared_value)
@@ -106,6 +107,10 @@ public subroutine test_objects_are_checked ()
     set_other(shared_others[2])
     set_other(other)
     set_other(others[2])
+    nonvisualobject wrong = create thing
+    other = wrong                           // fails 23
+    other.other = wrong                     // fails 23
+    others[2] = wrong                       // fails 23
     own = this and owns[2] = this and shared_other = this       // => true
     shared_others[2] = this and other = this and others[2] = this  // => true
 end subroutine
