@@ -16,11 +16,21 @@
 #include "win/win.h"
 
 #include <list>
-#include <regex>
+#include <sstream>
 
 namespace {
 
 namespace fs = std::filesystem;
+
+// The message boxes on the terminal, each as "title:text ".
+std::string boxes_in(const std::string& shown) {
+    std::istringstream lines(shown);
+    std::string boxes;
+    for (std::string title, text, buttons;
+         getline(lines, title) && getline(lines, text) && getline(lines, buttons);)
+        boxes += title + ":" + text + " ";
+    return boxes;
+}
 
 TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     const struct {
@@ -43,8 +53,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         std::string errors = testing::internal::GetCapturedStderr();
         std::string shown = testing::internal::GetCapturedStdout();
         fs::current_path(former);
-        EXPECT_EQ(std::regex_replace(shown, std::regex("(.*)\n(.*)\n\\[OK\\] \n"), "$1:$2 "), boxes)
-            << errors;
+        EXPECT_EQ(boxes_in(shown), boxes) << errors;
         EXPECT_EQ(code, exit_code) << name;
         EXPECT_EQ(errors.empty(), exit_code != 1) << errors;
     }
@@ -92,9 +101,8 @@ TEST(TimerThreads, TickEachInTheirOwnSession) {
         for (int i = 0; i < 4; ++i)
             threads.emplace_back([&] { EXPECT_EQ(FN_RunProgram(library.c_str(), 0, nullptr), 5); });
     }
-    std::string shown = testing::internal::GetCapturedStdout();
-    std::regex tick("tick\n");
-    EXPECT_EQ(std::distance(std::sregex_iterator(shown.begin(), shown.end(), tick), {}), 12);
+    std::string boxes = boxes_in(testing::internal::GetCapturedStdout());
+    EXPECT_EQ(std::ranges::count(boxes, 'k'), 4 * 3) << boxes;
 }
 
 class Messages : public testing::Test {
