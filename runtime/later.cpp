@@ -8,7 +8,6 @@
 #include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
-#include "localsession.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
@@ -63,9 +62,6 @@ void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// localsession.h
-OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}
