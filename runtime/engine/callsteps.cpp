@@ -162,7 +162,6 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
         take_call_result(session, result);
         replace_by_result(session, count, result);
     }
-    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
     return proceed(session, ip + 1, at);
 }
 
