@@ -246,7 +246,18 @@ using namespace shr::heap_part;
 
 void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool) {
     pool& from = subpool ? *reinterpret_cast<pool*>(subpool) : heap->main;
-    void* block = allocate_kind(from, bytes + sizeof(std::uint32_t), true);
+    bytes += sizeof(std::uint32_t);
+    auto& own = reinterpret_cast<shelf&>(from);
+    if (bytes - 1 < quick_limit && own.owner.load(std::memory_order_relaxed) == __builtin_thread_pointer() &&
+        !failing.load(std::memory_order_relaxed)) [[likely]] {
+        free_block*& list = own.free[class_count + classes.of[(bytes + 15) / 16]];
+        if (free_block* block = list) [[likely]] {
+            list = block->next;
+            *shr_heap_measure(block).number = 0;
+            return block;
+        }
+    }
+    void* block = allocate_kind(from, bytes, true);
     if (block) *shr_heap_measure(block).number = 0;
     return block;
 }

@@ -39,11 +39,11 @@ struct exponentiation {
     }
 };
 
-// A double is divided by zero even where an operand is null.
+// A double is divided by zero even where an operand is null, and a null divisor counts as zero.
 template <std::uint16_t type, typename Operation>
 inline std::uint32_t error_beside_null(const expr_stack_slot& right) {
     if constexpr (type == type_double && std::is_same_v<Operation, division>)
-        return number_in<type>(right) == 0 ? numbers::divide_by_zero : 0;
+        return right.value.is_null() || number_in<type>(right) == 0 ? numbers::divide_by_zero : 0;
     return 0;
 }
 

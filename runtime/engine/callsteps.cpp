@@ -24,7 +24,7 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     for (std::int32_t i = 0; i < call->a; ++i)
         push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
     if (!session->pending_exception) session->routine_failed = 1;
-    return {nullptr, at};
+    return leave(at);
 }
 
 // Opens the routine as native code does. The operands are complete.
@@ -58,20 +58,21 @@ position fail_system_call(COB_THIS* session, frame* at) {
     constexpr std::uint32_t bad_function = 20521;
     if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
     if (!session->pending_exception) session->routine_failed = 1;
-    return {nullptr, at};
+    return leave(at);
 }
 
 // The call knows its routine now.
 position run_again(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    take_back(session, ip, at);
+    take_back(ip, at);
     NEXT(ip, at);
 }
 
 // Runs the opcodes of the call one by one.
-position run_opcodes(COB_THIS* session, std::uint32_t count, const rt_instruction* next, frame* at) {
-    for (; count; --count) {
+position run_opcodes(COB_THIS* session, const rt_instruction* next, frame* at) {
+    for (bool is_last = false; !is_last;) {
+        is_last = *session->pcode_pc == op_pop_n_times;
         call_handler(session, session->pcode_pc);
-        if (session->pending_exception || session->routine_failed) return {nullptr, at};
+        if (session->pending_exception || session->routine_failed) return leave(at);
     }
     return proceed(session, next, at);
 }
@@ -88,36 +89,7 @@ const call_target* find_function(COB_THIS* session, const rt_instruction* ip, co
                          : nullptr;
 }
 
-// The opcodes in front of a call push references or values each time, so they are looked at once.
-bool is_known_native(COB_THIS* session, const rt_instruction* call, const call_target* target) {
-    return target && target->routine.prototype().kind() == routine_system &&
-           objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false);
-}
-
-}  // namespace
-
 // ---- functions
-
-position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    // Finding the routine may load groups.
-    complete(session, ip, at);
-    auto* call = const_cast<rt_instruction*>(ip);
-    const call_target* target = find_function(session, ip, *at->translated);
-    if (is_known_native(session, ip, target)) {
-        call->data = const_cast<call_target*>(target);
-        call->run = call_system;
-    } else if (!target || !target->code) {
-        call->run = call_exactly;
-    } else if (!target->code->uses_self && fit(*target, &slot(at, ip->c))) {
-        call->b = ip->c + target->frame_distance;
-        call->start = target->code->start();
-        call->run = call_function;
-    } else {
-        call->data = const_cast<call_target*>(target);
-        call->run = call_script;
-    }
-    return run_again(session, ip, at);
-}
 
 position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip->b));
@@ -125,28 +97,25 @@ position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     callee->return_to = at;
     callee->call = ip;
+    callee->object = nullptr;
     NEXT(ip->start, callee);
 }
 
+position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    return run_opcodes(session, ip + 1, at);
+}
+
+// A script whose arguments need more than taking over.
 position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     const auto& target = *static_cast<const call_target*>(ip->data);
     if (!objmgr::prepare_arguments(session, target.routine, static_cast<std::uint32_t>(ip->a), false))
-        return call_exactly(session, ip, at);
+        return run_opcodes(session, ip + 1, at);
     return open_script(session, ip, at, target, nullptr);
 }
 
-// PUSH_FUNC_CLASS, the call and POP_N_TIMES.
-position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    return run_opcodes(session, 3, ip + 1, at);
-}
-
 // ---- system functions
-
-namespace {
-
-constexpr std::uint32_t words_of_call = 1 + 2 + 1 + 3;
 
 // A result that is set, and neither in its own cell nor an object.
 inline bool moves_at_once(const expr_stack_slot& result) {
@@ -166,49 +135,48 @@ const call_target* find_system_function(COB_THIS* session, const rt_instruction*
                      : nullptr;
 }
 
-}  // namespace
-
-position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    auto* call = const_cast<rt_instruction*>(ip);
-    const call_target* target = find_system_function(session, ip);
-    call->data = const_cast<call_target*>(target);
-    call->run = is_known_native(session, ip, target) ? call_system : call_exactly;
-    return run_again(session, ip, at);
-}
-
 position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    const auto& target = *static_cast<const call_target*>(ip->data);
     auto count = static_cast<std::uint32_t>(ip->a);
-    objmgr::native_routine body = objmgr::native_body(session, target.routine);
-    if (!body) [[unlikely]]
-        return call_exactly(session, ip, at);
-    session->pcode_pc += words_of_call;
-    if (!objmgr::run_native(session, body, nullptr, count)) [[unlikely]]
+    session->pcode_pc = behind_call(*at->translated, ip);
+    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count)) [[unlikely]]
         return fail_system_call(session, at);
     expr_stack_slot& returned = *session->last_return_record;
+    if (session->pending_exception) [[unlikely]] {
+        take_call_result(session, objmgr::result_register(session));
+        return leave(at);
+    }
+    session->pcode_pc = skip_releases(session->pcode_pc) + 2;
     if (moves_at_once(returned)) [[likely]] {
-        const value_record value = returned.value;
-        returned.value.bits = 0;
+        std::uint64_t bits = std::exchange(returned.value.bits, 0);
+        std::uint16_t type = returned.value.type, flags = returned.value.flags, owns = returned.flags;
         returned.flags = 0;
         drop(session, count);
-        expr_stack_slot& pushed = push(session);
-        pushed.value = value;
+        expr_stack_slot& pushed = *session->expr_stack_top++;
+        pushed.value.bits = bits;
+        put_type(pushed, type, flags);
         pushed.group_id = no_index;
-        own(pushed);
+        pushed.flags = owns & expr_stack_slot::owns_value;
     } else {
         expr_stack_slot* result = objmgr::result_register(session);
-        if (!take_call_result(session, result)) return {nullptr, at};
+        take_call_result(session, result);
         replace_by_result(session, count, result);
     }
-    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
     return proceed(session, ip + 1, at);
 }
 
-// ---- methods
+// The opcodes in front of a call push references or values each time, so they are looked at once.
+bool link_native(COB_THIS* session, rt_instruction* call, const call_target* target) {
+    if (!target || target->routine.prototype().kind() != routine_system ||
+        !objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false))
+        return false;
+    // Binding may fail with an error, which is the exact loop's business.
+    call->data = std::atomic_ref(target->routine.slot->entry_point).load(std::memory_order_relaxed);
+    if (call->data) call->run = call_system;
+    return true;
+}
 
-namespace {
+// ---- methods
 
 inline OB_OBJECT* called_object(const rt_instruction* ip, frame* at) {
     return slot(at, ip->a).value.pointer<OB_OBJECT>();
@@ -220,6 +188,11 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     return find_target(session, runtime_class, method_slot(ip), static_cast<std::uint32_t>(ip[1].a));
 }
 
+position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    end_waiting(session, at, slot(at, ip[1].c));
+    return run_opcodes(session, ip + 2, at);
+}
+
 // A script that is no light one, or whatever else.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
@@ -228,16 +201,37 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
-    return run_opcodes(session, 2, ip + 2, at);
+    return run_method_opcodes(session, ip, at);
 }
 
 [[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
     const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
-    if (!target) return run_opcodes(session, 2, ip + 2, at);
+    if (!target) return run_method_opcodes(session, ip, at);
     methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
     return run_again(session, ip, at);
+}
+
+// The class is looked up each time. b says whether the arguments fit light routines.
+position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object) [[unlikely]]
+        return bail_out(session, ip, at);
+    const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
+    if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
+        return remember_method(session, ip, at);
+    const call_target& target = *known.target;
+    if (!target.is_light || !ip->b) return call_long_method(session, ip, at, target);
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
+    callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
+    if (is_full(session, callee)) [[unlikely]]
+        return bail_out(session, ip, at);
+    callee->return_to = at;
+    callee->call = ip + 1;
+    callee->object = object;
+    callee->translated = target.code;
+    NEXT(target.code->start(), callee);
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -252,25 +246,7 @@ const call_target* find_method(COB_THIS* session, const rt_instruction* ip,
     return run_again(session, ip, at);
 }
 
-}  // namespace
-
-position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    OB_OBJECT* object = called_object(ip, at);
-    if (!object || !object->runtime_class) return bail_out(session, ip, at);
-    complete(session, ip, at);
-    auto* call = const_cast<rt_instruction*>(ip);
-    const call_target* target = find_method(session, ip, object->runtime_class);
-    if (target && fit(*target, &slot(at, ip[1].c) + 1)) {
-        call->data = object->runtime_class;
-        call[1].b = ip[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target->frame_distance;
-        call[1].start = target->code->start();
-        call->run = call_method;
-    } else {
-        call->run = call_any_method;
-    }
-    return run_again(session, ip, at);
-}
-
+// All objects have been of the class in bits.
 position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].b));
@@ -282,35 +258,51 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip[1].start, callee);
 }
 
-position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    OB_OBJECT* object = called_object(ip, at);
-    if (!object) [[unlikely]]
-        return bail_out(session, ip, at);
-    const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
-    if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
-        return remember_method(session, ip, at);
-    const call_target& target = *known.target;
-    if (!target.is_light) return call_long_method(session, ip, at, target);
-    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
-    callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
-    if (is_full(session, callee)) [[unlikely]]
-        return bail_out(session, ip, at);
-    callee->return_to = at;
-    callee->call = ip + 1;
-    callee->object = object;
-    callee->translated = target.code;
-    NEXT(target.code->start(), callee);
+}  // namespace
+
+position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    // Finding the routine may load groups.
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    const call_target* target = find_function(session, ip, *at->translated);
+    if (link_native(session, call, target)) return run_opcodes(session, ip + 1, at);
+    if (!target || !target->code) {
+        call->run = call_exactly;
+    } else if (fit(session, *target)) {
+        call->b = ip->c + target->frame_distance;
+        call->start = target->code->start();
+        call->run = call_function;
+    } else {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_script;
+    }
+    return run_again(session, ip, at);
 }
 
-position open_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const auto& code = *static_cast<const rt_translation*>(ip->data);
-    expr_stack_slot* to = reinterpret_cast<expr_stack_slot*>(at) - code.initial.size();
-    for (const expr_stack_slot& first : code.initial) {
-        *to = first;
-        if (first.flags & expr_stack_slot::holds_address) to->value.set_pointer(to->cell);
-        ++to;
+position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    if (!link_native(session, call, find_system_function(session, ip))) call->run = call_exactly;
+    return run_opcodes(session, ip + 1, at);
+}
+
+position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    OB_OBJECT* object = called_object(ip, at);
+    if (!object || !object->runtime_class) return bail_out(session, ip, at);
+    complete(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    const call_target* target = find_method(session, ip, object->runtime_class);
+    bool is_whole = ip->b;
+    call->b = !is_whole && target && fit(session, *target);
+    if (call->b) {
+        call->data = object->runtime_class;
+        call[1].b = ip[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target->frame_distance;
+        call[1].start = target->code->start();
+        call->run = call_method;
+    } else {
+        call->run = call_any_method;
     }
-    NEXT(ip + 1, at);
+    return run_again(session, ip, at);
 }
 
 }  // namespace engine

@@ -9,22 +9,18 @@
 
 namespace engine {
 
-// Finds the routine and becomes one of the others.
-step call_first;
-// A script of numbers; another script; whatever else, through the handlers of all opcodes of the call.
-step call_function, call_script, call_exactly;
-// The same for system functions. b: the class's slot, c: the place of the result.
-step call_system_first, call_system;
-// An object's method. While all objects are of one class, that stands in the instruction.
-step call_method_first, call_method, call_any_method;
+// These find the routine, and become the step that calls it. For a system function b is the class's slot. The
+// object of a method is whole when b is 1.
+step call_first, call_system_first, call_method_first;
 
 // a: the result, with its flags.
 step return_inline, return_cell, return_whole;
 // It stands in the instruction. a: type, b: flags.
 step return_constant;
 step return_nothing;
-
-// Gives the variables behind the parameters their first values.
-step open_variables;
+// Leaves it to the exact loop when the whole operand at a can't be a result as it is.
+step check_result;
+// The result at a is a number of the type b, or becomes a null one.
+step expect_number;
 
 }  // namespace engine

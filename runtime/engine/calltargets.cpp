@@ -1,6 +1,7 @@
 #include "calltargets.h"
 
 #include "translations.h"
+#include "variablesteps.h"
 
 namespace engine {
 
@@ -17,9 +18,21 @@ call_target describe(COB_THIS* session, const ob_called_routine& routine, std::u
     target.code = translation_for(session, target.body, routine.group, routine.record->header->class_id,
                                   prototype.module_index, prototype.argument_count());
     if (!target.code) return target;
-    target.is_light = !target.code->releases && prototype.argument_count() == arguments;
+    target.is_light = !prototype.is_event() && prototype.argument_count() == arguments &&
+                      target.code->parameters == arguments;
     target.frame_distance = static_cast<std::int32_t>(target.code->variable_count * sizeof(expr_stack_slot));
     return target;
+}
+
+bool fits(const value_record& declared, const expr_stack_slot& argument) {
+    const value_record& given = argument.value;
+    passing passed = passing_of(declared);
+    if ((passed == passing::packet) != (given.reference_mode() == value_flag::reference_packet)) return false;
+    if (passed == passing::packet) return true;
+    bool is_alike = declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));
+    bool needs_copy =
+        objmgr::has_data(given) && !(argument.flags & expr_stack_slot::owns_value) && !given.reference_mode();
+    return passed != passing::converted && is_alike && declared.is_array() == given.is_array() && !needs_copy;
 }
 
 }  // namespace
@@ -33,13 +46,12 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
     return known.get();
 }
 
-bool fit(const call_target& target, const expr_stack_slot* arguments) {
+bool fit(COB_THIS* session, const call_target& target) {
     if (!target.is_light) return false;
-    for (std::uint32_t i = 0; i < target.code->parameters; ++i) {
-        const value_record &declared = target.code->routine->locals.entry(i)->value,
-                           &given = arguments[i].value;
-        if (declared.type != given.type || given.is_array() || given.reference_mode()) return false;
-    }
+    std::uint32_t count = target.code->parameters;
+    if (!objmgr::prepare_arguments(session, target.routine, count, false)) return false;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!fits(target.body->locals.entry(i)->value, (session->expr_stack_top - count)[i])) return false;
     return true;
 }
 

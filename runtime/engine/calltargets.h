@@ -10,7 +10,7 @@ struct call_target {
     ob_called_routine routine;
     ob_routine* body;            // of a script, else null
     const rt_translation* code;  // null: the routine goes through the exact loop
-    // All variables are numbers, and the code is there: a call writes three words of the frame.
+    // The code is there and takes over its arguments itself: a call writes three words of the frame.
     bool is_light;
     // From the first argument to the frame.
     std::int32_t frame_distance;
@@ -36,7 +36,7 @@ namespace engine {
 // The routine behind a slot of the class. Null when the class has none.
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                                std::uint32_t arguments);
-// Whether the operands can be the parameters as they are.
-bool fit(const call_target& target, const expr_stack_slot* arguments);
+// Whether the topmost operands can be the parameters without being converted or copied.
+bool fit(COB_THIS* session, const call_target& target);
 
 }  // namespace engine

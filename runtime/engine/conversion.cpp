@@ -5,8 +5,6 @@ namespace {
 
 using namespace engine;
 
-constexpr std::uint16_t type_float = type_real, type_dec = type_decimal;
-
 // For values that lie in the operand's own cell already.
 std::int32_t point_to_cell(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
     expr_stack_slot& slot = operand(session, ip[1]);
@@ -35,23 +33,7 @@ void become_array(COB_THIS* session, expr_stack_slot& slot, const value_record& 
         convert_number<type_##source, type_##target>(operand(session, ip[1])); \
         return go_on;                                                          \
     }
-#define CONVERT_EACH(source, a, b, c, d, e, f, g, h, i) \
-    CONVERT(source, a)                                  \
-    CONVERT(source, b)                                  \
-    CONVERT(source, c)                                  \
-    CONVERT(source, d)                                  \
-    CONVERT(source, e) CONVERT(source, f) CONVERT(source, g) CONVERT(source, h) CONVERT(source, i)
-
-CONVERT_EACH(int, uint, byte, long, ulong, longptr, longlong, float, double, dec)
-CONVERT_EACH(uint, int, byte, long, ulong, longptr, longlong, float, double, dec)
-CONVERT_EACH(byte, int, uint, long, ulong, longptr, longlong, float, double, dec)
-CONVERT_EACH(long, int, uint, byte, ulong, longptr, longlong, float, double, dec)
-CONVERT_EACH(ulong, int, uint, byte, long, longptr, longlong, float, double, dec)
-CONVERT_EACH(longptr, int, uint, byte, long, ulong, longlong, float, double, dec)
-CONVERT_EACH(longlong, int, uint, byte, long, ulong, longptr, float, double, dec)
-CONVERT_EACH(float, int, uint, byte, long, ulong, longptr, longlong, double, dec)
-CONVERT_EACH(double, int, uint, byte, long, ulong, longptr, longlong, float, dec)
-CONVERT_EACH(dec, int, uint, byte, long, ulong, longptr, longlong, float, double)
+NUMBER_CONVERSIONS(CONVERT)
 
 OPCODE(conv_dbl_rvalue_to_ptr) { return point_to_cell(session, ip, type_double); }
 OPCODE(conv_longlong_rvalue_to_ptr) { return point_to_cell(session, ip, type_longlong); }

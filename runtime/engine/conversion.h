@@ -3,7 +3,24 @@
 
 #include "operands.h"
 
+// EACH(source, target) for all pairs of numbers, with the names that opcodes have for them.
+#define CONVERSIONS_OF(EACH, source, a, b, c, d, e, f, g, h, i) \
+    EACH(source, a) EACH(source, b) EACH(source, c) EACH(source, d) EACH(source, e) EACH(source, f) EACH(source, g) EACH(source, h) EACH(source, i)
+#define NUMBER_CONVERSIONS(EACH) \
+    CONVERSIONS_OF(EACH, int, uint, byte, long, ulong, longptr, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, uint, int, byte, long, ulong, longptr, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, byte, int, uint, long, ulong, longptr, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, long, int, uint, byte, ulong, longptr, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, ulong, int, uint, byte, long, longptr, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, longptr, int, uint, byte, long, ulong, longlong, float, double, dec) \
+    CONVERSIONS_OF(EACH, longlong, int, uint, byte, long, ulong, longptr, float, double, dec) \
+    CONVERSIONS_OF(EACH, float, int, uint, byte, long, ulong, longptr, longlong, double, dec) \
+    CONVERSIONS_OF(EACH, double, int, uint, byte, long, ulong, longptr, longlong, float, dec) \
+    CONVERSIONS_OF(EACH, dec, int, uint, byte, long, ulong, longptr, longlong, float, double)
+
 namespace engine {
+
+inline constexpr std::uint16_t type_float = type_real, type_dec = type_decimal;
 
 // Null decimals hold zero, and read as zero; a null number of another type is converted as it lies there.
 template <std::uint16_t source, std::uint16_t target>

@@ -12,9 +12,19 @@ namespace {
 
 constexpr std::int32_t first_operand = sizeof(frame);
 
-// The value lies in the frame's first operand.
-position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
-    session->expr_stack_top = at->operands() + 1;
+// Of an operand's slot: its value field is the address of its note.
+constexpr std::uint16_t is_waiting = 0x0040;
+
+// Whether there is nothing left of the routine but its frame and its result. Its variables are released.
+inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
+    const rt_exception_record* attempt = session->exception_stack;
+    const rt_gosub_record* last = session->gosub_stack;
+    return at->caller_call && !(session->return_record->flags & expr_stack_slot::is_set) &&
+           (!attempt || attempt->level != session->nesting_depth) &&
+           (!last || last->level != session->nesting_depth);
+}
+
+[[gnu::noinline]] position end_exactly(COB_THIS* session, frame* at) {
     if (at->operands()->value.type == type_void)
         ot_no_return_val(session), drop_numbers(session);
     else
@@ -22,20 +32,37 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     return return_to_caller(session, at);
 }
 
-const rt_instruction return_from_complete[2] = {{nullptr, 0, 0, first_operand}, {end_complete}};
-
-// As a push leaves it: numbers lie in the operand's own cell, an object counts the operand.
-void copy_record(expr_stack_slot& to, const expr_stack_slot& from, std::uint16_t group_id) {
-    std::memmove(to.cell, from.cell, sizeof to.cell);
-    bool in_cell = from.value.bits == reinterpret_cast<std::uint64_t>(from.cell);
-    to.value = from.value;
-    if (in_cell) to.value.set_pointer(to.cell);
-    to.group_id = group_id;
-    to.flags = to.value.reference_mode() ? 0 : expr_stack_slot::shares_value;
-    if (to.value.bits && holds_object(to.value)) ++to.value.pointer<OB_OBJECT>()->on_stack.operands;
+// The result lies above the operand that counts the object of the call.
+[[gnu::noinline]] position replace_object(COB_THIS* session, const rt_instruction* call, frame* at) {
+    session->pcode_pc = skip_releases(behind_call(*at->translated, call)) + 2;
+    session->expr_stack_top = &slot(at, call->c) + 2;
+    replace_operands(session, 1);
+    return proceed(session, call + 1, at);
 }
 
-void put_object(expr_stack_slot& to, OB_OBJECT* object) {
+// The value lies in the frame's first operand.
+position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
+    session->expr_stack_top = at->operands() + 1;
+    if (!has_ended_plainly(session, at)) [[unlikely]]
+        return end_exactly(session, at);
+    if (session->shared_operands && !objmgr::forget_shared_operands_quietly(session, at))
+        return end_exactly(session, at);
+    const rt_instruction* call = at->caller_call;
+    frame* caller = at->below;
+    --session->nesting_depth;
+    objmgr::end_call(session);
+    enter(session, caller, *caller->translated);
+    caller->object = session->current_object;
+    expr_stack_slot& place = slot(caller, call->c);
+    bool counts_object = is_method_call(call) && !(place.flags & is_waiting);
+    move_operand((&place)[counts_object], *at->operands());
+    if (counts_object) return replace_object(session, call, caller);
+    NEXT(call + 1, caller);
+}
+
+const rt_instruction return_from_complete[2] = {{nullptr, 0, 0, first_operand}, {end_complete}};
+
+void put_self(expr_stack_slot& to, OB_OBJECT* object) {
     ob_group* group = nullptr;
     std::uint16_t class_id = no_class;
     if (object) {
@@ -47,14 +74,18 @@ void put_object(expr_stack_slot& to, OB_OBJECT* object) {
     to.flags = 0;
 }
 
+// An object that was destroyed meanwhile has left its packet, which says so when something is assigned.
 void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
     std::uint16_t group_id = object && object->runtime_class ? object->runtime_class->group->id : no_index;
     to = {};
-    if (const ot_refpak* packet = ot_build_field_refpak(session, group_id, object,
-                                                        static_cast<std::uint32_t>(note.bits), 0, note.flags))
-        put_reference(to, packet, expr_stack_slot::owns_packet);
+    ot_refpak* packet = object ? ot_build_field_refpak(session, group_id, object,
+                                                       static_cast<std::uint32_t>(note.bits), 0, note.flags)
+                               : ot_build_simple_refpak(session, &to.value, no_index);
+    if (!packet) return;
+    if (!object) *packet = {refpak_field, no_index, type_void, 0, nullptr};
+    put_reference(to, packet, expr_stack_slot::owns_packet);
 }
 
 // Whether there is a null bit to look at says the note's.
@@ -74,9 +105,22 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
     to.flags = 0;
 }
 
-void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
-    for (const operand_note* note = &code.notes[top]; !note->all_whole; note = &code.notes[note->below])
-        make_whole(session, at, *note, code.group->id);
+inline bool can_wait(const operand_note& note) {
+    return note.place < first_operand &&
+           (note.is == operand_note::self || note.is == operand_note::field || note.is == operand_note::record);
+}
+
+inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
+    for (const operand_note* note = &code.notes[top]; !note->all_whole; note = &code.notes[note->below]) {
+        if (can_wait(*note)) {
+            expr_stack_slot& to = at->operands()[note->count - 1];
+            to.value.set_pointer(note);
+            put_type(to, type_void, value_word::inline64);
+            to.flags = is_waiting;
+        } else if (note->is != operand_note::whole) {
+            make_whole(session, at, *note, code.group->id);
+        }
+    }
 }
 
 std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* call) {
@@ -102,7 +146,7 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->trace_line = session->trace_last_line;
     for (std::uint32_t i = 0; i < at->variable_count; ++i) {
         at->variables[i].group_id = at->group_id;
-        at->variables[i].flags = expr_stack_slot::variable;
+        at->variables[i].flags = expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
     }
     at->caller_call = at->call;
     at->translated = &routine;
@@ -118,15 +162,15 @@ void complete_frame(COB_THIS* session, frame* at) {
     session->pcode_pc = behind_call(caller, call);
     fill_in(session, at, routine);
     session->expr_stack_top = at->operands();
-    if (call->run) at->object = nullptr;  // a function: nobody has written it
-    ob_set_curr_rtinst_and_return(session, at->object);
+    objmgr::begin_call(session, at->object);
     ++session->nesting_depth;
     enter(session, at, routine);
     objmgr::note_shared_operands(session, at);
 }
 
+}  // namespace
+
 void complete_frames(COB_THIS* session, frame* innermost) {
-    if (innermost == session->call_stack_list) return;
     frame *inner = nullptr, *at = innermost;
     for (; at != session->call_stack_list; at = at->return_to) {
         at->below = inner;
@@ -139,21 +183,28 @@ void complete_frames(COB_THIS* session, frame* innermost) {
     }
 }
 
-}  // namespace
-
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id) {
     expr_stack_slot &to = at->operands()[note.count - 1], &from = slot(at, note.place);
     switch (note.is) {
         case operand_note::whole:
         case operand_note::unmade: break;
-        case operand_note::record: copy_record(to, from, group_id); break;
-        case operand_note::number: put_number(to, note, &from); break;
-        case operand_note::constant: put_number(to, note, nullptr); break;
+        case operand_note::record:
+            if (&to != &from) to.group_id = group_id;
+            share_record(to, from.value);
+            break;
+        case operand_note::number:
+            put_number(to, note, &from);
+            to.group_id = group_id;
+            break;
+        case operand_note::constant:
+            put_number(to, note, nullptr);
+            to.group_id = session->system_typedef_group_id;
+            break;
         case operand_note::text:
             to.value = {note.bits, value_word::heap, type_string};
             to.flags = 0;
             break;
-        case operand_note::self: put_object(to, at->object); break;
+        case operand_note::self: put_self(to, at->object); break;
         case operand_note::field: put_packet(session, to, from, note); break;
         case operand_note::lvalue:
             to.value = {reinterpret_cast<std::uint64_t>(&from.value), from.value.flags, from.value.type};
@@ -162,17 +213,16 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
     }
 }
 
-const std::uint16_t* behind_call(const rt_translation& code, const rt_instruction* call) {
-    const std::uint16_t* words = code.code->code + call->pc;
-    while (opcode_details[*words].family != opcode_family::call) words += 1 + opcode_table[*words].words;
-    return words + 1 + opcode_table[*words].words;
+void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand) {
+    if (!(operand.flags & is_waiting)) return;
+    at->object = session->current_object;
+    make_whole(session, at, *operand.value.pointer<operand_note>(), at->group_id);
 }
 
-void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
-    session->call_stack_list = session->current_routine_instance = at;
-    session->running_class_handle = class_handle(routine.group->id, routine.class_id);
-    session->current_routine = routine.code;
-    session->current_group = routine.group;
+void end_waiting(COB_THIS* session) {
+    frame* at = session->call_stack_list;
+    for (expr_stack_slot* each = at->operands(); each < session->expr_stack_top; ++each)
+        end_waiting(session, at, *each);
 }
 
 void adopt(COB_THIS* session, frame* at, const rt_translation* code) {
@@ -191,22 +241,18 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->expr_stack_top = at->operands() + code.notes[ip->note].count;
 }
 
-void take_back(COB_THIS* session, const rt_instruction* ip, frame* at) {
+void take_back(const rt_instruction* ip, frame* at) {
     const rt_translation& code = *at->translated;
-    for (const operand_note* note = &code.notes[ip->note]; note->is_counted;
-         note = &code.notes[note->below]) {
-        expr_stack_slot& operand = at->operands()[note->count - 1];
-        bool may_count = note->is == operand_note::record || note->is == operand_note::self;
-        if (note->is == operand_note::field)
-            objmgr::release_operand(session, operand);
-        else if (may_count && operand.value.bits && holds_object(operand.value))
-            --operand.value.pointer<OB_OBJECT>()->on_stack.operands;
+    for (const operand_note* note = &code.notes[ip->note]; !note->all_whole; note = &code.notes[note->below]) {
+        const value_record& operand = at->operands()[note->count - 1].value;
+        if (note->is == operand_note::record && operand.bits && holds_object(operand))
+            --operand.pointer<OB_OBJECT>()->on_stack.operands;
     }
 }
 
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
-    return {nullptr, at};
+    return leave(at);
 }
 
 void close_frame(COB_THIS* session, frame* at) {
@@ -223,27 +269,15 @@ void close_frame(COB_THIS* session, frame* at) {
         push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
 }
 
-position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
-    at->object = session->current_object;  // it may be gone
-    // Native code has called a routine whose result nobody took.
-    if (expr_stack_slot* result = session->last_return_record)
-        if (result->value.bits) ot_free_out_node(session, &result->value);
-    bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||
-                  is_watched(session) || at->translated->is_outdated;
-    if (leaves) return {nullptr, at};
-    if (at->translated->notes[next->note].is_counted) take_back(session, next, at);
-    NEXT(next, at);
-}
-
 position return_to_caller(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
-    if (!call) return {nullptr, nullptr};
+    if (!call) return leave(nullptr);
     frame* caller = at->below;
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
-    if (!take_call_result(session, result)) return {nullptr, caller};
-    const std::uint16_t* next = session->pcode_pc;
-    session->pcode_pc += 1 + opcode_table[*next].words;
+    if (!take_call_result(session, result)) return leave(caller);
+    const std::uint16_t* next = skip_releases(session->pcode_pc);
+    session->pcode_pc = next + 1 + opcode_table[*next].words;
     replace_by_result(session, next[1], result);
     return proceed(session, call + 1, caller);
 }

@@ -6,6 +6,7 @@
 // as the exact loop does, and `caller_call` keeps the call itself.
 #pragma once
 
+#include "group.h"
 #include "translation.h"
 
 namespace engine {
@@ -18,13 +19,33 @@ inline const rt_translation* translation_of(const frame* at) {
     return at->return_to == at || !at->call->start ? at->translated : &owner_of(at->call->start);
 }
 // The session works in the routine from now on.
-void enter(COB_THIS* session, frame* at, const rt_translation& routine);
-// The p-code behind the opcode that calls.
-const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call);
+inline void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
+    session->call_stack_list = session->current_routine_instance = at;
+    session->running_class_handle = class_handle(routine.group->id, routine.class_id);
+    session->current_routine = routine.code;
+    session->current_group = routine.group;
+}
+// The instruction that the frame of a method keeps runs nothing (callsteps.h).
+inline bool is_method_call(const rt_instruction* call) { return !call->run; }
+// The p-code behind the opcode that calls, which for a function has PUSH_FUNC_CLASS in front.
+inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call) {
+    constexpr std::uint32_t words_of_method = 1 + 4, words_of_function = 1 + 2 + 1 + 3;
+    return caller.code->code + call->pc + (is_method_call(call) ? words_of_method : words_of_function);
+}
+// From there to the POP_N_TIMES of the call: what frees single arguments has nothing to do before it.
+inline const std::uint16_t* skip_releases(const std::uint16_t* words) {
+    while (*words == op_free_node_n || *words == op_free_ref_pak_n) words += 2;
+    return words;
+}
 
 // An operand in its slot, as its note says. An object counts it.
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id);
+// The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
+void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
+void end_waiting(COB_THIS* session);
 
+// All that are not complete, up to this one. Its operands and the program counter are left as they are.
+void complete_frames(COB_THIS* session, frame* innermost);
 // Makes everything what the exact loop would have: the frames, the operands before the instruction, the
 // program counter.
 void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at);
@@ -38,7 +59,7 @@ inline void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 // The opposite, for an instruction whose operands translated code takes from where they are.
-void take_back(COB_THIS* session, const rt_instruction* ip, frame* at);
+void take_back(const rt_instruction* ip, frame* at);
 
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
@@ -48,8 +69,5 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 void close_frame(COB_THIS* session, frame* at);
 // The same for a routine that has returned. Goes on in the caller.
 position return_to_caller(COB_THIS* session, frame* at);
-
-// After other code has run: goes on, or leaves translated code when the session's state asks for it.
-position proceed(COB_THIS* session, const rt_instruction* next, frame* at);
 
 }  // namespace engine

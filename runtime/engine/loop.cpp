@@ -61,15 +61,16 @@ class activation {
           result_(objmgr::result_register(session)) {}
 
     ending run() {
-        engine::position next{nullptr, outermost_};
+        engine::position next = engine::leave(outermost_);
         if (translation_) {
             engine::adopt(session_, outermost_, translation_);
-            next.ip = translation_->entry(session_->pcode_pc);
+            next = engine::go_to(translation_->entry(session_->pcode_pc), outermost_);
         }
         // An expression may run outside all routines.
         for (bool has_run = translation_;; has_run = true) {
-            while (next.ip) next = next.ip->run(session_, next.ip, next.at);
-            if (has_run && !next.at) return ending::finished;
+            while (const rt_instruction* ip = engine::instruction_of(next))
+                next = ip->run(session_, ip, engine::frame_of(next));
+            if (has_run && !engine::frame_of(next)) return ending::finished;
             ending ended = run_exactly(next);
             if (ended != ending::none) return ended;
         }
@@ -79,6 +80,7 @@ class activation {
     // Runs the innermost routine instruction by instruction, until translated code can go on or all has
     // ended.
     ending run_exactly(engine::position& next) {
+        if (translation_) engine::end_waiting(session_);
         for (;;) {
             if (session_->pending_exception) {
                 if (!rt_catch_dispatch(session_) && !leave_with_exception()) return ending::exception;
@@ -96,7 +98,7 @@ class activation {
                 continue;
             }
             if (const rt_instruction* entry = translated_entry()) {
-                next = {entry, session_->call_stack_list};
+                next = engine::go_to(entry, session_->call_stack_list);
                 return ending::none;
             }
         }
@@ -109,6 +111,7 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
+        engine::end_waiting(session_);
         engine::take_call_result(session_, result_);
         return true;
     }
@@ -218,13 +221,11 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     // What a finally block left unfinished holds goes on, too.
     ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
-    bool left_values = session->expr_stack_top != entry_top && !prepared.translation;
-    if (left_values && ended == ending::finished) {
+    if (session->expr_stack_top != entry_top && ended == ending::finished && !prepared.translation) {
         // An expression leaves its value; what a routine leaves goes with its frame.
         trace_line(session, trace_calls, "stack size changed during a routine call\n");
         return outcome;
     }
-    if (left_values) objmgr::cut_stack(session, entry_top);
-    session->expr_stack_top = entry_top;
+    objmgr::cut_stack(session, entry_top);
     return ended == ending::stopped ? status::unwound : outcome;
 }

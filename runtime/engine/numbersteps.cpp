@@ -1,5 +1,6 @@
 #include "numbersteps.h"
 
+#include "conversion.h"
 #include "steps.h"
 
 namespace engine {
@@ -13,6 +14,47 @@ struct modulus {
     }
 };
 
+struct minimum {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a, const T& b) {
+        return {numbers::smaller(a, b)};
+    }
+};
+struct maximum {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a, const T& b) {
+        return {numbers::larger(a, b)};
+    }
+};
+
+template <std::uint16_t type>
+struct conversion_to {
+    template <typename T>
+    static numbers::outcome<numbers::number<type>> of(const T& a) {
+        return {numbers::convert<numbers::number<type>>(a)};
+    }
+};
+struct negation {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a) {
+        return {numbers::negate(a)};
+    }
+};
+struct magnitude {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a) {
+        return {numbers::absolute(a)};
+    }
+};
+// Which error it is says the handler.
+struct square_root {
+    static numbers::outcome<double> of(double a) { return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)}; }
+};
+template <double (*function)(double)>
+struct total_function {
+    static numbers::outcome<double> of(double a) { return {function(a)}; }
+};
+
 // Of booleans, both of which are there already.
 struct conjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
@@ -21,29 +63,71 @@ struct disjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
 };
 
-template <std::uint16_t type, typename Operation, operand_form form, null_form null>
-position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    using number = numbers::number<type>;
-    const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
-    std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
-    number x = number_in<type>(a), y = form == from_slot ? number_in<type>(b) : constant_of<number>(ip);
-    auto outcome = Operation::of(x, y);
-    if (outcome.error) [[unlikely]]
+// Decimals are handed on by their addresses, which a step must not do with its locals.
+using work = bool(const rt_instruction* ip, frame* at);
+template <work* body>
+[[gnu::noinline]] bool apart(const rt_instruction* ip, frame* at) {
+    return body(ip, at);
+}
+template <work* body, bool with_decimals>
+position step_of(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!(with_decimals ? apart<body>(ip, at) : body(ip, at))) [[unlikely]]
         return bail_out(session, ip, at);
-    expr_stack_slot& to = slot(at, ip->c);
+    NEXT(ip + 1, at);
+}
+
+template <std::uint16_t type, null_form null>
+inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::number<type>>& outcome,
+                        std::uint16_t flags) {
+    if (outcome.error) return false;
     if constexpr (null == plain)
         put_bare<type>(to, outcome.value);
     else
         put_complete<type>(to, outcome.value, flags);
-    NEXT(ip + 1, at);
+    return true;
+}
+
+// What a null number holds does not count, except in a division.
+template <std::uint16_t type, typename Operation, operand_form form, null_form null>
+inline bool calculates(const rt_instruction* ip, frame* at) {
+    using number = numbers::number<type>;
+    const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
+    std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
+    if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
+    number x = number_in<type>(a), y = form == from_slot ? number_in<type>(b) : constant_of<number>(ip);
+    return put_outcome<type, null>(slot(at, ip->c), Operation::of(x, y), flags);
+}
+template <std::uint16_t type, typename Operation, operand_form form, null_form null>
+constexpr step* compute = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+
+template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>
+inline bool applies(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& a = slot(at, ip->a);
+    std::uint16_t flags = null != nullable ? 0 : a.value.flags & value_flag::null;
+    if (flags && (source == type_decimal || type == type_decimal)) return false;
+    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_in<source>(a)), flags);
+}
+
+// Two multiplications take less time than a division.
+template <null_form null>
+inline bool leaves_remainder(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& a = slot(at, ip->a);
+    std::int32_t x = number_in<type_long>(a);
+    std::uint64_t fraction = ip->bits * static_cast<std::uint32_t>(numbers::absolute(x));
+    auto rest = static_cast<std::int32_t>(static_cast<unsigned __int128>(fraction) * static_cast<std::uint32_t>(ip->b) >> 64);
+    return put_outcome<type_long, null>(slot(at, ip->c), {x < 0 ? -rest : rest},
+                                        null != nullable ? 0 : a.value.flags & value_flag::null);
 }
 
 template <std::uint16_t type, typename Relation, operand_form form>
 inline bool compares(const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
-    number x = number_in<type>(slot(at, ip->a));
-    number y = form == from_slot ? number_in<type>(slot(at, ip->b)) : constant_of<number>(ip);
-    return Relation::of(x, y);
+    if constexpr (type == type_decimal)
+        return holds<Relation>(reinterpret_cast<const shr_dec&>(slot(at, ip->a).cell),
+                               reinterpret_cast<const shr_dec&>(slot(at, ip->b).cell));
+    else
+        return Relation::of(number_in<type>(slot(at, ip->a)),
+                            form == from_slot ? number_in<type>(slot(at, ip->b)) : constant_of<number>(ip));
 }
 template <operand_form form>
 inline std::uint16_t null_of(const rt_instruction* ip, frame* at) {
@@ -71,14 +155,40 @@ position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at
     NEXT(ip, at);
 }
 
+template <operand_form count_form, operand_form test_form, null_form null>
+position count_up(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    calculates<type_long, addition, count_form, plain>(ip, at);
+    return compare_and_jump<type_long, less_or_equal, test_form, null, true>(session, ip + 1, at);
+}
+struct counting {
+    step *addition, *test, *both;
+};
+template <operand_form count_form, operand_form test_form, null_form null>
+constexpr counting counts{compute<type_long, addition, count_form, plain>,
+                          compare_and_jump<type_long, less_or_equal, test_form, null, true>,
+                          count_up<count_form, test_form, null>};
+
+// No decimal stands in an instruction.
+template <std::uint16_t type>
+constexpr operand_form constant_form = type == type_decimal ? from_slot : from_instruction;
+
 template <std::uint16_t type, typename Operation>
 constexpr operation_steps operation() {
     return {type,
             {{compute<type, Operation, from_slot, nullable>, compute<type, Operation, from_slot, plain>,
               compute<type, Operation, from_slot, marked>},
-             {compute<type, Operation, from_instruction, nullable>,
-              compute<type, Operation, from_instruction, plain>,
-              compute<type, Operation, from_instruction, marked>}}};
+             {compute<type, Operation, constant_form<type>, nullable>,
+              compute<type, Operation, constant_form<type>, plain>,
+              compute<type, Operation, constant_form<type>, marked>}}};
+}
+
+template <std::uint16_t source, std::uint16_t type, typename Function>
+constexpr function_steps function() {
+    constexpr bool with_decimals = source == type_decimal || type == type_decimal;
+    return {type,
+            {step_of<applies<source, type, Function, nullable>, with_decimals>,
+             step_of<applies<source, type, Function, plain>, with_decimals>,
+             step_of<applies<source, type, Function, marked>, with_decimals>}};
 }
 
 template <std::uint16_t type, typename Relation, operand_form form, null_form null>
@@ -97,31 +207,48 @@ constexpr comparison_steps comparison() {
     return steps;
 }
 
-struct named_operation {
+template <typename Steps>
+struct named {
     std::uint16_t opcode;
-    operation_steps steps;
-};
-struct named_comparison {
-    std::uint16_t opcode;
-    comparison_steps steps;
+    Steps steps;
 };
 
 #define OPERATIONS(name, type)                                                                       \
     {op_add_##name, operation<type, addition>()}, {op_sub_##name, operation<type, subtraction>()}, { \
         op_mult_##name, operation<type, multiplication>()                                            \
     }
-const named_operation operations[] = {OPERATIONS(int, type_int),
+#define INTRINSICS(name, type) \
+    {op_mod_##name, operation<type, modulus>()}, {op_min_##name, operation<type, minimum>()}, {op_max_##name, operation<type, maximum>()}
+constexpr named<operation_steps> operations[] = {OPERATIONS(int, type_int),
                                       OPERATIONS(uint, type_uint),
                                       OPERATIONS(long, type_long),
                                       OPERATIONS(ulong, type_ulong),
                                       OPERATIONS(longlong, type_longlong),
                                       OPERATIONS(float, type_real),
                                       OPERATIONS(double, type_double),
+                                      OPERATIONS(dec, type_decimal),
                                       {op_div_float, operation<type_real, division>()},
                                       {op_div_double, operation<type_double, division>()},
-                                      {op_mod_long, operation<type_long, modulus>()},
-                                      {op_mod_ulong, operation<type_ulong, modulus>()},
-                                      {op_mod_longlong, operation<type_longlong, modulus>()}};
+                                      {op_div_dec, operation<type_decimal, division>()},
+                                      INTRINSICS(long, type_long),
+                                      INTRINSICS(ulong, type_ulong),
+                                      INTRINSICS(longlong, type_longlong),
+                                      INTRINSICS(double, type_double),
+                                      INTRINSICS(dec, type_decimal)};
+
+#define SIGNS(name, type) \
+    {op_negate_##name, function<type, type, negation>()}, {op_abs_##name, function<type, type, magnitude>()}
+#define CONVERSION(source, target) \
+    {op_cnv_##source##_to_##target, function<type_##source, type_##target, conversion_to<type_##target>>()},
+constexpr named<function_steps> functions[] = {
+    NUMBER_CONVERSIONS(CONVERSION) SIGNS(long, type_long),
+    SIGNS(longlong, type_longlong),
+    SIGNS(double, type_double),
+    SIGNS(dec, type_decimal),
+    {op_sqrt, function<type_double, type_double, square_root>()},
+    {op_sin, function<type_double, type_double, total_function<std::sin>>()},
+    {op_cos, function<type_double, type_double, total_function<std::cos>>()},
+    {op_exp, function<type_double, type_double, total_function<std::exp>>()}};
 
 #define COMPARISONS(name, type)                                                                \
     {op_eq_##name, comparison<type, equal>()}, {op_ne_##name, comparison<type, unequal>()},    \
@@ -129,12 +256,13 @@ const named_operation operations[] = {OPERATIONS(int, type_int),
         {op_ge_##name, comparison<type, greater_or_equal>()}, {                                \
         op_le_##name, comparison<type, less_or_equal>()                                        \
     }
-const named_comparison comparisons[] = {COMPARISONS(int, type_int),
+constexpr named<comparison_steps> comparisons[] = {COMPARISONS(int, type_int),
                                         COMPARISONS(uint, type_uint),
                                         COMPARISONS(long, type_long),
                                         COMPARISONS(ulong, type_ulong),
                                         COMPARISONS(longlong, type_longlong),
                                         COMPARISONS(double, type_double),
+COMPARISONS(dec, type_decimal),
                                         {op_and, comparison<type_int, conjunction>()},
                                         {op_or, comparison<type_int, disjunction>()},
                                         {op_eq_bool, comparison<type_int, equal>()},
@@ -144,16 +272,45 @@ const named_comparison comparisons[] = {COMPARISONS(int, type_int),
                                         {op_eq_char, comparison<type_int, equal>()},
                                         {op_ne_char, comparison<type_int, unequal>()}};
 
-template <typename Named, std::size_t count>
-auto find(const Named (&named)[count], std::uint16_t opcode) {
-    const Named* found =
-        std::find_if(named, named + count, [opcode](const Named& each) { return each.opcode == opcode; });
-    return found == named + count ? nullptr : &found->steps;
+template <const auto& table>
+auto find(std::uint16_t opcode) {
+    static constexpr auto by_opcode = [] {
+        std::array<decltype(&table->steps), opcode_count> all{};
+        for (const auto& each : table) all[each.opcode] = &each.steps;
+        return all;
+    }();
+    return by_opcode[opcode];
 }
 
 }  // namespace
 
-const operation_steps* find_operation(std::uint16_t opcode) { return find(operations, opcode); }
-const comparison_steps* find_comparison(std::uint16_t opcode) { return find(comparisons, opcode); }
+const operation_steps* find_operation(std::uint16_t opcode) { return find<operations>(opcode); }
+const function_steps* find_function(std::uint16_t opcode) { return find<functions>(opcode); }
+const comparison_steps* find_comparison(std::uint16_t opcode) { return find<comparisons>(opcode); }
+
+step* remainder_step(null_form null) {
+    constexpr step* steps[] = {step_of<leaves_remainder<nullable>, false>, step_of<leaves_remainder<plain>, false>,
+                               step_of<leaves_remainder<marked>, false>};
+    return steps[null];
+}
+
+position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
+    std::uint16_t null = a.flags & b.flags & value_flag::null;
+    expr_stack_slot& to = slot(at, ip->c);
+    to.value.bits = (!a.is_null() && a.as_uint()) || (!b.is_null() && b.as_uint());
+    put_type(to, type_boolean, value_word::inline16 | null);
+    NEXT(ip + 1, at);
+}
+
+step* count_and_test(step* addition, step* test) {
+    constexpr counting all[] = {
+        counts<from_instruction, from_instruction, plain>, counts<from_instruction, from_slot, plain>,
+        counts<from_instruction, from_slot, nullable>, counts<from_slot, from_instruction, plain>,
+        counts<from_slot, from_slot, plain>, counts<from_slot, from_slot, nullable>};
+    for (const counting& each : all)
+        if (each.addition == addition && each.test == test) return each.both;
+    return nullptr;
+}
 
 }  // namespace engine

@@ -14,6 +14,11 @@ struct operation_steps {
     std::uint16_t type;
     step* run[2][3];  // by operand and null form
 };
+// Of one operand, at a.
+struct function_steps {
+    std::uint16_t type;
+    step* run[3];  // by null form
+};
 struct comparison_steps {
     std::uint16_t type;
     step* value[2][2];    // gives a boolean
@@ -22,6 +27,17 @@ struct comparison_steps {
 
 // Null for opcodes that go through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
+const function_steps* find_function(std::uint16_t opcode);
 const comparison_steps* find_comparison(std::uint16_t opcode);
+
+// The remainder of a long by the constant b, which is above 0. bits: its reciprocal.
+step* remainder_step(null_form null);
+inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
+
+// OR of booleans that may be null.
+step either_holds;
+
+// The step for an addition with this test behind it, as counting loops end; null when there is none.
+step* count_and_test(step* addition, step* test);
 
 }  // namespace engine

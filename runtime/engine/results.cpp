@@ -2,17 +2,6 @@
 
 namespace engine {
 
-namespace {
-
-bool has_overflown(const expr_stack_slot& value) {
-    if (value.value.is_null() || value.value.is_array()) return false;
-    if (value.value.type == type_real) return value.value.as_real() == std::numeric_limits<float>::max();
-    return value.value.type == type_double &&
-           number_in<type_double>(value) == std::numeric_limits<double>::max();
-}
-
-}  // namespace
-
 bool take_call_result(COB_THIS* session, expr_stack_slot* result) {
     if (result->value.bits) objmgr::release_result(session, *result);
     result->value = {0, value_flag::declared, type_void};

@@ -14,8 +14,16 @@ inline void store_result(COB_THIS* session) {
     drop(session);
 }
 
-// Moves the result of the call that ended last into the register. A real or double that is as large as its
-// type allows has overflown: false after the error, and the register is void.
+// A real or double that is as large as its type allows.
+inline bool has_overflown(const expr_stack_slot& value) {
+    if (value.value.is_null() || value.value.is_array()) return false;
+    if (value.value.type == type_real) return value.value.as_real() == std::numeric_limits<float>::max();
+    return value.value.type == type_double &&
+           number_in<type_double>(value) == std::numeric_limits<double>::max();
+}
+
+// Moves the result of the call that ended last into the register. False after the error that it has
+// overflown; the register is void then.
 bool take_call_result(COB_THIS* session, expr_stack_slot* result);
 
 }  // namespace engine

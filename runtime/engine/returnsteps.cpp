@@ -1,17 +1,16 @@
 // Returning from translated code. A complete frame has its result in its own first operand, and its `call`
 // leads to the end that the exact loop gives it.
 #include "callsteps.h"
+#include "results.h"
 #include "steps.h"
 
 namespace engine {
 
 position return_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& from = slot(at, ip->a).value;
     frame* caller = at->return_to;
     const rt_instruction* call = at->call;
     expr_stack_slot& to = slot(caller, call->c);
-    to.value.bits = from.bits;
-    std::memcpy(&to.value.flags, &from.flags, sizeof(std::uint32_t));
+    copy_record(to.value, slot(at, ip->a).value);
     to.flags = 0;
     NEXT(call + 1, caller);
 }
@@ -25,16 +24,15 @@ position return_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     copy_cell(to, from);
     to.value.set_pointer(to.cell);
-    std::memcpy(&to.value.flags, &from.value.flags, sizeof(std::uint32_t));
+    copy_type(to.value, from.value);
     to.flags = 0;
     NEXT(call + 1, caller);
 }
 
-// What the operand owns goes with it.
 position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* caller = at->return_to;
     const rt_instruction* call = at->call;
-    copy_slot(slot(caller, call->c), slot(at, ip->a));
+    move_operand(slot(caller, call->c), slot(at, ip->a));
     NEXT(call + 1, caller);
 }
 
@@ -54,6 +52,25 @@ position return_constant(COB_THIS* session, const rt_instruction* ip, frame* at)
     put_type(to, static_cast<std::uint16_t>(ip->a), static_cast<std::uint16_t>(ip->b));
     to.flags = 0;
     NEXT(call + 1, caller);
+}
+
+position check_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& result = slot(at, ip->a);
+    bool is_lent = !(result.flags & expr_stack_slot::owns_value) && objmgr::has_data(result.value);
+    if (is_lent || has_overflown(result)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position expect_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& result = slot(at, ip->a);
+    if (result.value.type != ip->b || is_null(result)) [[unlikely]] {
+        std::memcpy(result.cell, &shr_dec_zero, sizeof result.cell);
+        result.value.set_pointer(result.cell);
+        put_type(result, static_cast<std::uint16_t>(ip->b), value_word::heap | value_flag::null);
+        result.flags = 0;
+    }
+    NEXT(ip + 1, at);
 }
 
 }  // namespace engine

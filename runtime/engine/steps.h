@@ -4,6 +4,7 @@
 #include "arithmetic.h"
 #include "comparison.h"
 #include "frames.h"
+#include "loop.h"
 
 // Without optimisation, and where a sanitizer watches, calls don't become jumps: the steps return to the loop
 // then.
@@ -11,8 +12,7 @@
     !defined(__clang__)
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))
 #else
-#define NEXT(instruction, frame) \
-    return static_cast<void>(session), position { (instruction), (frame) }
+#define NEXT(instruction, frame) return static_cast<void>(session), go_to((instruction), (frame))
 #endif
 
 namespace engine {
@@ -43,6 +43,20 @@ inline void put_type(expr_stack_slot& slot, std::uint16_t type, std::uint16_t fl
     std::uint32_t both = std::uint32_t{type} << 16 | flags;
     std::memcpy(&slot.value.flags, &both, sizeof both);
 }
+inline void copy_type(value_record& to, const value_record& from) {
+    std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
+}
+inline void copy_record(value_record& to, const value_record& from) {
+    to.bits = from.bits;
+    copy_type(to, from);
+}
+// Of these flags the null bit, and nothing else.
+inline void take_null(value_record& to, std::uint16_t flags) {
+    std::uint32_t word;
+    std::memcpy(&word, &to.flags, sizeof word);
+    word = (word & ~std::uint32_t{value_flag::null}) | (flags & value_flag::null);
+    std::memcpy(&to.flags, &word, sizeof word);
+}
 template <std::uint16_t type>
 inline void put_complete(expr_stack_slot& slot, numbers::number<type> value, std::uint16_t null) {
     put_bare<type>(slot, value);
@@ -55,6 +69,39 @@ inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
     std::uint64_t bits;
     std::memcpy(&bits, from.cell, sizeof bits);
     std::memcpy(to.cell, &bits, sizeof bits);
+}
+
+// As a push leaves it: the operand shares the record's data, and counts its object.
+inline void share_record(expr_stack_slot& to, const value_record& record) {
+    to.flags = record.reference_mode() ? 0 : expr_stack_slot::shares_value;
+    if (record.bits && holds_object(record)) ++record.pointer<OB_OBJECT>()->on_stack.operands;
+    copy_record(to.value, record);
+}
+// What the operand owns goes with it.
+inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
+    bool in_cell = from.value.pointer<std::byte>() == from.cell;
+    to.group_id = from.group_id;
+    to.flags = from.flags;
+    copy_record(to.value, from.value);
+    if (!in_cell) return;
+    if (from.value.type == type_decimal)
+        std::memmove(to.cell, from.cell, sizeof to.cell);
+    else
+        copy_cell(to, from);
+    to.value.set_pointer(to.cell);
+}
+
+// After other code has run: goes on, or leaves translated code when the session's state asks for it.
+inline position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
+    // Native code has called a routine whose result nobody took.
+    if (expr_stack_slot* result = session->last_return_record; result && result->value.bits) [[unlikely]]
+        objmgr::release_result(session, *result);
+    at->object = session->current_object;  // it may be gone
+    bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||
+                  is_watched(session) || at->translated->is_outdated;
+    if (leaves) [[unlikely]]
+        return leave(at);
+    NEXT(next, at);
 }
 
 }  // namespace engine

@@ -11,196 +11,175 @@ namespace engine {
 namespace {
 
 struct text {
-    const char16_t* units;
+    const char16_t* units;  // null for null, and without a text
     std::uint32_t length;
-    bool null;
 };
 
-// Null without a text.
-const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
+inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return static_cast<const char16_t*>(ip->data);
     const value_record& value = slot(at, ip->a).value;
     if (value.is_null()) return nullptr;
     if (value.kind() == storage_kind::heap) return value.pointer<char16_t>();
     return static_cast<const char16_t*>(ot_get_valptr(session, &value));
 }
-[[gnu::noinline]] text text_elsewhere(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const char16_t* units = units_at(session, ip, at);
-    const expr_stack_slot& from = slot(at, ip->a);
-    if (!units) return {nullptr, 0, from.value.is_null()};
-    return {
-        units,
-        ip->b == text_record ? values::text_length(session, from.value) : values::text_length(session, from),
-        false};
+inline bool is_owned(const rt_instruction* ip, frame* at) {
+    return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
+}
+// Of a text in a block of a heap.
+inline std::uint32_t length_of(char16_t* cell) {
+    const std::uint32_t* length = shr_heap_measure(cell).number;
+    return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->b == text_constant)
-        return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c), false};
-    const value_record& value = slot(at, ip->a).value;
-    if (ip->b != text_record || value.is_null() || !values::owns_text(value))
-        return text_elsewhere(session, ip, at);
-    auto* cell = value.pointer<char16_t>();
-    const std::uint32_t* length = shr_heap_measure(cell).number;
-    bool is_known = length && *length != values::unknown_length;
-    return {cell, is_known ? *length : shr_text_length(cell), false};
+    if (ip->b == text_constant) return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
+    const expr_stack_slot& from = slot(at, ip->a);
+    constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
+    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+        return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
+    const char16_t* units = units_at(session, ip, at);
+    return {units, shr_text_length(units)};
 }
 
 inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) {
-    for (std::int32_t i = 0; i < count; ++i)
-        if (texts[i].b == text_operand) objmgr::release_operand(session, slot(at, texts[i].a));
+    for (std::int32_t i = 0; i < count; ++i) {
+        if (!is_owned(texts + i, at)) continue;
+        expr_stack_slot& operand = slot(at, texts[i].a);
+        shr_heap_free(session->heap, operand.value.pointer<void>());
+        operand.value.bits = 0;
+        operand.flags = 0;
+    }
 }
 
-// Text that is written at the end of a measured block. Until finish() the record still has its old length.
-class appending {
+inline void copy_units(char16_t* to, const char16_t* from, std::uint32_t length) {
+    // The two halves may overlap.
+    auto copy_ends = [&]<std::uint32_t half> {
+        std::memcpy(to, from, half * sizeof(char16_t));
+        std::memcpy(to + length - half, from + length - half, half * sizeof(char16_t));
+    };
+    if (length > 8)
+        std::memcpy(to, from, length * sizeof(char16_t));
+    else if (length >= 4)
+        copy_ends.operator()<4>();
+    else if (length >= 2)
+        copy_ends.operator()<2>();
+    else if (length)
+        *to = *from;
+}
+
+// The texts behind an instruction, all read before anything is written.
+class pieces {
   public:
-    // The record has a text of its own, in a measured block whose length is known.
-    appending(COB_THIS* session, value_record& target) : session_(session), target_(target) { open(); }
-
-    bool add(const char16_t* units, std::uint32_t length) {
-        if (std::uint64_t{end_} + length >= room_ && !grow(length)) return false;
-        copy_units(cell_ + end_, units, length);
-        end_ += length;
-        return true;
-    }
-    void finish() {
-        cell_[end_] = 0;
-        *number_ = end_;
-    }
-    // Back to what was there.
-    void give_up(std::uint32_t length) {
-        end_ = length;
-        finish();
-    }
-    std::uint32_t end() const { return end_; }
-
-  private:
-    void open() {
-        cell_ = target_.pointer<char16_t>();
-        shr_block_measure measure = shr_heap_measure(cell_);
-        number_ = measure.number;
-        room_ = measure.size / sizeof(char16_t);
-        end_ = *number_;
-    }
-    bool grow(std::uint32_t length) {
-        finish();
-        if (!values::reserve_text(session_, &target_, length)) return false;
-        open();
-        return true;
-    }
-    static void copy_units(char16_t* to, const char16_t* from, std::uint32_t length) {
-        constexpr std::uint32_t half = 4;
-        if (length > 2 * half) {
-            std::memcpy(to, from, length * sizeof(char16_t));
-        } else if (length >= half) {
-            std::uint64_t first, last;
-            std::memcpy(&first, from, sizeof first);
-            std::memcpy(&last, from + length - half, sizeof last);
-            std::memcpy(to, &first, sizeof first);
-            std::memcpy(to + length - half, &last, sizeof last);
-        } else {
-            for (std::uint32_t i = 0; i < length; ++i) to[i] = from[i];
+    pieces(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) : count_(count) {
+        for (std::int32_t i = 0; i < count; ++i) {
+            each_[i] = text_at(session, texts + i, at);
+            length_ += each_[i].length;
+            if (!each_[i].units) [[unlikely]]
+                is_null_ |= engine::is_null(slot(at, texts[i].a));
         }
     }
+    std::uint64_t length() const { return length_; }
+    bool is_null() const { return is_null_; }
+    bool contain(const char16_t* cell) const {
+        return std::any_of(each_, each_ + count_, [cell](const text& each) { return each.units == cell; });
+    }
+    // Behind the text of a measured block.
+    void append_to(char16_t* cell, std::uint32_t& length) const {
+        char16_t* end = cell + length;
+        for (std::int32_t i = 0; i < count_; end += each_[i++].length)
+            copy_units(end, each_[i].units, each_[i].length);
+        *end = 0;
+        length = static_cast<std::uint32_t>(end - cell);
+    }
 
-    COB_THIS* session_;
-    value_record& target_;
-    char16_t* cell_;
-    std::uint32_t* number_;
-    std::size_t room_;
-    std::uint32_t end_;
+  private:
+    text each_[most_pieces];
+    std::int32_t count_;
+    std::uint64_t length_ = 0;
+    bool is_null_ = false;
 };
 
-bool is_measured(const value_record& value) {
-    if (!values::owns_text(value)) return false;
-    const std::uint32_t* length = shr_heap_measure(value.pointer<char16_t>()).number;
-    return length && *length != values::unknown_length;
+inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
+    if (!values::owns_text(target) || !cell) return values::store_cell(session, &target, cell, !cell);
+    shr_heap_free(session->heap, target.pointer<void>());
+    target.set_pointer(cell);
+    if (target.is_null()) take_null(target, 0);
 }
 
-enum class appended { all, null, nothing };
-// When a text is missing or there is no room, the target is as before.
-appended append(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
-                frame* at) {
-    if (!is_measured(target) && !values::reserve_text(session, &target, 1)) return appended::nothing;
-    appending to(session, target);
-    std::uint32_t before = to.end();
-    for (std::int32_t i = 0; i < count; ++i) {
-        text each = text_at(session, texts + i, at);
-        bool repeats = each.units == target.pointer<char16_t>();
-        if (!each.null && !repeats && to.add(each.units, each.length)) [[likely]]
-            continue;
-        to.give_up(before);
-        return each.null ? appended::null : appended::nothing;
-    }
-    to.finish();
-    return appended::all;
-}
-
-// False when nothing has happened: the exact loop does it then, or says why not.
-bool append_to(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
-               frame* at) {
-    appended done = target.is_null() ? appended::null : append(session, target, texts, count, at);
-    if (done == appended::nothing) return false;
-    if (done == appended::null) values::store_cell(session, &target, nullptr, true);
-    release(session, texts, count, at);
+// The target gets a new block, in which so much of its text stays in front. What grows will do so again.
+[[gnu::noinline]] bool move_out(COB_THIS* session, value_record& target, std::uint32_t kept, bool grows,
+                                const pieces& added) {
+    std::uint64_t length = kept + added.length();
+    if (length > values::longest_text) return false;
+    char16_t* cell = new_text(session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
+    if (!cell) return false;
+    copy_units(cell, target.pointer<char16_t>(), kept);
+    added.append_to(cell, *shr_heap_measure(cell).number = kept);
+    replace(session, target, cell);
     return true;
 }
 
-bool join(COB_THIS* session, expr_stack_slot& to, const rt_instruction* texts, std::int32_t count,
-          frame* at) {
-    value_record made{0, value_word::heap, type_string};
-    expr_stack_slot& first = slot(at, texts->a);
-    bool grows =
-        texts->b == text_operand && first.flags & expr_stack_slot::owns_value && !first.value.is_null();
-    if (grows) made = first.value;
-    appended done = append(session, made, texts + grows, count - grows, at);
-    // What was grown may have moved.
-    if (grows) first.value = made;
-    if (done != appended::all && !grows) values::store_cell(session, &made, nullptr, true);
-    if (done == appended::nothing) return false;
-    if (done == appended::null) {
-        made = {0, value_word::heap | value_flag::null, type_string};
-    } else if (grows) {
-        first.value.bits = 0;
-    }
-    release(session, texts, count, at);
-    to.value = made;
-    to.group_id = no_index;
-    to.flags = made.bits ? expr_stack_slot::owns_value : 0;
+// These three are false when there is no memory, and then nothing has happened. The target has a text of its
+// own to be appended to.
+inline bool append(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
+                   frame* at) {
+    const pieces added(session, texts, count, at);
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    // An unknown length is past the end of every block.
+    bool has_room = block.number && *block.number + added.length() < block.size / sizeof(char16_t);
+    if (added.is_null()) [[unlikely]]
+        replace(session, target, nullptr);
+    else if (has_room) [[likely]]
+        added.append_to(cell, *block.number);
+    else
+        return move_out(session, target, length_of(cell), true, added);
     return true;
 }
 
 // A text that is no longer than the old one takes its place, if not too much room stays unused.
-bool copy_in_place(value_record& target, const text& from) {
-    constexpr std::size_t small = 1024;
-    if (target.is_null() || !values::owns_text(target)) return false;
+bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
+               frame* at) {
+    constexpr std::size_t small = 2048;
+    const pieces added(session, texts, count, at);
+    if (added.is_null()) {
+        replace(session, target, nullptr);
+        return true;
+    }
     auto* cell = target.pointer<char16_t>();
-    shr_block_measure room = shr_heap_measure(cell);
-    if (!room.number || (from.length + 1) * sizeof(char16_t) > room.size || room.size > small) return false;
-    std::memmove(cell, from.units, from.length * sizeof(char16_t));
-    cell[from.length] = 0;
-    *room.number = from.length;
+    shr_block_measure block{};
+    if (values::owns_text(target) && !target.is_null()) block = shr_heap_measure(cell);
+    if (!block.number || block.size > small || added.length() >= block.size / sizeof(char16_t) ||
+        added.contain(cell))
+        return move_out(session, target, 0, false, added);
+    added.append_to(cell, *block.number = 0);
     return true;
 }
 
-bool assign(COB_THIS* session, value_record& target, const rt_instruction* source, frame* at) {
-    text from = text_at(session, source, at);
-    expr_stack_slot& operand = slot(at, source->a);
-    if (from.null) {
-        values::store_cell(session, &target, nullptr, true);
-    } else if (source->b == text_operand && operand.flags & expr_stack_slot::owns_value) {
-        values::store_cell(session, &target, operand.value.pointer<void>(), false);
-        operand.value.bits = 0;
-    } else if (!copy_in_place(target, from)) {
-        std::size_t size = (from.length + std::size_t{1}) * sizeof(char16_t);
-        auto* cell =
-            static_cast<char16_t*>(shr_heap_alloc_measured(session->heap, size, session->value_subpool));
-        if (!cell) return false;
-        if (from.length) std::memcpy(cell, from.units, from.length * sizeof(char16_t));
-        cell[from.length] = 0;
-        *shr_heap_measure(cell).number = from.length;
-        values::store_cell(session, &target, cell, false);
+// A first text that its operand owns is handed on, with the others behind it.
+[[gnu::noinline]] bool assign(COB_THIS* session, value_record& target, const rt_instruction* texts,
+                              std::int32_t count, frame* at) {
+    value_record& first = slot(at, texts->a).value;
+    bool can_grow = texts->b != text_constant && values::owns_text(first) && !first.is_null();
+    if (can_grow && first.bits == target.bits && values::owns_text(target)) {
+        if (!append(session, target, texts + 1, count - 1, at)) return false;
+    } else if (can_grow && is_owned(texts, at)) {
+        if (count > 1 && !append(session, first, texts + 1, count - 1, at)) return false;
+        replace(session, target, reinterpret_cast<char16_t*>(std::exchange(first.bits, 0)));
+    } else if (!overwrite(session, target, texts, count, at)) {
+        return false;
     }
-    if (source->b == text_operand) objmgr::release_operand(session, operand);
+    release(session, texts, count, at);
+    return true;
+}
+
+[[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record made{0, value_word::heap, type_string};
+    if (!assign(session, made, ip + 1, ip->c, at)) return false;
+    expr_stack_slot& to = slot(at, ip->a);
+    to.value.bits = made.bits;
+    put_type(to, type_string, made.flags);
+    to.group_id = no_index;
+    to.flags = made.bits ? expr_stack_slot::owns_value : 0;
     return true;
 }
 
@@ -217,31 +196,43 @@ void compare(COB_THIS* session, const rt_instruction* texts, frame* at, expr_sta
 
 }  // namespace
 
-position append_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!append_to(session, slot(at, ip->c).value, ip + 1, ip->a, at)) [[unlikely]]
-        return bail_out(session, ip, at);
-    ip += 1 + ip->a;
-    NEXT(ip, at);
+char16_t* new_text(COB_THIS* session, std::uint64_t room) {
+    auto* cell = static_cast<char16_t*>(
+        shr_heap_alloc_measured(session->heap, (room + 1) * sizeof(char16_t), session->value_subpool));
+    if (cell) *cell = 0;
+    return cell;
 }
+
 position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!join(session, slot(at, ip->c), ip + 1, ip->a, at)) [[unlikely]]
+    if (!join(session, ip, at)) [[unlikely]]
         return bail_out(session, ip, at);
-    ip += 1 + ip->a;
+    ip += 1 + ip->c;
     NEXT(ip, at);
 }
-position assign_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!assign(session, slot(at, ip->c).value, ip + 1, at)) [[unlikely]]
+
+position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!assign(session, record, ip + 1, ip->c, at)) [[unlikely]]
         return bail_out(session, ip, at);
-    NEXT(ip + 2, at);
+    ip += 1 + ip->c;
+    NEXT(ip, at);
+}
+
+// What the operands of a routine share is known once the routine that it calls is complete.
+position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (at != session->call_stack_list) complete_frames(session, at);
+    if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
+        return bail_out(session, ip, at);
+    return put_texts(session, ip, at, record);
 }
 
 namespace {
 
 void put_length(COB_THIS* session, const rt_instruction* source, frame* at, expr_stack_slot& to) {
     text from = text_at(session, source, at);
+    std::uint16_t null = source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
     release(session, source, 1, at);
     std::int32_t length = from.units ? static_cast<std::int32_t>(from.length) : -1;
-    put_complete<type_long>(to, length, from.null ? value_flag::null : 0);
+    put_complete<type_long>(to, length, null);
     to.flags = 0;
 }
 

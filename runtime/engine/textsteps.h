@@ -13,14 +13,21 @@ enum text_kind : std::int32_t {
     text_record,  // of a variable, an item or a field
     text_operand  // in its slot, which may own it
 };
+inline constexpr std::size_t most_pieces = 8;
 
-// a: the number of texts, c: where they go joined. The first kind appends them to the variable at c.
-step append_texts, join_texts;
-// Into the variable at c.
-step assign_text;
+// c texts become one that the operand at a owns.
+step join_texts;
+// The rest of place_steps::store_texts, once the record is found. When the first text is the record's own,
+// the others are appended. Operands of other routines may share the text of a public record.
+position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+
 // To c.
 step take_text_length;
 // Two texts; to c.
 step equal_texts, unequal_texts, greater_texts, less_texts, greater_or_equal_texts, less_or_equal_texts;
+
+// With room for so many units, and empty. Null when memory runs out; no error is raised.
+char16_t* new_text(COB_THIS* session, std::uint64_t room);
 
 }  // namespace engine

@@ -20,16 +20,13 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-namespace {
-
-// Flags and type are written as one word, as they are read soon after.
-inline void take_null(value_record& to, std::uint16_t flags) {
-    std::uint32_t word;
-    std::memcpy(&word, &to.flags, sizeof word);
-    word = (word & ~std::uint32_t{value_flag::null}) | (flags & value_flag::null);
-    std::memcpy(&to.flags, &word, sizeof word);
+position load_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& to = slot(at, ip->c);
+    std::memcpy(to.cell, ip->data, sizeof(shr_dec));
+    to.value.set_pointer(to.cell);
+    put_type(to, type_decimal, value_word::heap);
+    NEXT(ip + 1, at);
 }
-}  // namespace
 
 position store_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& from = slot(at, ip->a).value;
@@ -74,10 +71,7 @@ position store_cell_constant_plain(COB_THIS* session, const rt_instruction* ip, 
 }
 
 position move_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record& from = slot(at, ip->a).value;
-    value_record& to = slot(at, ip->c).value;
-    to.bits = from.bits;
-    std::memcpy(&to.flags, &from.flags, sizeof(std::uint32_t));
+    copy_record(slot(at, ip->c).value, slot(at, ip->a).value);
     NEXT(ip + 1, at);
 }
 
@@ -134,16 +128,24 @@ position make_cell_whole(COB_THIS* session, const rt_instruction* ip, frame* at)
     put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
     NEXT(ip + 1, at);
 }
+position make_decimal_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& to = slot(at, ip->c);
+    std::memmove(to.cell, slot(at, ip->a).cell, sizeof to.cell);
+    put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
+    NEXT(ip + 1, at);
+}
 position make_constant_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     put_whole(slot(at, ip->c), ip->bits, static_cast<std::uint32_t>(ip->a));
     NEXT(ip + 1, at);
 }
-position make_text_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    const value_record from = slot(at, ip->a).value;
+position make_variable_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
-    to.value = from;
+    share_record(to, slot(at, ip->a).value);
     to.group_id = static_cast<std::uint16_t>(ip->b);
-    to.flags = from.reference_mode() ? 0 : expr_stack_slot::shares_value;
+    NEXT(ip + 1, at);
+}
+position make_record_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    share_record(slot(at, ip->c), slot(at, ip->c).value);
     NEXT(ip + 1, at);
 }
 position make_lvalue_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -165,9 +167,9 @@ position run_handler(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position run_handler_and_follow(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     call_handler(session, ip->words);
-    if (session->routine_done) return {nullptr, at};
+    if (session->routine_done) return leave(at);
     const rt_instruction* next = at->translated->entry(session->pcode_pc);
-    return next ? proceed(session, next, at) : position{nullptr, at};
+    return next ? proceed(session, next, at) : leave(at);
 }
 
 }  // namespace engine

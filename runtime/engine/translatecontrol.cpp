@@ -25,6 +25,7 @@ bool translator::translate_control(const std::uint16_t* words) {
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;
+            release_variables();
             emit(return_nothing);
             falls_through_ = false;
             return true;
@@ -34,63 +35,111 @@ bool translator::translate_control(const std::uint16_t* words) {
 
 // Together with the return behind it.
 bool translator::translate_return(const std::uint16_t* words) {
-    if (!follows(op_return) || by_handler_ == op_return || stack_.size() != words[1]) return false;
-    if (words[1]) {
-        if (stack_.back().is == operand_note::lvalue || stack_.back().type == type_decimal) return false;
-        bool is_number =
-            stack_.back().is == operand_note::number || stack_.back().is == operand_note::constant;
+    if (!follows(op_return) || stack_.size() != words[1]) return false;
+    if (!words[1]) {
+        release_variables();
+        emit(return_nothing);
+    } else {
+        if (top().is == operand_note::lvalue) return false;
+        protect(0);
+        bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
+                         flags_of_number(top().type) && top().type != type_decimal && top().type != type_real;
         if (!is_number) place(0);
+        if (!is_number) emit(check_result, top().place);
+        release_variables();
         operand result = pop();
         need_flags(result);
-        std::int32_t place = read(result, 0);
-        emit(result.is == operand_note::whole ? return_whole
-             : lies_in_cell(result.type)      ? return_cell
-                                              : return_inline,
-             place);
-    } else {
-        emit(return_nothing);
+        if (result.is == operand_note::constant && !lies_in_cell(result.type))
+            emit(return_constant, result.type, result.flags, 0, result.bits);
+        else
+            emit(!is_number                  ? return_whole
+                 : lies_in_cell(result.type) ? return_cell
+                                             : return_inline,
+                 read(result, 0));
     }
     skip();
     falls_through_ = false;
     return true;
 }
 
-// PUSH_FUNC_CLASS, the call and POP_N_TIMES in one.
+void translator::release_variables() {
+    if (!out_.owners.empty()) emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
+}
+
+// All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
 bool translator::translate_call(const std::uint16_t* words) {
-    constexpr std::uint16_t system_functions = system_type::systemfunctions::id;
-    if (*words != op_push_func_class || !follows(op_class_call)) return false;
-    const std::uint16_t* call = out_.code->code + next_;
-    std::uint32_t arguments = call[2], behind = next_ + 1 + opcode_table[*call].words;
-    bool pops = behind < out_.code->code_bytes / 2 && out_.code->code[behind] == op_pop_n_times &&
-                out_.code->code[behind + 1] == arguments && !shape_.is_target[behind];
-    if (!pops || call[3] || by_handler_ == op_class_call || by_handler_ == op_pop_n_times) return false;
-    make_items();
-    protect(arguments);
-    std::int32_t first = own_place(stack_.size() - arguments);
-    if (words[2] == system_functions) {
-        place_copies();
-        emit(call_system_first, static_cast<std::int32_t>(arguments), call[1], first);
-    } else {
-        for (std::size_t i = stack_.size() - arguments; i < stack_.size(); ++i) place_argument(i);
-        emit(call_first, static_cast<std::int32_t>(arguments), 3, first);
-    }
-    stack_.resize(stack_.size() - arguments);
-    skip();
-    skip();
+    const std::uint16_t* call = *words == op_push_func_class ? word_at(next_) : words;
+    if (!call) return false;
+    bool of_class = call != words;
+    std::uint16_t type = type_void;
+    if (*call == (of_class ? op_class_call_double : op_dotfunccall_double))
+        type = type_double;
+    else if (*call == (of_class ? op_class_call_longlong : op_dotfunccall_longlong))
+        type = type_longlong;
+    else if (*call == (of_class ? op_class_call_dec : op_dotfunccall_dec))
+        type = type_decimal;
+    else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
+             *call != (of_class ? op_class_call_any : op_dotfunccall_any))
+        return false;
+    if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
+    if (type) emit_behind(expect_number, top().place, type);
     return true;
 }
 
-// An argument becomes a variable of the routine, with its flags.
-void translator::place_argument(std::size_t index) {
-    operand& argument = stack_[index];
-    std::int32_t own = own_place(index);
-    if (argument.is == operand_note::constant) {
-        read(argument, index);
-    } else if (argument.is == operand_note::number && argument.place == own) {
-        need_flags(argument);
-    } else {
-        place(index);
+// The word behind the POP_N_TIMES that ends a call; 0 when other things come first.
+std::uint32_t translator::end_of_call(std::uint32_t behind, std::uint32_t popped) const {
+    const std::uint16_t* words = word_at(behind);
+    for (; words && (*words == op_free_node_n || *words == op_free_ref_pak_n); words = word_at(behind += 2))
+        if (words[1] > popped) return 0;
+    return words && *words == op_pop_n_times && words[1] == popped ? behind + 2 : 0;
+}
+
+bool translator::call_function(const std::uint16_t* words, const std::uint16_t* call) {
+    std::uint32_t count = call[2], end = end_of_call(next_ + 1 + opcode_table[*call].words, count);
+    if (!end || call[3]) return false;
+    bool is_system = words[2] == system_type::systemfunctions::id;
+    if (is_system)
+        place_topmost(count);
+    else
+        place_arguments(count);
+    stack_.resize(stack_.size() - count);
+    emit(is_system ? call_system_first : call_first, static_cast<std::int32_t>(count), call[1], next_place());
+    next_ = end;
+    return true;
+}
+
+// The result comes to the place of the object. Slots stand as compiled unless programs are being developed.
+bool translator::call_method(const std::uint16_t* words) {
+    std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
+    std::uint16_t descriptor[2];  // slot, and the class when it is not the object's
+    std::memcpy(descriptor, constant(words), sizeof descriptor);
+    operand_note::kind is = top(count + 1).is;
+    bool is_object = is == operand_note::self || is == operand_note::record || is == operand_note::whole;
+    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env) return false;
+    place_arguments(count, 1);
+    stack_.resize(stack_.size() - count);
+    operand object = pop();
+    emit(call_method_first, object.place, object.is == operand_note::whole, descriptor[0]);
+    emit(nullptr, static_cast<std::int32_t>(count), 0, next_place());
+    next_ = end;
+    return true;
+}
+
+// Arguments become variables of the routine, with their flags. The operands between them and the others are
+// left as they are.
+void translator::place_arguments(std::size_t count, std::size_t between) {
+    make_items();
+    protect(count + between);
+    for (std::size_t i = stack_.size() - count; i < stack_.size(); ++i) {
+        operand& argument = stack_[i];
+        bool is_number = argument.type != type_decimal && flags_of_number(argument.type);
+        if (is_number && argument.is == operand_note::constant)
+            read(argument, i);
+        else if (is_number && argument.place == own_place(i) && (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
+            need_flags(argument);
+        else
+            place(i);
     }
 }
 

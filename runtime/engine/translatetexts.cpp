@@ -1,11 +1,10 @@
 // Translating texts.
 //
-// s = s + a + b appends to s. A text may be lent to the operand of a later piece, so the pieces behind the
-// first two must be constants and variables, which are read only when the whole has been found.
+// Concatenations that follow each other become one, and go straight to the place that they are assigned to.
+// There s = s + a + b appends to s.
 #include "shr/text.h"
 #include "textsteps.h"
 #include "translator.h"
-#include "variables.h"
 
 namespace engine {
 
@@ -34,16 +33,19 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_push_const_string: push(constant_text(words)); return true;
         case op_copy_const_string:
         case op_copy_lvalue_string:
-            // The assignment copies.
-            return words[1] == 1 && follows(op_assign_string) && by_handler_ != op_assign_string &&
-                   is_text(stack_.back()) && text_variable(stack_[stack_.size() - 2]) >= 0;
-        case op_cat_string: return join(words);
-        case op_assign_string: return assign_to_text(words);
+            if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
+            if (follows(op_assign_string) && assign_texts({top()}, 1, word_at(next_)))
+                skip();
+            else
+                make_text({top()}, 1);
+            return true;
+        case op_cat_string: return join();
+        case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
         case op_len_string: {
-            if (!is_text(stack_.back())) return false;
+            if (!is_text(top())) return false;
             make_items();
             operand text = pop();
-            emit(take_text_length, 0, 0, own_place(stack_.size()));
+            emit(take_text_length, 0, 0, next_place());
             emit_text(text);
             push_number(type_long, true);
             return true;
@@ -51,10 +53,10 @@ bool translator::translate_text(const std::uint16_t* words) {
         default: break;
     }
     step* compare = comparison_of(*words);
-    if (!compare || !is_text(stack_.back()) || !is_text(stack_[stack_.size() - 2])) return false;
+    if (!compare || !is_text(top()) || !is_text(top(2))) return false;
     make_items();
     operand b = pop(), a = pop();
-    emit(compare, 0, 0, own_place(stack_.size()));
+    emit(compare, 0, 0, next_place());
     emit_text(a);
     emit_text(b);
     push_number(type_boolean, true);
@@ -82,80 +84,67 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
 }
 
-// The string variable that the operand is the address of; negative for others.
-std::int32_t translator::text_variable(const operand& place) const {
-    if (place.is != operand_note::lvalue) return -1;
-    std::int32_t index = variable_at(place.place);
-    const variable& named = variables_[static_cast<std::size_t>(index)];
-    bool holds_text =
-        named.type == type_string && !(named.flags & (value_flag::array | value_flag::takes_any));
-    return holds_text ? index : -1;
+// The opcode that joins, and the one that puts the result in place.
+bool translator::skip_concatenation() {
+    const std::uint16_t* put = follows(op_cat_string) ? word_at(next_ + 1) : nullptr;
+    if (!put || !puts_result_in_place(*put)) return false;
+    next_ += 2;
+    return true;
 }
 
-// More pieces, as far as they are constants and other variables: each is a push, a concatenation and the
-// opcode that puts the result in place. Gives the word behind them.
-std::uint32_t translator::find_pieces(std::vector<operand>& pieces) const {
-    const std::uint16_t* code = out_.code->code;
-    std::uint32_t count = out_.code->code_bytes / 2, at = next_;
-    auto is_there = [&](std::uint32_t place) {
-        return place < count && !shape_.is_target[place] && code[place] != by_handler_;
-    };
-    for (;;) {
-        std::uint32_t push = at, join = push + 1 + (push < count ? opcode_table[code[push]].words : 0u),
-                      put = join + 1;
-        bool is_piece = is_there(push) && is_there(join) && is_there(put) && code[join] == op_cat_string &&
-                        puts_result_in_place(code[put]);
-        if (!is_piece) return at;
-        operand piece;
-        if (code[push] == op_push_const_string) {
-            piece = constant_text(code + push);
-        } else if (code[push] == op_push_local_var) {
-            piece.is = operand_note::record;
-            piece.place = place_of(code[push + 1]);
-        } else {
-            return at;
-        }
-        pieces.push_back(piece);
-        at = put + 1;
+// A constant or a variable that is joined next.
+bool translator::add_piece(std::vector<operand>& pieces) {
+    operand piece;
+    if (follows(op_push_const_string)) {
+        piece = constant_text(word_at(next_));
+    } else if (follows(op_push_local_var)) {
+        piece.is = operand_note::record;
+        piece.place = place_of(word_at(next_)[1]);
+    } else {
+        return false;
     }
+    std::uint32_t before = next_;
+    skip();
+    if (!skip_concatenation()) return next_ = before, false;
+    pieces.push_back(piece);
+    return true;
 }
 
-bool translator::join(const std::uint16_t*) {
-    std::size_t first = stack_.size() - 2;
-    bool is_known = next_ < out_.code->code_bytes / 2 && !shape_.is_target[next_] &&
-                    puts_result_in_place(out_.code->code[next_]) && by_handler_ != out_.code->code[next_];
-    if (!is_known || !is_text(stack_[first]) || !is_text(stack_[first + 1])) return false;
-    make_items();
-    ++next_;
-    std::vector<operand> pieces{stack_[first], stack_[first + 1]};
-    next_ = find_pieces(pieces);
-    std::int32_t target = first ? text_variable(stack_[first - 1]) : -1;
-    bool appends = target >= 0 && pieces[0].is == operand_note::record &&
-                   pieces[0].place == stack_[first - 1].place && follows(op_assign_string) &&
-                   out_.code->code[next_ + 1] == 0 && by_handler_ != op_assign_string;
-    for (std::size_t i = 1; i < pieces.size(); ++i) appends &= pieces[i].place != pieces[0].place;
-    for (std::size_t i = 0; appends && i + 1 < first; ++i) appends = !is_used(pieces[0].place, i);
-    if (appends) {
-        pieces.erase(pieces.begin());
+bool translator::join() {
+    std::uint32_t behind = std::exchange(next_, at_);
+    if (!is_text(top()) || !is_text(top(2)) || !skip_concatenation()) return next_ = behind, false;
+    std::vector<operand> pieces{top(2), top()};
+    std::size_t operands = 2;
+    while (pieces.size() < most_pieces) {
+        if (operands < stack_.size() && is_text(top(operands + 1)) && skip_concatenation())
+            pieces.insert(pieces.begin(), top(++operands));
+        else if (!add_piece(pieces))
+            break;
+    }
+    if (follows(op_assign_string) && assign_texts(pieces, operands, word_at(next_)))
         skip();
-    }
-    emit(appends ? append_texts : join_texts, static_cast<std::int32_t>(pieces.size()), 0,
-         appends ? stack_[first - 1].place : own_place(first));
-    for (const operand& each : pieces) emit_text(each);
-    stack_.resize(appends ? first - 1 : first);
-    if (!appends) push_whole();
+    else
+        make_text(pieces, operands);
     return true;
 }
 
-bool translator::assign_to_text(const std::uint16_t* words) {
-    const operand& place = stack_[stack_.size() - 2];
-    if (text_variable(place) < 0 || words[1] != 0 || !is_text(stack_.back())) return false;
-    for (std::size_t i = 0; i + 2 < stack_.size(); ++i)
-        if (is_used(place.place, i)) return false;
-    operand value = pop(), to = pop();
-    emit(assign_text, 0, 0, to.place);
-    emit_text(value);
+// Only as a statement of its own: another operand might share the former text.
+bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t operands,
+                              const std::uint16_t* words) {
+    access to = stack_.size() == operands + 1 ? target_of(stack_[0], words[1]) : access{};
+    if (!to.steps) return false;
+    emit(to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
+    for (const operand& each : pieces) emit_text(each);
+    end_assignment(operands + 1);
     return true;
+}
+
+void translator::make_text(const std::vector<operand>& pieces, std::size_t operands) {
+    make_items();
+    stack_.resize(stack_.size() - operands);
+    emit(join_texts, next_place(), 0, static_cast<std::int32_t>(pieces.size()));
+    for (const operand& each : pieces) emit_text(each);
+    push_whole();
 }
 
 }  // namespace engine

@@ -8,7 +8,9 @@
 //
 // Operands. The translator keeps count of the operands that the p-code would have pushed by now. Most never
 // get there: their note says where the value is instead. Before other code runs (handlers, errors, releases)
-// the notes are followed, and every operand then lies in its slot as the exact loop would have it.
+// the notes are followed, and every operand then lies in its slot as the exact loop would have it. Only those
+// that would count an object or own a packet while their source stays as it is, the own object or a variable,
+// go on waiting: they are made when the exact loop takes over, so translated code has nothing to undo.
 //
 // Errors and all that is rare are left to the exact loop. An instruction that can't do its work has done
 // nothing yet; it bails out: with the operands in their slots and the program counter at the p-code that it
@@ -24,12 +26,23 @@ using frame = ob_routine_instance;
 // Where a frame has the object whose routine it runs.
 inline constexpr std::int32_t own_object = offsetof(frame, object);
 
-// Where translated code goes on. No instruction: it is left, and the session's state is complete. No frame
-// either: the routine that native code called has returned.
-struct position {
-    const rt_instruction* ip;
-    frame* at;
-};
+// Where translated code goes on: an instruction and its frame. It is one number, because the compiler jumps
+// to the next step only as long as no structure passes through an inlined function.
+enum class position : unsigned __int128 {};
+inline position go_to(const rt_instruction* ip, frame* at) {
+    return position{static_cast<unsigned __int128>(reinterpret_cast<std::uintptr_t>(at)) << 64 |
+                    reinterpret_cast<std::uintptr_t>(ip)};
+}
+inline const rt_instruction* instruction_of(position next) {
+    return reinterpret_cast<const rt_instruction*>(static_cast<std::uintptr_t>(next));
+}
+inline frame* frame_of(position next) {
+    return reinterpret_cast<frame*>(static_cast<std::uintptr_t>(static_cast<unsigned __int128>(next) >> 64));
+}
+// Translated code is left, and the session's state is complete. Without a frame: the routine that native code
+// called has returned.
+inline position leave(frame* at) { return go_to(nullptr, at); }
+
 using step = position(COB_THIS* session, const rt_instruction* ip, frame* at);
 
 // What the p-code would have pushed. Note 0 stands for the empty stack.
@@ -53,8 +66,7 @@ struct operand_note {
     std::uint16_t below;  // the note of the operand under this one
     std::uint16_t count;  // of operands up to this one
     kind is;
-    bool all_whole;   // this and all below
-    bool is_counted;  // this or one below, once it is in its slot, counts an object or has a packet
+    bool all_whole;  // this and all below
 };
 
 }  // namespace engine
@@ -86,11 +98,11 @@ struct rt_translation {
     std::uint32_t variable_count;
     std::uint32_t parameters;
     std::uint32_t deepest;  // operands
-    // Variables that are no parameters, as they begin; empty when they can't be copied.
+    // Variables that are no parameters, as they begin. Those that need data or an object get it afterwards.
     std::vector<expr_stack_slot> initial;
-    bool is_outdated;  // what it remembers may be gone
-    bool releases;     // some variable is more than a number
-    bool uses_self;    // the object whose routine it is
+    std::vector<std::uint16_t> made_later;
+    std::vector<std::int32_t> owners;  // places of the variables that may have something to release
+    bool is_outdated;                  // what it remembers may be gone
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

@@ -2,8 +2,8 @@
 
 #include "group.h"
 #include "loop.h"
-#include "numbers.h"
 #include "translator.h"
+#include "variablesteps.h"
 #include "verify.h"
 
 namespace engine {
@@ -29,12 +29,6 @@ rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code
     return found->second;
 }
 
-const void* initial_number(const ob_routine& routine, const ob_group& group, const value_record& value) {
-    if (value.kind() != storage_kind::constant) return value.pointer<void>();
-    const ob_conpool* pool = value.as_ulong() & group_pool_reference ? group.pool : routine.pool;
-    return pool->item(value.as_ulong());
-}
-
 rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
                         std::uint16_t routine_index, std::uint32_t parameters) {
     rt_translation described{};
@@ -44,19 +38,7 @@ rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t clas
     described.routine_index = routine_index;
     described.variable_count = routine->locals.names ? routine->locals.names->count : 0;
     described.parameters = std::min(parameters, described.variable_count);
-    for (std::uint32_t i = 0; i < described.variable_count; ++i) {
-        const value_record& value = routine->locals.entry(i)->value;
-        expr_stack_slot first{value, {}, group->id, 0};
-        if (!value.is_array() && (value.type == type_double || value.type == type_longlong)) {
-            if (const void* number = initial_number(*routine, *group, value))
-                std::memcpy(first.cell, number, sizeof(double));
-            first.value = {0, value_word::heap, value.type};
-            first.flags = expr_stack_slot::holds_address;
-        } else if (!is_inline(value)) {
-            described.releases = true;
-        }
-        if (i >= described.parameters) described.initial.push_back(first);
-    }
+    describe_variables(described);
     return described;
 }
 

@@ -9,18 +9,17 @@
 // anew. The same goes for variables that other code can reach by their address.
 #pragma once
 
-#include "itemsteps.h"
+#include "placesteps.h"
 #include "translations.h"
+#include "variablesteps.h"
 #include "verify.h"
 
 namespace engine {
 
-// Numbers of these types lie in the cell of their slot.
-bool lies_in_cell(std::uint16_t type);
+// 0 for other types.
 std::uint16_t flags_of_number(std::uint16_t type);
-bool is_number_assignment(std::uint16_t opcode);
-// Whether a variable declared so holds its value itself.
-bool is_inline(const value_record& declared);
+// The number in a constant that names a field or a class.
+std::uint16_t field_number(const rt_translation& code, std::uint32_t reference);
 
 class translator {
   public:
@@ -29,19 +28,26 @@ class translator {
     bool run();
 
   private:
+    // The steps of a place, and what their instructions name it by.
+    struct access {
+        const place_steps* steps = nullptr;
+        std::int32_t a = 0, b = 0;
+        std::uint64_t bits = 0;
+    };
     struct operand {
         operand_note::kind is = operand_note::whole;
         std::int32_t place = 0;
         std::uint64_t bits = 0;
-        std::uint16_t type = 0;
+        std::uint16_t type = 0;   // void when it is not known
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
         std::int32_t maker = -1;   // the instruction that left only the number here
         step* complete = nullptr;  // its step when somebody reads the flags, too
-        // Of an item that is still to be found.
-        std::int32_t subscript = 0;
-        const item_steps* steps = nullptr;
+        access target;             // of a field or an item that is assigned to
+        std::uint16_t form = 0;    // with which the assignment names that
+
+        bool may_be_null() const { return flags & value_flag::null; }
     };
     struct variable {
         std::uint16_t type;
@@ -61,22 +67,28 @@ class translator {
         step* inverse;     // of a test, when a loop can end with it
     };
 
+    // translator.cpp: the p-code, instructions.
     void translate();
+    void open_routine();
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
-
-    // Instructions.
+    const std::uint16_t* word_at(std::uint32_t place) const;
+    bool follows(opcode next) const;
+    const std::uint16_t* skip();
+    const void* constant(const std::uint16_t* words) const;
     std::uint32_t emit(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0,
                        std::uint64_t bits = 0);
+    void emit(step* run, const access& place, std::int32_t c);
+    void emit_behind(step* run, std::int32_t a = 0, std::int32_t b = 0);
     void emit_handler(const std::uint16_t* words);
     void emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint64_t bits, std::uint32_t to,
                    step* inverse = nullptr);
 
-    const void* constant(const std::uint16_t* words) const;
-
-    // Operands.
+    // translateoperands.cpp: operands and variables.
+    operand& top(std::size_t from_top = 1) { return stack_[stack_.size() - from_top]; }
     std::int32_t own_place(std::size_t index) const;
+    std::int32_t next_place() const { return own_place(stack_.size()); }
     operand whole_at(std::size_t index) const;
     operand pop();
     void push(operand pushed) { stack_.push_back(pushed); }
@@ -90,57 +102,76 @@ class translator {
     // Puts an operand into its own slot, with its flags.
     void place(std::size_t index);
     bool emit_whole(const operand& made, std::int32_t own);
-    void place_copies();
     void place_below(std::size_t topmost);
+    void place_topmost(std::size_t count);
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
     bool is_used(std::int32_t place, std::size_t index) const;
     void save_uses(std::uint16_t variable, std::size_t topmost);
-    bool may_be_object(const operand& record) const;
     void protect(std::size_t topmost);
-
-    // Variables.
     std::int32_t place_of(std::uint16_t variable) const;
     std::int32_t variable_at(std::int32_t place) const;
     void may_be_null(std::uint16_t variable);
     void share(std::uint16_t variable);
     bool lies_in_slot(std::uint16_t variable) const;
 
-    // Families.
-    bool translate_push(const std::uint16_t* words);
+    // translatenumbers.cpp
+    bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
-    bool translate_assignment(const std::uint16_t* words);
-    bool translate_control(const std::uint16_t* words);
-    bool translate_call(const std::uint16_t* words);
-    bool translate_object(const std::uint16_t* words);
-    bool is_object(const operand& object) const;
-    const value_record* own_field(const operand& object, std::uint16_t index) const;
-    bool translate_field(const std::uint16_t* words);
-    bool assign_field(const std::uint16_t* words);
-    bool translate_method(const std::uint16_t* words);
+    bool take_operands(operand& a, operand& b, operand_form& form);
+    void compute(std::uint16_t opcode, const operation_steps& steps);
+    void apply(const function_steps& steps);
+    void compare(const comparison_steps& steps);
+
+    // translateplaces.cpp
+    bool translate_variable(const std::uint16_t* words);
+    bool push_local(std::uint16_t index, std::uint32_t form);
+    void load(const access& from, reading how, std::uint16_t type);
+    void push_loaded(reading how, std::uint16_t type);
     bool translate_item(const std::uint16_t* words);
-    void read_item(const item_steps& steps, bool is_double);
-    void push_item(const item_steps& steps);
+    bool translate_position(const std::uint16_t* words);
+    bool use_item(const std::uint16_t* words, item_kind kind);
+    bool push_field_item(item_kind kind);
+    void push_item(std::size_t operands, std::int32_t array, item_kind kind);
     void make_items();
-    bool assign_item(const std::uint16_t* words);
+
+    // translateassignments.cpp
+    access target_of(const operand& lvalue, std::uint16_t form) const;
+    void end_assignment(std::size_t operands);
+    bool translate_assignment(const std::uint16_t* words);
+    void assign(std::uint16_t variable);
+    void store(const access& to, operand value, std::uint16_t type);
+    void compute_in_place(std::uint16_t variable, const operation_steps& steps);
+    void compute_at(const access& place, const operation_steps& steps);
+    bool assign_object(std::uint16_t form);
+
+    // translateobjects.cpp
+    bool translate_object(const std::uint16_t* words);
+    const value_record* own_field(const operand& object, std::uint16_t index) const;
+    access field_to_assign(const operand& object, std::uint16_t index) const;
+    bool translate_field(const std::uint16_t* words);
+    bool ask(step* question, std::uint16_t type, bool nullable);
+
+    // translatecontrol.cpp
+    bool translate_control(const std::uint16_t* words);
     bool translate_return(const std::uint16_t* words);
+    void release_variables();
+    bool translate_call(const std::uint16_t* words);
+    std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
+    bool call_function(const std::uint16_t* words, const std::uint16_t* call);
+    bool call_method(const std::uint16_t* words);
+    void place_arguments(std::size_t count, std::size_t between = 0);
+
+    // translatetexts.cpp
     bool translate_text(const std::uint16_t* words);
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void emit_text(const operand& text);
-    std::int32_t text_variable(const operand& place) const;
-    std::uint32_t find_pieces(std::vector<operand>& pieces) const;
-    bool join(const std::uint16_t* words);
-    bool assign_to_text(const std::uint16_t* words);
-    void place_argument(std::size_t index);
-    void assign(std::uint16_t variable);
-    void compute_in_place(std::uint16_t variable, const operation_steps& steps, bool by_one);
-    void compute(const operation_steps& steps);
-    void compare(const comparison_steps& steps);
-    bool take_operands(operand& a, operand& b, operand_form& form);
-
-    bool follows(opcode next) const;
-    void skip();
+    bool skip_concatenation();
+    bool add_piece(std::vector<operand>& pieces);
+    bool join();
+    bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
+    void make_text(const std::vector<operand>& pieces, std::size_t operands);
 
     COB_THIS* session_;
     rt_translation& out_;
@@ -149,6 +180,7 @@ class translator {
     std::vector<variable> variables_;
     std::vector<operand> stack_;
     std::vector<jump> jumps_;
+    std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
     std::uint16_t note_ = 0;
     restart restart_;

@@ -113,6 +113,8 @@ inline void own(expr_stack_slot& slot) {
 // At the begin of a call, when the routine's frame is there, and at its end.
 void note_shared_operands(COB_THIS* session, const ob_routine_instance* opened);
 void forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended);
+// The same as far as nothing is to be freed; false when it came to that. Some routine has called this one.
+bool forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended);
 // Whether an operand has taken over what was to be freed.
 bool leave_cell_to_operand(COB_THIS* session, const void* cell);
 bool leave_array_to_operand(COB_THIS* session, ob_array* array);

@@ -220,6 +220,9 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
                             OB_OBJECT** object);
     static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
                             OB_OBJECT** object);
+    // Objects of a plain class are made without running a script or raising an error; null without memory.
+    static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;

@@ -84,17 +84,19 @@ void make_value(COB_THIS* session, ob_group* group, const value_record& declared
     field->flags &= ~value_flag::declared;
 }
 
+value_record copied_value(const value_record& declared) {
+    std::uint16_t dropped = value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
+    return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
+}
+
 void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     const value_record* image = object->runtime_class->instance_image;
     bool all_copied = true;
     for (std::uint32_t i = 0; i < object->field_count; ++i) {
-        if (!objmgr::starts_as_copy(image[i])) {
+        if (objmgr::starts_as_copy(image[i]))
+            object->fields[i] = copied_value(image[i]);
+        else
             all_copied = false;
-            continue;
-        }
-        object->fields[i] = image[i];
-        object->fields[i].flags &= ~value_flag::declared;
-        if (image[i].kind() == storage_kind::heap) object->fields[i].flags &= ~value_flag::null;
     }
     if (all_copied) return;
     for (std::uint32_t i = 0; i < object->field_count; ++i)
@@ -224,6 +226,21 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     }
     *object = made;
     return status::ok;
+}
+
+bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    if (session->collect_always || runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
+        !has_image(session, runtime_class) || objmgr::runs_event(session, runtime_class, 0))
+        return false;
+    const value_record* image = runtime_class->instance_image;
+    return std::all_of(image, image + runtime_class->field_count, objmgr::starts_as_copy);
+}
+
+[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
+    const value_record* image = runtime_class->instance_image;
+    if (made) std::transform(image, image + made->field_count, made->fields, copied_value);
+    return made;
 }
 
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.

@@ -110,6 +110,8 @@ void objmgr::free_shared_variables(COB_THIS* session, ob_group_slot& slot) {
     ob_looksym* table = std::exchange(slot.shared_variables, nullptr);
     if (!table) return;
     if (table->names) {
+        // Translated code has the addresses of the variables.
+        if (table->names->count) rt_forget_code(session);
         ob_looksym_free_values(session, table);
         ob_del_lookup(session, table->names);
     }

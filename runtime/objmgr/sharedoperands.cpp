@@ -88,6 +88,15 @@ void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance
     }
 }
 
+bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended) {
+    for (; session->shared_operands; --session->shared_operands) {
+        const ob_shared_operand& last = shared_operands(session).back();
+        if (last.slot < ended->below->operands()) break;
+        if (last.left) return false;
+    }
+    return true;
+}
+
 // One operand takes it, others get copies.
 bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
     bool taken = false;

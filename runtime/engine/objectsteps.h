@@ -1,0 +1,26 @@
+// Steps that make objects, hold them, and ask about them and about arrays.
+#pragma once
+
+#include "translation.h"
+
+namespace engine {
+
+// Finds the class a of the routine's group, and becomes a step that makes its objects. To c.
+step link_class;
+
+// The rest of place_steps::store_object, once the record is found.
+position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
+                    bool is_counted);
+
+// a: an object that must be there, with the field at distance b.
+step need_object;
+
+// Of the record at a, to c.
+step test_null, test_valid, take_upper_bound;
+// Of the objects at a and b, to c; the answer is turned round when bits is 1.
+step compare_objects;
+
+// Ends the use of the operand at a, which nobody reads.
+step drop_operand;
+
+}  // namespace engine

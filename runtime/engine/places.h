@@ -1,0 +1,135 @@
+// How steps find their place (placesteps.h).
+//
+// find() gives null when that takes more than looking: the step is then missing() for reading, or lacking()
+// for writing, which may help and try again. group() names the class of the value.
+#pragma once
+
+#include "placesteps.h"
+#include "steps.h"
+
+namespace engine::places {
+
+struct any_place {
+    static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address;
+    // Operands of the routines that have called this one may share what it holds.
+    static constexpr bool is_public = true;
+
+    static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }
+    static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        return bail_out(session, ip, at);
+    }
+    static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        return bail_out(session, ip, at);
+    }
+};
+
+struct variable : any_place {
+    static constexpr bool is_public = false;
+    static value_record* find(const rt_instruction* ip, frame* at) { return &slot(at, ip->a).value; }
+};
+
+struct fixed : any_place {
+    static value_record* find(const rt_instruction* ip, frame*) {
+        return static_cast<value_record*>(ip->data);
+    }
+};
+
+struct address : any_place {
+    static value_record* find(const rt_instruction* ip, frame* at) {
+        const expr_stack_slot& lvalue = slot(at, ip->a);
+        return lvalue.flags & expr_stack_slot::holds_address ? lvalue.value.pointer<value_record>() : nullptr;
+    }
+};
+
+// Null when the object is not here or has no such field.
+inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
+    if (!object || !object->runtime_class) return nullptr;
+    std::uint32_t end = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count * sizeof(value_record);
+    auto* first = reinterpret_cast<std::byte*>(object->fields);
+    return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
+}
+
+template <bool reaches_fields>
+struct referent : any_place {
+    static value_record* find(const rt_instruction* ip, frame* at) {
+        const value_record& carrier = slot(at, ip->a).value;
+        if (carrier.reference_mode() != value_flag::reference_packet || !carrier.bits) return nullptr;
+        const auto* packet = carrier.pointer<ot_refpak>();
+        if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
+        if (!reaches_fields || packet->kind != refpak_field) return nullptr;
+        return field_of(static_cast<OB_OBJECT*>(packet->target), packet->field_index * sizeof(value_record));
+    }
+    static std::uint16_t group(const rt_instruction* ip, frame* at) {
+        return slot(at, ip->a).value.pointer<ot_refpak>()->class_group;
+    }
+};
+
+struct field : any_place {
+    static OB_OBJECT* object(const rt_instruction* ip, frame* at) {
+        return slot(at, ip->a).value.pointer<OB_OBJECT>();
+    }
+    static value_record* find(const rt_instruction* ip, frame* at) { return field_of(object(ip, at), ip->b); }
+    static std::uint16_t group(const rt_instruction* ip, frame* at) {
+        return object(ip, at)->runtime_class->group->id;
+    }
+};
+
+struct own_field : any_place {
+    static value_record* find(const rt_instruction* ip, frame* at) {
+        if (!at->object) return nullptr;
+        return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(at->object->fields) + ip->b);
+    }
+    static std::uint16_t group(const rt_instruction*, frame* at) {
+        return at->object->runtime_class->group->id;
+    }
+};
+
+struct plain_field : field {
+    static value_record* find(const rt_instruction* ip, frame* at) {
+        const OB_OBJECT* its = object(ip, at);
+        return its && its->runtime_class == ip->data ? field_of(its, ip->b) : nullptr;
+    }
+    // Learns the class.
+    static step lacking;
+    static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        return lacking(session, ip, at);
+    }
+};
+
+template <item_kind kind, null_form subscript>
+struct item : any_place {
+    static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
+
+    static ob_array* array(const rt_instruction* ip, frame* at) {
+        std::uint16_t flags = slot(at, ip->a).value.flags;
+        if constexpr (subscript == nullable) flags |= slot(at, ip->b).value.flags;
+        return flags & value_flag::null ? nullptr : slot(at, ip->a).value.pointer<ob_array>();
+    }
+    static std::uint32_t index(const rt_instruction* ip, frame* at) {
+        return slot(at, ip->b).value.as_ulong() - (kind != item_kind::positioned);
+    }
+    static value_record* find(const rt_instruction* ip, frame* at) {
+        const ob_array* items = array(ip, at);
+        if (!items || items->is_unbounded() != (kind == item_kind::unbounded)) return nullptr;
+        std::uint32_t i = index(ip, at);
+        if (i >= (kind == item_kind::unbounded ? items->elements->used : items->count)) return nullptr;
+        value_record* found = kind == item_kind::unbounded ? items->elements->at(i) : items->items + i;
+        if (!found) __builtin_unreachable();
+        return found;
+    }
+    static std::uint16_t group(const rt_instruction* ip, frame* at) {
+        return slot(at, ip->a).value.pointer<ob_array>()->item_group;
+    }
+    // Makes the next item that the array has room for.
+    [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        ob_array* items = array(ip, at);
+        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() && items->plain_items &&
+                        index(ip, at) == items->elements->used &&
+                        items->elements->used < items->elements->room;
+        if (!has_room) return bail_out(session, ip, at);
+        ob_array_reach(items, index(ip, at));
+        NEXT(ip, at);
+    }
+};
+
+}  // namespace engine::places

@@ -1,0 +1,215 @@
+#include "fields.h"
+#include "objectsteps.h"
+#include "places.h"
+#include "textsteps.h"
+
+namespace engine {
+
+position places::plain_field::lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const OB_OBJECT* its = object(ip, at);
+    const value_record* record = field_of(its, ip->b);
+    if (!record || record->flags & value_flag::takes_any ||
+        ob_field_requires_update_notification(session, its->runtime_class->group, its->runtime_class->class_id,
+                                              static_cast<std::uint32_t>(ip->b) / sizeof(value_record)))
+        return bail_out(session, ip, at);
+    const_cast<rt_instruction*>(ip)->data = its->runtime_class;
+    NEXT(ip, at);
+}
+
+namespace {
+
+template <typename Place, bool with_group>
+position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::missing(session, ip, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    if constexpr (with_group)
+        to.group_id = is_class_type(record->type) ? Place::group(ip, at) : std::uint16_t{no_index};
+    copy_record(to.value, *record);
+    NEXT(ip + 1, at);
+}
+
+template <typename Place, std::uint16_t type>
+position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    using number = numbers::number<type>;
+    const value_record* record = Place::find(ip, at);
+    if (!record || record->type != type || record->kind() != storage_kind::heap) [[unlikely]]
+        return bail_out(session, ip, at);
+    const void* cell = record->is_null() || !record->bits ? &numbers::zero<number> : record->pointer<void>();
+    std::uint16_t null = record->flags & value_flag::null;
+    expr_stack_slot& to = slot(at, ip->c);
+    std::memcpy(to.cell, cell, sizeof(number));
+    to.value.set_pointer(to.cell);
+    put_type(to, type, value_word::heap | null);
+    NEXT(ip + 1, at);
+}
+
+enum class value_form { nullable, plain, constant };
+
+template <typename Place, value_form form>
+position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    if constexpr (form == value_form::nullable) {
+        record->bits = slot(at, ip->c).value.bits;
+        take_null(*record, slot(at, ip->c).value.flags);
+    } else {
+        record->bits = form == value_form::plain ? slot(at, ip->c).value.bits : static_cast<std::uint32_t>(ip->c);
+        if (record->is_null()) [[unlikely]]
+            take_null(*record, 0);
+    }
+    NEXT(ip + 1, at);
+}
+
+// Null takes a number's cell away, and the next value needs a new one: the handlers do that.
+template <typename Place, bool is_decimal>
+position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    constexpr unsigned no_places = 31;
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    const expr_stack_slot& value = slot(at, ip->c);
+    if (record->kind() != storage_kind::heap || !record->bits || is_null(value)) [[unlikely]]
+        return bail_out(session, ip, at);
+    if (record->is_null()) take_null(*record, 0);
+    if (is_decimal && record->detail() != no_places)
+        shr_dec_round(record->pointer<shr_dec>(), reinterpret_cast<const shr_dec*>(value.cell),
+                      static_cast<int>(record->detail()));
+    else
+        std::memmove(record->pointer<void>(), value.cell, is_decimal ? sizeof(shr_dec) : sizeof(double));
+    NEXT(ip + 1, at);
+}
+
+template <typename Place, bool is_counted>
+position store_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return put_object(session, ip, at, *record, is_counted);
+}
+
+template <typename Place>
+position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    return Place::is_public ? put_public_texts(session, ip, at, *record) : put_texts(session, ip, at, *record);
+}
+
+template <typename Place>
+position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::lacking(session, ip, at);
+    expr_stack_slot& to = slot(at, ip->c);
+    to.group_id = Place::group(ip, at);
+    to.value.set_pointer(record);
+    copy_type(to.value, *record);
+    to.flags = Place::lvalue_flags;
+    NEXT(ip + 1, at);
+}
+
+template <typename Place>
+constexpr place_steps steps{{load<Place, true>, load<Place, false>, load_cell<Place, type_double>,
+                             load_cell<Place, type_longlong>, load_cell<Place, type_decimal>},
+                            store<Place, value_form::nullable>,
+                            store<Place, value_form::plain>,
+                            store<Place, value_form::constant>,
+                            store_cell<Place, false>,
+                            store_cell<Place, true>,
+                            {store_object<Place, false>, store_object<Place, true>},
+                            store_texts<Place>,
+                            address<Place>};
+
+template <item_kind kind>
+const place_steps& steps_of_items(bool is_plain) {
+    return is_plain ? steps<places::item<kind, plain>> : steps<places::item<kind, nullable>>;
+}
+
+// The first time is left to the exact loop: finding a variable may load groups.
+position link(const rt_instruction* ip, frame* at, value_record* record, const ob_group* group) {
+    if (record && group) {
+        auto* linked = const_cast<rt_instruction*>(ip);
+        linked->run = reinterpret_cast<step*>(ip->bits);
+        linked->data = record;
+        linked->b = group->id;
+    }
+    return leave(at);
+}
+
+template <bool adds>
+position put_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto bounds = constant_of<ob_array_bound>(ip);
+    const value_record &subscript = slot(at, ip->a).value, &before = slot(at, ip->b).value;
+    if (subscript.is_null() || subscript.as_long() < bounds.lower || subscript.as_long() > bounds.upper)
+        [[unlikely]] return bail_out(session, ip, at);
+    std::uint32_t steps_taken = subscript.as_ulong() - static_cast<std::uint32_t>(bounds.lower);
+    put_bare<type_ulong>(slot(at, ip->c),
+                         steps_taken * static_cast<std::uint32_t>(ip[1].a) + (adds ? before.as_ulong() : 0));
+    NEXT(ip + 2, at);
+}
+
+}  // namespace
+
+const place_steps& steps_of(place_kind kind) {
+    switch (kind) {
+        case place_kind::variable: return steps<places::variable>;
+        case place_kind::fixed: return steps<places::fixed>;
+        case place_kind::address: return steps<places::address>;
+        case place_kind::referent: return steps<places::referent<true>>;
+        case place_kind::referent_variable: return steps<places::referent<false>>;
+        case place_kind::own_field: return steps<places::own_field>;
+        case place_kind::field: return steps<places::field>;
+        default: return steps<places::plain_field>;
+    }
+}
+
+const place_steps& steps_of_items(item_kind kind, bool is_plain) {
+    switch (kind) {
+        case item_kind::unbounded: return steps_of_items<item_kind::unbounded>(is_plain);
+        case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain);
+        default: return steps<places::item<item_kind::positioned, plain>>;
+    }
+}
+
+position link_shared_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ob_group* group = session->current_group;
+    return link(ip, at, ob_shared_lv(session, group, static_cast<std::uint16_t>(ip->a)), group);
+}
+position link_global_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ob_group* group = session->current_group;
+    auto index = static_cast<std::uint16_t>(ip->a);
+    value_record* record = ob_global_indirect(session, &group, &index);
+    return link(ip, at, record, group);
+}
+
+position refer_to_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record& record = slot(at, ip->a).value;
+    void* block = shr_heap_alloc(session->heap, sizeof(ot_refpak), session->value_subpool);
+    if (!block) [[unlikely]]
+        return bail_out(session, ip, at);
+    auto group_id = static_cast<std::uint16_t>(is_class_type(record.type) ? ip->b : no_index);
+    auto* packet = new (block) ot_refpak{refpak_variable, group_id, record.type, record.flags, &record};
+    put_reference(slot(at, ip->c), packet, expr_stack_slot::owns_packet);
+    NEXT(ip + 1, at);
+}
+position pass_packet(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& parameter = slot(at, ip->a).value;
+    if (parameter.reference_mode() != value_flag::reference_packet || !parameter.bits) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_reference(slot(at, ip->c), parameter.pointer<ot_refpak>(), 0);
+    NEXT(ip + 1, at);
+}
+
+position find_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_position<false>(session, ip, at);
+}
+position add_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return put_position<true>(session, ip, at);
+}
+
+}  // namespace engine

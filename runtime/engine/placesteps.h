@@ -1,0 +1,55 @@
+// Steps that read and write values where they lie: in variables, fields and items.
+//
+// Every kind of place has the same steps. They name the place by a, b and bits, and the value by c.
+#pragma once
+
+#include "numbersteps.h"
+
+namespace engine {
+
+// How a value is read into an operand. A record is copied as it stands, together with the group that names
+// its class; an inline number needs no group; the others are copied into the operand's cell.
+enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, reading_count };
+
+struct place_steps {
+    step* load[reading_count];
+    // Numbers in the value field. A plain one can't be null; a constant of up to 32 bits is c itself.
+    step *store, *store_plain, *store_constant;
+    step *store_cell, *store_decimal;
+    // An object that the operand counts, or does not. The instruction behind runs nothing: it tells where the
+    // routine stands when the former object ends.
+    step *store_object[2];
+    // c texts (textsteps.h) are joined.
+    step* store_texts;
+    // Makes an lvalue operand.
+    step* address;
+};
+
+enum class place_kind {
+    variable,     // a: of the routine; b: its group
+    fixed,        // bits: the record of a shared or global variable; b: its group
+    address,      // a: an lvalue operand
+    referent,     // a: a reference packet, as a variable or an operand
+    referent_variable,  // the same, if it refers to no field
+    own_field,    // b: the distance of the field from the first
+    field,        // of the object at a
+    plain_field,  // that nobody wants to be told about; bits: the last class of which that was found
+};
+const place_steps& steps_of(place_kind kind);
+
+// a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows for a store, where that
+// needs no more than counting. Plain: b can't be null.
+enum class item_kind { unbounded, bounded, positioned };
+const place_steps& steps_of_items(item_kind kind, bool is_plain);
+
+// Finds the shared or global variable number a, and becomes the step in bits.
+step link_shared_variable, link_global_variable;
+
+// To c: a new packet for the variable at a, whose group is b; and the packet that the parameter at a has.
+step refer_to_variable, pass_packet;
+
+// The subscript at a within the bounds in bits, times the stride that is the next instruction's a. The second
+// kind adds the position at b. To c.
+step find_position, add_position;
+
+}  // namespace engine

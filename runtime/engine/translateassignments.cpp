@@ -1,0 +1,169 @@
+// Translating the assignment of numbers and objects.
+#include "transfersteps.h"
+#include "translator.h"
+
+namespace engine {
+
+namespace {
+
+// Void for other opcodes.
+std::uint16_t assigned_number(std::uint16_t opcode) {
+    switch (opcode) {
+        case op_assign_int:
+        case op_assign_enum: return type_int;
+        case op_assign_uint: return type_uint;
+        case op_assign_byte: return type_byte;
+        case op_assign_long: return type_long;
+        case op_assign_ulong: return type_ulong;
+        case op_assign_longptr: return type_longptr;
+        case op_assign_float: return type_real;
+        case op_assign_double: return type_double;
+        case op_assign_longlong: return type_longlong;
+        case op_assign_dec: return type_decimal;
+        default: return type_void;
+    }
+}
+
+// An operator that changes a place, as the operation between two operands. Null for other opcodes.
+const operation_steps* operation_in_place(std::uint16_t opcode) {
+#define IN_PLACE(name)                                           \
+    case op_incr_##name:                                         \
+    case op_addassign_##name: return find_operation(op_add_##name); \
+    case op_decr_##name:                                         \
+    case op_subassign_##name: return find_operation(op_sub_##name); \
+    case op_multassign_##name: return find_operation(op_mult_##name);
+    switch (opcode) {
+        IN_PLACE(int)
+        IN_PLACE(uint)
+        IN_PLACE(long)
+        IN_PLACE(ulong)
+        IN_PLACE(longlong)
+        IN_PLACE(double)
+        IN_PLACE(dec)
+        default: return nullptr;
+    }
+#undef IN_PLACE
+}
+
+std::uint64_t one_of(std::uint16_t type) {
+    return type == type_double ? std::bit_cast<std::uint64_t>(1.0) : std::uint64_t{1};
+}
+
+}  // namespace
+
+// Without steps when the handler must do it.
+translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
+    switch (lvalue.is) {
+        case operand_note::lvalue: return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
+        case operand_note::field:
+        case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
+        case operand_note::whole:
+            if (form > 1) return {};
+            return {&steps_of(form ? place_kind::referent_variable : place_kind::address), lvalue.place};
+        default: return {};
+    }
+}
+
+void translator::end_assignment(std::size_t operands) {
+    stack_.resize(stack_.size() - operands);
+    restart_ = {};
+}
+
+bool translator::translate_assignment(const std::uint16_t* words) {
+    if (*words == op_assign_obinst) return assign_object(words[1]);
+    const operation_steps* operation = operation_in_place(*words);
+    std::uint16_t type = operation ? operation->type : assigned_number(*words);
+    bool by_one = opcode_details[*words].family == opcode_family::step;
+    std::size_t taken = by_one ? 1 : 2;
+    // While an item waits, nothing else is assigned: that could not be done again.
+    if (!type || (by_one && type == type_decimal) || (restart_.is_set && stack_.size() > taken)) return false;
+    access to = target_of(top(taken), words[1]);
+    if (!to.steps) return false;
+    std::int32_t variable = top(taken).is == operand_note::lvalue ? variable_at(to.a) : -1;
+    auto index = static_cast<std::uint16_t>(variable);
+    if (variable >= 0)
+        save_uses(index, taken);
+    else
+        protect(taken);
+    if (by_one) push_constant(one_of(type), type, flags_of_number(type));
+    if (variable >= 0 && top().may_be_null()) may_be_null(index);
+    // A decimal is rounded as its variable is declared.
+    bool is_in_slot = variable >= 0 && lies_in_slot(index) && type != type_decimal;
+    if (operation && is_in_slot)
+        compute_in_place(index, *operation);
+    else if (operation)
+        compute_at(to, *operation);
+    else if (is_in_slot)
+        assign(index);
+    else
+        store(to, top(), type);
+    end_assignment(2);
+    return true;
+}
+
+void translator::store(const access& to, operand value, std::uint16_t type) {
+    if (value.is == operand_note::constant && !value.may_be_null() && !lies_in_cell(type) && type != type_longptr)
+        return emit(to.steps->store_constant, to, static_cast<std::int32_t>(value.bits));
+    if (lies_in_cell(type)) need_flags(value);
+    step* run = type == type_decimal ? to.steps->store_decimal
+                : lies_in_cell(type) ? to.steps->store_cell
+                : value.may_be_null() ? to.steps->store
+                                      : to.steps->store_plain;
+    emit(run, to, read(value, stack_.size() - 1));
+}
+
+// The slot above the operands takes the present value, and then the new one.
+void translator::compute_at(const access& place, const operation_steps& steps) {
+    operand value = top();
+    need_flags(value);
+    read(value, stack_.size() - 1);
+    emit(place.steps->load[steps.type == type_double     ? as_double
+                           : steps.type == type_longlong ? as_longlong
+                           : steps.type == type_decimal  ? as_decimal
+                                                         : as_inline],
+         place, next_place());
+    emit(steps.run[from_slot][nullable], next_place(), value.place, next_place());
+    store(place, whole_at(stack_.size()), steps.type);
+}
+
+void translator::compute_in_place(std::uint16_t target, const operation_steps& steps) {
+    operand value = top();
+    bool is_plain = !variables_[target].nullable;
+    if (!is_plain) need_flags(value);
+    operand_form form = value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
+    if (form == from_slot) read(value, stack_.size() - 1);
+    emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
+}
+
+// The instruction that made the value can write to the variable at once.
+void translator::assign(std::uint16_t target) {
+    operand value = top();
+    const variable& to = variables_[target];
+    bool last = value.maker >= 0 && value.maker + 1 == static_cast<std::int32_t>(out_.instructions.size());
+    if (to.nullable) need_flags(value);
+    if (last && (to.nullable ? value.type == to.type : value.complete != nullptr)) {
+        out_.instructions.back().c = place_of(target);
+        return;
+    }
+    bool in_cell = lies_in_cell(to.type), constant = value.is == operand_note::constant;
+    static constexpr step* const stores[2][2][2] = {
+        {{store_inline, store_inline_plain}, {store_constant, store_constant_plain}},
+        {{store_cell, store_cell_plain}, {store_cell_constant, store_cell_constant_plain}}};
+    emit(stores[in_cell][constant][!to.nullable], constant ? 0 : value.place, value.flags, place_of(target),
+         value.bits);
+}
+
+// The former object may end, which nothing else on the stack needs to know. A packet wants its class checked.
+bool translator::assign_object(std::uint16_t form) {
+    if (stack_.size() != 2 || form == 1 || !target_of(top(2), form).steps) return false;
+    if (top().is == operand_note::self) place(1);
+    if (top().is != operand_note::record && top().is != operand_note::whole) return false;
+    access to = target_of(top(2), form);
+    if (!to.steps) return false;
+    emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
+    end_assignment(2);
+    emit_behind(nullptr);
+    return true;
+}
+
+}  // namespace engine

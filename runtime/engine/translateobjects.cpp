@@ -1,0 +1,114 @@
+// Translating objects and their fields.
+//
+// Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
+// the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
+#include "classes.h"
+#include "fields.h"
+#include "objectsteps.h"
+#include "translator.h"
+
+namespace engine {
+
+namespace {
+
+constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong, op_dot_dec};
+
+std::int32_t distance_of(std::uint16_t field) { return field * static_cast<std::int32_t>(sizeof(value_record)); }
+
+}  // namespace
+
+bool translator::translate_object(const std::uint16_t* words) {
+    if (session_->development_env) return false;
+    switch (*words) {
+        case op_push_this: {
+            operand self;
+            self.is = operand_note::self;
+            self.place = own_object;
+            push(self);
+            return true;
+        }
+        case op_push_const_ref: return translate_field(words);
+        case op_create_ext_obj:
+            protect(0);
+            emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
+            push_whole();
+            return true;
+        case op_isnull: return ask(test_null, type_boolean, false);
+        case op_isvalid: return ask(test_valid, type_boolean, true);
+        case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, true);
+        case op_eq_obinst:
+        case op_ne_obinst: {
+            if (top().is != operand_note::record || top(2).is != operand_note::record) return false;
+            operand b = pop(), a = pop();
+            emit(compare_objects, a.place, b.place, next_place(), *words == op_ne_obinst);
+            push_number(type_boolean, true);
+            return true;
+        }
+        case op_lvalue_expr:
+            if (top().is != operand_note::whole) return false;
+            protect(1);
+            emit(drop_operand, pop().place);
+            return true;
+        default: return false;
+    }
+}
+
+// About an operand that owns nothing.
+bool translator::ask(step* question, std::uint16_t type, bool nullable) {
+    if (top().is != operand_note::record && (top().is != operand_note::number || !top().may_be_null()))
+        return false;
+    operand asked = pop();
+    emit(question, asked.place, 0, next_place());
+    push_number(type, nullable);
+    return true;
+}
+
+// The field as the class of this routine declares it; null when it is another object's or wants to be told.
+const value_record* translator::own_field(const operand& object, std::uint16_t index) const {
+    if (object.is != operand_note::self) return nullptr;
+    ob_group* group = out_.group;
+    const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
+    if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
+    if (ob_field_requires_update_notification(session_, out_.group, out_.class_id, index)) return nullptr;
+    return record->instance_image[index].type == type_any ? nullptr : record->instance_image + index;
+}
+
+translator::access translator::field_to_assign(const operand& object, std::uint16_t index) const {
+    if (own_field(object, index)) return {&steps_of(place_kind::own_field), 0, distance_of(index)};
+    constexpr std::uint64_t no_class_yet = 1;
+    return {&steps_of(place_kind::plain_field), object.place, distance_of(index), no_class_yet};
+}
+
+bool translator::translate_field(const std::uint16_t* words) {
+    std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
+    const std::uint16_t* use = word_at(next_);
+    auto how = use && *use != op_noop ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
+                                      : reading_count;
+    bool writes = follows(op_dot_lv) && use[1];
+    bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
+    if (!is_object || (how == reading_count && !writes)) {
+        push_constant(reference, type_void, 0);
+        return true;
+    }
+    std::uint16_t index = field_number(out_, reference);
+    if (writes) {
+        constexpr std::uint16_t tells_window = 2, own_packet = 2;
+        operand& object = top();
+        if (object.is != operand_note::self) emit(need_object, object.place, distance_of(index));
+        object.target = field_to_assign(object, index);
+        object.form = own_packet;
+        object.is = operand_note::field;
+        object.bits = index;
+        object.flags = use[1] == tells_window;
+        object.note = 0;
+    } else {
+        const value_record* field = own_field(top(), index);
+        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place, distance_of(index)};
+        load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
+        if (field && field->is_array() && how == as_record) top().type = field->type;
+    }
+    skip();
+    return true;
+}
+
+}  // namespace engine

@@ -1,0 +1,210 @@
+// Translating the reading of variables and of items, and items that are assigned to.
+//
+// An item that is assigned to is looked up when the value is there. If something fails before that, the exact
+// loop starts again at the item's subscript: what lies between has only computed.
+#include "transfersteps.h"
+#include "translator.h"
+
+namespace engine {
+
+namespace {
+
+enum class source { local, argument, shared, global };
+// The first ones are readings.
+enum variable_form : std::uint32_t { as_lvalue = reading_count, as_packet, form_count };
+
+struct variable_opcodes {
+    source from;
+    opcode by_form[form_count];
+};
+#define VARIABLE(from, name)                                                                           \
+    {                                                                                                  \
+        source::from, {                                                                                \
+            op_push_##name, op_noop, op_push_##name##_double, op_push_##name##_longlong,               \
+                op_push_##name##_dec, op_push_##name##_lv, op_push_##name##_rp                         \
+        }                                                                                              \
+    }
+constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARIABLE(argument, local_argref),
+                                                VARIABLE(shared, shared_var), VARIABLE(global, local_globref),
+                                                VARIABLE(global, shared_globref)};
+#undef VARIABLE
+
+constexpr opcode item_readings[reading_count] = {op_index_err_chk, op_noop, op_index_err_chk_dbl,
+                                                 op_index_err_chk_longlong, op_index_err_chk_dec};
+
+std::uint32_t wide_at(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }
+
+}  // namespace
+
+// ---- variables
+
+bool translator::translate_variable(const std::uint16_t* words) {
+    if (opcode_details[*words].family != opcode_family::push) return false;
+    for (const auto& [from, by_form] : variable_pushes) {
+        auto form = static_cast<std::uint32_t>(std::ranges::find(by_form, *words) - by_form);
+        if (form == form_count) continue;
+        if (from == source::local) return push_local(words[1], form);
+        if (from == source::argument && form >= as_lvalue) {
+            emit(pass_packet, place_of(words[1]), 0, next_place());
+            push_whole();
+        } else if (from == source::argument) {
+            load({&steps_of(place_kind::referent), place_of(words[1])}, static_cast<reading>(form), type_void);
+        } else {
+            // While programs are developed, their variables may move.
+            if (form == as_packet || session_->development_env) return false;
+            const place_steps& steps = steps_of(place_kind::fixed);
+            emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0, next_place(),
+                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : steps.load[form]));
+            if (form == as_lvalue)
+                push_whole();
+            else
+                push_loaded(static_cast<reading>(form), type_void);
+        }
+        return true;
+    }
+    return false;
+}
+
+bool translator::push_local(std::uint16_t index, std::uint32_t form) {
+    if (form == as_lvalue) {
+        operand pushed;
+        pushed.is = operand_note::lvalue;
+        pushed.place = place_of(index);
+        push(pushed);
+    } else if (form == as_packet) {
+        share(index);
+        make_items();
+        emit(refer_to_variable, place_of(index), out_.group->id, next_place());
+        push_whole();
+    } else if (form == as_record || (lies_in_slot(index) && lies_in_cell(variables_[index].type))) {
+        push_variable(index);
+    } else {
+        load({&steps_of(place_kind::variable), place_of(index)}, static_cast<reading>(form), type_void);
+    }
+    return true;
+}
+
+// The type is that of the record, where it is known to be no array.
+void translator::load(const access& from, reading how, std::uint16_t type) {
+    if (how == as_record && (type == type_boolean || type == type_char || flags_of_number(type)) &&
+        !lies_in_cell(type))
+        how = as_inline;
+    emit(from.steps->load[how], from, next_place());
+    push_loaded(how, type);
+}
+
+void translator::push_loaded(reading how, std::uint16_t type) {
+    switch (how) {
+        case as_record: return push_record(type);
+        case as_inline: return push_number(type, true);
+        case as_double: return push_number(type_double, true);
+        case as_longlong: return push_number(type_longlong, true);
+        default: return push_number(type_decimal, true);
+    }
+}
+
+// ---- items
+
+// The opcode that makes a position of a subscript, and the one behind it that uses the position.
+bool translator::translate_item(const std::uint16_t* words) {
+    if (*words == op_array_bound_info) return translate_position(words);
+    const std::uint16_t* use = word_at(next_);
+    bool is_bounded = *words == op_calc_simple_array_bound;
+    if (is_bounded || *words == op_calc_unbounded_array_bound) {
+        if (!use || !use_item(use, is_bounded ? item_kind::bounded : item_kind::unbounded)) return false;
+        skip();
+        return true;
+    }
+    return opcode_details[*words].taken >= 2 && stack_.size() >= 2 && top().is == operand_note::number &&
+           top().type == type_ulong && !top().may_be_null() && use_item(words, item_kind::positioned);
+}
+
+// The bounds of one of several dimensions, and the opcode that takes them.
+bool translator::translate_position(const std::uint16_t* words) {
+    if (!follows(op_calc_complex_array_bound)) return false;
+    bool adds = word_at(next_)[3];
+    if (stack_.size() < 1u + adds || (adds && (top(2).is != operand_note::number || top(2).may_be_null())))
+        return false;
+    std::uint32_t stride = wide_at(skip() + 1);
+    operand subscript = pop();
+    need_flags(subscript);
+    read(subscript, stack_.size());
+    std::int32_t before = adds ? pop().place : 0;
+    emit(adds ? add_position : find_position, subscript.place, before, next_place(),
+         std::uint64_t{wide_at(words + 1)} << 32 | wide_at(words + 3));
+    emit(nullptr, static_cast<std::int32_t>(stride));
+    push_number(type_ulong, false);
+    return true;
+}
+
+bool translator::use_item(const std::uint16_t* words, item_kind kind) {
+    if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);
+    if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
+    if (*words == op_index_lv) {
+        push_item(2, top(2).place, kind);
+        return true;
+    }
+    // Reading past the end is the exact loop's business, whether that fails or lets the array grow.
+    auto how = static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
+    if (*words == op_index) how = as_record;
+    if (how == reading_count) return false;
+    read(top(), stack_.size() - 1);
+    operand subscript = pop(), array = pop();
+    load({&steps_of_items(kind, !subscript.may_be_null()), array.place, subscript.place}, how, array.type);
+    return true;
+}
+
+// The array is fetched into the slot of its object, so that must lie elsewhere.
+bool translator::push_field_item(item_kind kind) {
+    constexpr std::uint16_t own_packet = 2;
+    if (stack_.size() < 3 || restart_.is_set || is_left_[at_] || session_->development_env) return false;
+    const operand &object = top(3), &name = top(2);
+    std::int32_t own = own_place(stack_.size() - 3);
+    bool is_object = object.is == operand_note::self || object.is == operand_note::record;
+    if (!is_object || object.place == own || name.is != operand_note::constant || name.type != type_void)
+        return false;
+    access field = field_to_assign(object, field_number(out_, static_cast<std::uint32_t>(name.bits)));
+    if (!field.steps) return false;
+    emit(field.steps->load[as_inline], field, own);
+    push_item(3, own, kind);
+    top().form = own_packet;
+    return true;
+}
+
+// Further operands come where the subscript was, so it moves into the cell of the item's slot.
+void translator::push_item(std::size_t operands, std::int32_t array, item_kind kind) {
+    operand& subscript = top();
+    read(subscript, stack_.size() - 1);
+    if (subscript.place > 0) {
+        std::int32_t cell = own_place(stack_.size() - operands) + offsetof(expr_stack_slot, cell);
+        bool may_be_null = subscript.may_be_null();
+        emit(move_inline, pop().place, 0, cell);
+        push_number(kind == item_kind::positioned ? type_ulong : type_long, may_be_null);
+        top().place = cell;
+    }
+    for (std::size_t i = 1; i <= operands; ++i)
+        if (std::exchange(top(i).is_placed, false)) top(i).note = 0;
+    note_ = note_stack();
+    if (!restart_.is_set) restart_ = {true, at_, note_};
+    operand item;
+    item.is = operand_note::unmade;
+    item.target = {&steps_of_items(kind, !top().may_be_null()), array, top().place};
+    stack_.resize(stack_.size() - operands);
+    push(item);
+}
+
+// Before something happens that can't be done again. The item of a field needs a packet then.
+void translator::make_items() {
+    if (!restart_.is_set) return;
+    for (std::size_t i = 0; i < stack_.size(); ++i) {
+        operand& item = stack_[i];
+        if (item.is != operand_note::unmade) continue;
+        if (item.form) again_ = is_left_[restart_.at] = true;
+        emit(item.target.steps->address, item.target, own_place(i));
+        item = whole_at(i);
+    }
+    restart_ = {};
+    note_ = note_stack();
+}
+
+}  // namespace engine

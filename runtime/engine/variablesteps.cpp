@@ -1,0 +1,201 @@
+#include "variablesteps.h"
+
+#include "steps.h"
+#include "textsteps.h"
+
+namespace engine {
+
+namespace {
+
+constexpr unsigned no_places = 31, usual_places = 2;
+
+inline value_record declared_in(const rt_instruction* ip) {
+    return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
+}
+// The parameter is as declared, but for these flags of the argument.
+inline void take_type(const rt_instruction* ip, expr_stack_slot& parameter, std::uint16_t kept) {
+    value_record declared = declared_in(ip);
+    put_type(parameter, declared.type, (declared.flags & ~kept) | (parameter.value.flags & kept));
+    parameter.flags = expr_stack_slot::variable;
+}
+
+position take_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& parameter = slot(at, ip->a);
+    auto* number = reinterpret_cast<shr_dec*>(parameter.cell);
+    unsigned places = declared_in(ip).detail();
+    if (places != no_places && !is_null(parameter)) shr_dec_round(number, number, static_cast<int>(places));
+    take_type(ip, parameter, value_flag::null | value_flag::storage);
+    NEXT(ip + 1, at);
+}
+
+position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& parameter = slot(at, ip->a);
+    if (auto* object = parameter.value.pointer<OB_OBJECT>()) {
+        --object->on_stack.operands;
+        ++object->on_stack.variables;
+    }
+    take_type(ip, parameter, value_flag::null);
+    NEXT(ip + 1, at);
+}
+
+// What the operand does not own stays lent.
+position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    expr_stack_slot& parameter = slot(at, ip->a);
+    bool is_lent = parameter.value.bits && !(parameter.flags & expr_stack_slot::owns_value);
+    take_type(ip, parameter, parameter.value.bits ? value_flag::null | value_flag::storage : value_flag::null);
+    if (is_lent) put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
+    NEXT(ip + 1, at);
+}
+
+// Whether a new variable is a plain copy of what is declared.
+bool starts_as_copy(const ob_lookup_entry& entry) {
+    const value_record& value = entry.value;
+    return !entry.is_declared() || entry.reference_kind() != 0 || is_inline(value) ||
+           (holds_object(value) && !(value.flags & value_flag::autoinstantiated));
+}
+
+void put_first_number(const rt_translation& code, expr_stack_slot& first) {
+    value_record& value = first.value;
+    const void* number =
+ value.kind() == storage_kind::constant ? constant_at(code, value.as_ulong()) : value.pointer<void>();
+    if (number)
+        std::memcpy(first.cell, number, value.type == type_decimal ? sizeof(shr_dec) : sizeof(double));
+    else if (value.type == type_decimal)
+        shr_dec_round(reinterpret_cast<shr_dec*>(first.cell), &shr_dec_zero,
+                      static_cast<int>(value.detail() == no_places ? usual_places : value.detail()));
+    value.set_kind(storage_kind::heap);
+    value.flags &= ~value_flag::null;
+    first.flags |= expr_stack_slot::holds_address;  // for open_variables
+}
+
+bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
+    constexpr std::uint32_t usual_room = 13;
+    if (declared.type != type_string || declared.is_array() || declared.kind() != storage_kind::heap ||
+        declared.bits)
+        return false;
+    char16_t* text = new_text(session, usual_room);
+    if (!text) return false;
+    variable.value.set_pointer(text);
+    put_type(variable, type_string, declared.flags & ~value_flag::null);
+    return true;
+}
+
+// Making objects may run script.
+[[gnu::noinline]] position make_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                                const std::uint16_t* first) {
+    complete(session, ip, at);
+    const std::vector<std::uint16_t>& all = ip->owner->made_later;
+    for (const std::uint16_t* each = first; each != all.data() + all.size(); ++each)
+        objmgr::init_parameter(session, at, *each);
+    return proceed(session, ip + 1, at);
+}
+
+// False when that may run script.
+inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
+    value_record& value = variable.value;
+    if (value.reference_mode() == value_flag::reference_packet) {
+        if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
+        if (value.pointer<ot_refpak>()->kind != refpak_variable) return false;
+        shr_heap_free(session->heap, value.pointer<void>());
+    } else if (holds_object(value)) {
+        auto* object = value.pointer<OB_OBJECT>();
+        --object->on_stack.variables;
+        if (object->is_unused()) return ++object->on_stack.variables, false;
+    } else if (value.type == type_string && values::owns_text(value)) {
+        shr_heap_free(session->heap, value.pointer<void>());
+    } else {
+        bool is_lent = value.reference_mode() == value_flag::read_only && objmgr::has_data(value);
+        return is_lent || value.pointer<std::byte>() == variable.cell ||
+               (value.kind() != storage_kind::heap && !value.is_array());
+    }
+    value.bits = 0;
+    return true;
+}
+
+// If a destructor makes translated code leave, the exact loop returns, and finds less to release.
+[[gnu::noinline]] position release_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    for (std::int32_t place : ip->owner->owners) {
+        expr_stack_slot& variable = slot(at, place);
+        if (!variable.value.bits || release_quietly(session, variable)) continue;
+        if (variable.value.reference_mode() == value_flag::reference_packet)
+            rtReferenceArgFree(session, &variable.value);
+        else
+            ot_free_out_node(session, &variable.value);
+        variable.value.bits = 0;
+    }
+    return proceed(session, ip + 1, at);
+}
+
+}  // namespace
+
+bool is_inline(const value_record& declared) {
+    storage_kind kind = declared.kind();
+    return !declared.is_array() && declared.type != type_any && declared.type != type_blob &&
+           (kind == storage_kind::inline16 || kind == storage_kind::inline32 ||
+            kind == storage_kind::inline64 || kind == storage_kind::inline_real);
+}
+
+passing passing_of(const value_record& declared) {
+    constexpr unsigned fixed_length = 1;
+    if (declared.reference_mode() == value_flag::reference_packet) return passing::packet;
+    if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
+        return passing::converted;
+    if (declared.is_array())
+        return declared.type == type_decimal && declared.detail() != no_places ? passing::converted : passing::data;
+    if (declared.type == type_decimal) return passing::decimal;
+    if (is_inline(declared) || lies_in_cell(declared.type)) return passing::nothing;
+    if (holds_object(declared)) return passing::object;
+    return objmgr::has_data({1, declared.flags, declared.type}) ? passing::data : passing::converted;
+}
+
+step* step_of_passing(passing passed) {
+    return passed == passing::decimal  ? take_decimal
+           : passed == passing::object ? take_object
+           : passed == passing::data   ? take_data
+                                       : nullptr;
+}
+
+void describe_variables(rt_translation& code) {
+    for (std::uint32_t i = code.parameters; i < code.variable_count; ++i) {
+        const ob_lookup_entry& entry = *code.routine->locals.entry(i);
+        expr_stack_slot first{entry.value, {}, code.group->id, expr_stack_slot::variable};
+        if (starts_as_copy(entry)) {
+        } else if (!first.value.is_array() && lies_in_cell(first.value.type)) {
+            put_first_number(code, first);
+        } else {
+            first.value = {0, value_word::heap | value_flag::null, type_void};
+            code.made_later.push_back(static_cast<std::uint16_t>(i));
+        }
+        code.initial.push_back(first);
+    }
+}
+
+position open_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const std::vector<expr_stack_slot>& initial = ip->owner->initial;
+    expr_stack_slot* to = reinterpret_cast<expr_stack_slot*>(at) - initial.size();
+    for (const expr_stack_slot& first : initial) {
+        *to = first;
+        if (first.flags & expr_stack_slot::holds_address) to->value.set_pointer(to->cell);
+        ++to;
+    }
+    NEXT(ip + 1, at);
+}
+
+position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const rt_translation& code = *ip->owner;
+    expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
+    for (const std::uint16_t& index : code.made_later)
+        if (!make_text(session, code.routine->locals.names->entries[index].value, variables[index]))
+            return make_other_variables(session, ip, at, &index);
+    NEXT(ip + 1, at);
+}
+
+position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    for (std::int32_t place : ip->owner->owners)
+        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place)))
+            return release_other_variables(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace engine
