@@ -1,65 +1,126 @@
+// A file stays the bytes that it is. Each question walks its lines, and decodes one after the other only to
+// look at it.
 #include "shr/profile.h"
 
 #include <algorithm>
 #include <charconv>
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
 #include "shr/text.h"
+#include "win/file.h"
+#include "win/path.h"
+#include "win/utf8.h"
 
 namespace shr {
 
-static std::u16string_view trimmed(std::u16string_view text) {
-    constexpr std::u16string_view blanks = u" \t\r";
+namespace {
+
+constexpr std::u16string_view blanks = u" \t";
+constexpr std::size_t npos = std::string_view::npos;
+
+std::u16string_view trimmed(std::u16string_view text) {
     std::size_t start = text.find_first_not_of(blanks);
-    if (start == text.npos) return {};
+    if (start == npos) return {};
     return text.substr(start, text.find_last_not_of(blanks) - start + 1);
 }
 
-// Section and key, without case; no line contains the line end that parts them.
-static std::u16string place_of(std::u16string_view section, std::u16string_view key) {
-    std::u16string place(section);
-    place += u'\n';
-    place += key;
-    std::transform(place.begin(), place.end(), place.begin(), shr_fold_case);
-    return place;
+std::u16string_view unquoted(std::u16string_view value) {
+    const bool is_quoted =
+        value.size() >= 2 && value.front() == value.back() && (value[0] == u'"' || value[0] == u'\'');
+    return is_quoted ? value.substr(1, value.size() - 2) : value;
 }
 
-settings::settings(std::string_view bytes) {
-    if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
-    std::u16string text(bytes.size(), u'\0');
-    text.resize(shr_utf8_to_wide(text.data(), text.size(), bytes.data(), bytes.size()));
-    std::u16string_view rest = text, section;
-    while (!rest.empty()) {
-        std::size_t end = std::min(rest.find(u'\n'), rest.size());
-        std::u16string_view line = trimmed(rest.substr(0, end));
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-        if (line.empty() || line[0] == u';' || line[0] == u'#') continue;
-        if (line[0] == u'[') {
-            std::size_t close = line.find(u']');
-            if (close != line.npos) section = trimmed(line.substr(1, close - 1));
-            continue;
-        }
-        std::size_t equals = line.find(u'=');
-        if (equals == line.npos || equals == 0) continue;
-        std::u16string_view value = trimmed(line.substr(equals + 1));
-        if (value.size() >= 2 && value.front() == value.back() && (value[0] == u'"' || value[0] == u'\''))
-            value = value.substr(1, value.size() - 2);
-        values_.try_emplace(place_of(section, trimmed(line.substr(0, equals))), value);
+bool same_name(std::u16string_view left, std::u16string_view right) {
+    return std::ranges::equal(trimmed(left), trimmed(right), {}, shr_fold_case, shr_fold_case);
+}
+
+const settings& product_settings() {
+    static const settings read = [] {
+        std::ifstream file(win::user_file("ORVANT_SETTINGS", "settings.ini"), std::ios::binary);
+        return settings(std::string(std::istreambuf_iterator<char>(file), {}));
+    }();
+    return read;
+}
+
+// The turn lasts while the file is open.
+std::optional<settings> read_in_turn(win::file& file, bool changes) {
+    if (!file.is_plain()) return std::nullopt;
+    file.wait_for_turn(changes);
+    std::optional<std::string> bytes = file.read_rest();
+    if (!bytes) return std::nullopt;
+    return settings(std::move(*bytes), encoding::ansi);
+}
+
+// In place, so that the file keeps its owner, permissions and links. It grows before anything is overwritten.
+bool rewrite(win::file& file, std::string_view before, std::string_view after) {
+    const auto write_from = [&](std::size_t start, std::size_t end) {
+        return file.seek(static_cast<std::int64_t>(start), FILE_BEGIN) >= 0 &&
+               file.write(after.substr(start, end - start));
+    };
+    const std::size_t common = std::min(before.size(), after.size());
+    const auto unchanged =
+        static_cast<std::size_t>(std::ranges::mismatch(before, after).in1 - before.begin());
+    if (!write_from(common, after.size())) {
+        (void)file.resize(static_cast<std::int64_t>(before.size()));
+        return false;
     }
+    return write_from(unchanged, common) &&
+           (after.size() >= before.size() || file.resize(static_cast<std::int64_t>(after.size())));
 }
 
-const std::u16string* settings::find(std::u16string_view section, std::u16string_view key) const {
-    auto found = values_.find(place_of(section, key));
-    return found == values_.end() ? nullptr : &found->second;
+}  // namespace
+
+// Where a setting stands, or where it would be added. Places count bytes.
+struct settings::place {
+    std::optional<std::u16string> value;
+    std::size_t value_start = 0, value_end = 0;
+    std::size_t section_end =
+        npos;  // before the end of the section's last line that is neither empty nor a comment
+    std::string_view line_end;  // the first one of the file
+};
+
+settings::settings(std::string bytes, encoding unmarked)
+    : bytes_(std::move(bytes)), encoding_(encoding_by_mark(bytes_, unmarked)) {}
+
+settings::place settings::locate(std::u16string_view section, std::u16string_view key) const {
+    const std::string_view all = bytes_, mark = byte_order_mark(encoding_);
+    place found;
+    std::u16string text;
+    bool is_within = trimmed(section).empty();
+    for (std::size_t start = all.starts_with(mark) ? mark.size() : 0, next; start < all.size();
+         start = next) {
+        const std::string_view bytes = all.substr(start, line_length(encoding_, all.substr(start)));
+        const std::size_t end = start + bytes.size();
+        next = end + line_end_size(encoding_, all.substr(end));
+        if (found.line_end.empty()) found.line_end = all.substr(end, next - end);
+        text.resize(most_units(encoding_, bytes.size()));
+        text.resize(decode(encoding_, bytes, text.data()).length);
+
+        const std::u16string_view line = trimmed(text);
+        if (line.empty() || line[0] == u';') continue;
+        if (const std::size_t close = line[0] == u'[' ? line.find(u']') : npos; close != npos)
+            is_within = same_name(line.substr(1, close - 1), section);
+        if (!is_within) continue;
+        if (line[0] != u'#') found.section_end = end;
+        const std::size_t equals = line[0] == u'[' ? npos : line.find(u'=');
+        if (equals == npos || equals == 0 || !same_name(line.substr(0, equals), key)) continue;
+
+        found.value = unquoted(trimmed(line.substr(equals + 1)));
+        const std::size_t before = std::min(text.find_first_not_of(blanks, text.find(u'=') + 1), text.size());
+        found.value_start = start + whole_characters(encoding_, bytes, {npos, before}).bytes;
+        found.value_end = end;
+        break;
+    }
+    return found;
+}
+
+std::optional<std::u16string> settings::find(std::u16string_view section, std::u16string_view key) const {
+    return locate(section, key).value;
 }
 
 std::optional<std::int32_t> settings::number(std::u16string_view section, std::u16string_view key) const {
-    const std::u16string* text = find(section, key);
-    if (!text) return std::nullopt;
-    std::string digits;
-    for (char16_t unit : *text) digits += unit < 0x80 ? static_cast<char>(unit) : '?';
+    const std::string digits = win::to_utf8(find(section, key).value_or(u""));
     const char* start = digits.data() + digits.starts_with('+');
     const char* end = digits.data() + digits.size();
     std::int32_t value = 0;
@@ -68,16 +129,31 @@ std::optional<std::int32_t> settings::number(std::u16string_view section, std::u
     return value;
 }
 
-static const settings& product_settings() {
-    static const settings read = [] {
-        const char* named = std::getenv("ORVANT_SETTINGS");
-        const char* home = std::getenv("HOME");
-        std::ifstream file(
-            named ? std::string(named) : std::string(home ? home : "") + "/.config/orvant/settings.ini",
-            std::ios::binary);
-        return settings(std::string(std::istreambuf_iterator<char>(file), {}));
-    }();
-    return read;
+std::optional<settings> settings::with(std::u16string_view section, std::u16string_view key,
+                                       std::u16string_view value) const {
+    for (std::u16string_view each : {section, key, value})
+        if (each.find_first_of(u"\r\n") != npos) return std::nullopt;
+    const place found = locate(section, key);
+    const std::string_view end = found.line_end.empty() ? line_end(encoding_) : found.line_end;
+    const std::u16string setting = std::u16string(trimmed(key)).append(u"=").append(value);
+    settings changed = *this;
+    std::string added;
+    if (found.value) {
+        encode(encoding_, value, added);
+        changed.bytes_.replace(found.value_start, found.value_end - found.value_start, added);
+    } else if (found.section_end != npos) {
+        encode(encoding_, setting, added = end);
+        changed.bytes_.insert(found.section_end, added);
+    } else {
+        const std::string_view last =
+            std::string_view(bytes_).substr(bytes_.size() - std::min(bytes_.size(), unit_size(encoding_)));
+        if (bytes_ != byte_order_mark(encoding_) && line_length(encoding_, last) != 0) added = end;
+        encode(encoding_, std::u16string(u"[").append(trimmed(section)).append(u"]"), added);
+        encode(encoding_, setting, added += end);
+        changed.bytes_.append(added).append(end);
+    }
+    if (!changed.find(section, key)) return std::nullopt;
+    return changed;
 }
 
 }  // namespace shr
@@ -87,7 +163,7 @@ static std::u16string_view view(const char16_t* text) { return text ? text : u""
 std::uint32_t shr_profile_get_string(const char16_t* section, const char16_t* key, const char16_t* fallback,
                                      char16_t* buffer, std::uint32_t size) {
     if (!buffer || size == 0) return 0;
-    const std::u16string* found = shr::product_settings().find(view(section), view(key));
+    const std::optional<std::u16string> found = shr::product_settings().find(view(section), view(key));
     std::u16string_view value = found ? *found : view(fallback);
     std::size_t length = value.copy(buffer, size - 1);
     buffer[length] = 0;
@@ -96,4 +172,34 @@ std::uint32_t shr_profile_get_string(const char16_t* section, const char16_t* ke
 
 std::int32_t shr_profile_get_int(const char16_t* section, const char16_t* key, std::int32_t fallback) {
     return shr::product_settings().number(view(section), view(key)).value_or(fallback);
+}
+
+std::optional<std::u16string> GetPrivateProfileStringW(std::u16string_view section, std::u16string_view key,
+                                                       std::u16string_view path) {
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const std::optional<shr::settings> read = shr::read_in_turn(file, false);
+    return read ? read->find(section, key) : std::nullopt;
+}
+
+std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, std::u16string_view key,
+                                                  std::u16string_view path) {
+    const std::string text = win::to_utf8(GetPrivateProfileStringW(section, key, path).value_or(u""));
+    if (text.empty()) return std::nullopt;
+    std::string_view digits = text;
+    if (digits[0] == '-' || digits[0] == '+') digits.remove_prefix(1);
+    const std::uint32_t base = digits.starts_with("0x") || digits.starts_with("0X") ? 16 : 10;
+    std::uint32_t number = 0, digit = 0;
+    for (const char& each : digits.substr(base == 16 ? 2 : 0)) {
+        if (std::from_chars(&each, &each + 1, digit, static_cast<int>(base)).ec != std::errc{}) break;
+        number = number * base + digit;
+    }
+    return static_cast<std::int32_t>(text[0] == '-' ? 0 - number : number);
+}
+
+bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
+                                std::u16string_view value, std::u16string_view path) {
+    win::file file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, win::share_all, OPEN_EXISTING);
+    const std::optional<shr::settings> before = shr::read_in_turn(file, true);
+    const std::optional<shr::settings> after = before ? before->with(section, key, value) : std::nullopt;
+    return after && shr::rewrite(file, before->bytes(), after->bytes()) && file.close();
 }

@@ -4,6 +4,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
+#include "files.h"
 #include "objects.h"
 #include "obtimer.h"
 #include "routineexec.h"
@@ -33,6 +34,7 @@ void clear_for_restart(COB_THIS* session) {
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
+    FN_FileCloseAll(session);
     session->request_queue->cancelAllRequests();
     ob_mgr_restart(session);
 }
@@ -89,7 +91,10 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     return code;
 }
 
-void FN_AppReleaseResources(COB_THIS* session) { FN_IdleDisarm(session); }
+void FN_AppReleaseResources(COB_THIS* session) {
+    FN_FileCloseAll(session);
+    FN_IdleDisarm(session);
+}
 
 OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
     const value_record* message = ob_get_global_var_data(session, u"message");

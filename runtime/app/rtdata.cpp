@@ -2,6 +2,7 @@
 
 #include "app.h"
 #include "engine.h"
+#include "files.h"
 #include "win/sync.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
@@ -19,7 +20,8 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
 }
 
 void FN_Uninit(COB_THIS* session) {
-    // A destructor may have armed it after the application's end.
+    // The last objects may have opened files or armed the timer as they ended.
+    FN_FileCloseAll(session);
     FN_IdleDisarm(session);
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;

@@ -158,7 +158,6 @@ const call_target* find_system_function(COB_THIS* session, const rt_instruction*
         take_call_result(session, result);
         replace_by_result(session, count, result);
     }
-    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
     return proceed(session, next, at);
 }
 

@@ -51,8 +51,8 @@ OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
 std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
 OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
-// Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The heap stays the
-// creator's. Always gives 1.
+// Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The
+// heap stays the creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
 // Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an

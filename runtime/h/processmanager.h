@@ -23,7 +23,8 @@ class OV_INTERFACE OB_IPROCESS {
     virtual ob_status removeSession(OB_ILOCAL_SESSION* session) = 0;
     // On the session's thread. Fails while there is another one.
     virtual ob_status registerPrimary(OB_ILOCAL_SESSION* session) = 0;
-    // Closes the primary session to others, and ends all that the manager made. Fails when one is left behind.
+    // Closes the primary session to others, and ends all that the manager made. Fails when one is left
+    // behind.
     virtual ob_status shutdown() = 0;
     // For whoever makes another object that the process has once.
     virtual CRITICAL_SECTION* getCriticalSection() = 0;

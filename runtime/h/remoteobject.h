@@ -28,8 +28,8 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
                             char16_t* class_name, char16_t* as_class_name, std::uint32_t creation_flag,
                             OB_OBJECT** object);
     // For a class that is found already; the names are copied. Null when memory runs out.
-    static OB_OBJECT_REMOTE* create(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
-                                    OB_RUNTIME_CLASS* its_class, const char16_t* class_name,
+    static OB_OBJECT_REMOTE* create(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection,
+                                    std::uint32_t id, OB_RUNTIME_CLASS* its_class, const char16_t* class_name,
                                     const char16_t* as_class_name);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
@@ -72,6 +72,8 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
 
     // The session of this process that has the object; none behind other kinds of connection.
     slots::counted<OB_ILOCAL_SESSION> home();
+    // Whether its class is the very class of the object, so that slots and names mean the same on both sides.
+    bool has_real_class() const { return has_real_class_; }
     // Sends back the field as it was read last, and has been changed since.
     ob_status send_field(std::uint32_t field);
 
@@ -86,7 +88,8 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     ob_status call(ob_call_name called, bool waits, std::uint32_t count, value_record* arguments,
                    value_record* result);
     ob_status resolve(ob_call_name& called, std::uint32_t count, ob_called_routine& routine);
-    ob_status send_call(const ob_call_name& called, bool waits, std::uint16_t count, std::uint16_t result_group);
+    ob_status send_call(const ob_call_name& called, bool waits, std::uint16_t count,
+                        std::uint16_t result_group);
     void remember(std::uint32_t field, const value_record& value);
     ob_status write_field(std::uint32_t field, value_record value);
     ob_status send_end(bool release_only, bool is_silent);
@@ -99,7 +102,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     std::uint32_t creation_flag_ = 1;
     OB_RUNTIME_CLASS* class_;
     std::uint32_t list_slot_ = 0xFFFFFFFF;
-    bool is_ending_ = false;
+    bool has_real_class_ = false, is_ending_ = false;
     std::map<std::uint32_t, value_record> read_fields_;
 };
 
@@ -111,4 +114,5 @@ inline OB_OBJECT_REMOTE* as_proxy(OB_OBJECT* object) {
 }
 
 // The update callback of packets that refer to an item of a proxy's field, which lies in a copy of the array.
-std::uint32_t ob_send_remote_array(COB_THIS* session, OB_OBJECT* proxy, std::uint32_t field, std::uint32_t item);
+std::uint32_t ob_send_remote_array(COB_THIS* session, OB_OBJECT* proxy, std::uint32_t field,
+                                   std::uint32_t item);

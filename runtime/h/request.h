@@ -78,9 +78,6 @@ class OV_INTERFACE OB_REPLY_REQUEST : public OB_REQUEST {
     std::uint32_t isReply() override { return 1; }
 };
 
-// Ends the wait of the session for the request with that number.
-ob_status ob_send_reply(OB_ISESSION* waiting, std::uint32_t sequence);
-
 // Creates a shared object in the target session and tells the requester its id, 0 for failure.
 class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
   public:
@@ -95,7 +92,7 @@ class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
     std::uint32_t object_id() const { return object_id_; }
 
   private:
-    ob_status answer() { return ob_send_reply(requester_.get(), getSequenceNo()); }
+    ob_status answer();
 
     char16_t* class_name_;
     std::uint32_t object_id_ = 0;

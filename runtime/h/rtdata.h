@@ -29,6 +29,7 @@ struct FN_RTDATA {
     HMODULE host_module;
     void* active_accelerators;
     shr_list* extra_accelerators;
+    struct FN_FILETABLE* open_files;  // null until a script opens one
     // Exits that loops still have to take: one each, and one of the innermost loop.
     std::int32_t loop_exit_count;
     std::uint32_t loop_exit_flag;

@@ -11,7 +11,8 @@
 #include "session.h"
 
 // status::shared_name: the name is taken; no_session, no_shared_object: that could not be made.
-ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name, const char16_t* name);
+ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name,
+                                          const char16_t* name);
 // A new proxy, which nothing holds yet; in the object's own session the object. status::shared_name: there
 // is none.
 ob_status ob_shared_object_get(COB_THIS* session, const char16_t* name, OB_OBJECT** object);

@@ -15,12 +15,23 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t bad_function = 20521, no_dynamic_function = 20565, method_failed = 20599;
+constexpr std::uint32_t bad_function = 20521, no_dynamic_function = 20565, posted_reference = 20573, visual_argument = 20577, method_failed = 20599;
 
 const char16_t* marshaled_name(const ob_called_routine& routine) {
     const ob_prototype& prototype = routine.prototype();
     return prototype.alias == no_offset ? plain_name(routine.group, prototype)
                                         : routine.group->types->name_pool->text(prototype.alias);
+}
+
+// The runtime error that the arguments call for; 0 for none.
+std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
+    for (const expr_stack_slot& each : call.arguments) {
+        const value_record& value = each.value;
+        if (holds_object(value) && value.bits && !may_travel(session, value.pointer<OB_OBJECT>()))
+            return visual_argument;
+        if (call.is_posted && value.reference_mode() == value_flag::reference_packet) return posted_reference;
+    }
+    return 0;
 }
 
 // False for a crash, too.
@@ -163,7 +174,9 @@ ob_status OB_OBJECT_PROXY::marshal(const ob_called_routine& routine, std::uint32
     if (!operands) return status::fail;
     const ob_marshaled_call call{this, routine, marshaled_name(routine), {caller->expr_stack_top - count, count},
                                  is_posted};
-    if (!may_be_marshaled(caller, call.arguments, !is_posted) || !begin_call(caller, this)) return status::fail;
+    const std::uint32_t fault = fault_of(caller, call);
+    if (fault) rt_error(caller, fault);
+    if (fault || !begin_call(caller, this)) return status::fail;
     ++calls_;
     const bool is_done = marshaler_ && call_extension([&] { return marshaler_->invoke(caller, call); });
     --calls_;

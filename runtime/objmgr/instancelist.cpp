@@ -20,14 +20,14 @@ void trace_list(COB_THIS* session, const char* format, const OB_OBJECT* object, 
 
 }  // namespace
 
-bool objmgr::join_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_group* group, std::uint32_t& list_slot) {
+bool objmgr::join_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_group* group,
+                                std::uint32_t& list_slot) {
     ob_group_slot* slot = slot_of(session, group->id);
     if (!slot) return true;
     if (void** free = slot->free_instance) {
         slot->free_instance = static_cast<void**>(*free);
         *free = object;
-        list_slot =
-            static_cast<std::uint32_t>(free - reinterpret_cast<void**>(slot->instances.items));
+        list_slot = static_cast<std::uint32_t>(free - reinterpret_cast<void**>(slot->instances.items));
     } else {
         if (!slot->instances.items)
             shr_array_init(&slot->instances, session->heap, first_capacity, sizeof object,
@@ -40,7 +40,8 @@ bool objmgr::join_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_g
     return true;
 }
 
-void objmgr::leave_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_group* group, std::uint32_t& list_slot) {
+void objmgr::leave_instance_list(COB_THIS* session, OB_OBJECT* object, const ob_group* group,
+                                 std::uint32_t& list_slot) {
     std::uint32_t index = std::exchange(list_slot, no_slot);
     if (index == no_slot) return;
     ob_group_slot& slot = session->group_table[group->id];

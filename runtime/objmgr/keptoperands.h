@@ -14,9 +14,9 @@ class kept_operands {
         if (!caller) return;
         without_variables_ = *caller->locals;
         without_variables_.locals.names = nullptr;
-        is_open_ = push_routine(session, &without_variables_,
-                                {caller->group_id, caller->class_id, caller->routine_index, caller->call_kind, 0},
-                                0);
+        is_open_ = push_routine(
+            session, &without_variables_,
+            {caller->group_id, caller->class_id, caller->routine_index, caller->call_kind, 0}, 0);
     }
     ~kept_operands() {
         if (is_open_) ob_pop_routine(session_);

@@ -2,9 +2,9 @@
 // order their steps.
 //
 // The request is one parcel with all arguments. An argument that is passed by reference travels as the value
-// of its variable, and the target gets a packet to a variable of the marshaler's. The reply is another parcel:
-// the final values of these and the result, or what went wrong. The caller's variables change only when all
-// of it has arrived.
+// of its variable, and the target gets a packet to a variable of the marshaler's. The reply is another
+// parcel: the final values of these and the result, or what went wrong. The caller's variables change only
+// when all of it has arrived.
 #include "assign.h"
 #include "engine.h"
 #include "linker.h"
@@ -171,6 +171,7 @@ class OB_INPROC_MARSHALING final : public OB_IMARSHALING {
     slots::counted<OB_ILOCAL_SESSION> target_;
     COB_THIS* caller_;                           // for the caller's side alone
     slots::counted<OB_ILOCAL_SESSION> waiting_;  // the caller, when it wants a reply
+    slots::counted<OB_REQUEST> wake_up_;
     std::uint32_t kind_ = 0;
     std::uint32_t target_id_ = 0;
     std::uint32_t wants_reply_ = 1;
@@ -199,8 +200,12 @@ ob_status OB_INPROC_MARSHALING::writeRequest() {
     if (is_prepared_ || !is_described()) return status::fail;
     for (std::uint32_t i = 0; i < argument_count_; ++i)
         if (!pack_argument(arguments_[i])) return status::fail;
-    if (wants_reply_ && kind_ != request_release)
+    if (wants_reply_ && kind_ != request_release) {
+        // Made here, so that no lack of memory can leave the caller waiting.
+        wake_up_ = slots::counted<OB_REQUEST>(slots::make<OB_REPLY_REQUEST>());
+        if (!wake_up_) return status::out_of_memory;
         waiting_ = slots::counted<OB_ILOCAL_SESSION>(caller_->local_session);
+    }
     is_prepared_ = true;
     return status::ok;
 }
@@ -263,7 +268,8 @@ ob_status OB_INPROC_MARSHALING::send(answer kind, parcel& content) {
     if (!waiting_) return status::ok;
     reply_ = std::move(content);
     answer_ = kind;
-    return ob_send_reply(waiting_.get(), getSequenceNo());
+    wake_up_->setSequenceNo(getSequenceNo());
+    return waiting_->addRequest(wake_up_.get());
 }
 
 ob_status OB_INPROC_MARSHALING::writeReply(value_record* result, std::uint32_t free_result) {
@@ -271,7 +277,8 @@ ob_status OB_INPROC_MARSHALING::writeReply(value_record* result, std::uint32_t f
     parcel content;
     bool is_packed = true;
     if (waiting_) {
-        for (const reference& each : references_) is_packed = is_packed && content.pack(session, each.variable);
+        for (const reference& each : references_)
+            is_packed = is_packed && content.pack(session, each.variable);
         content.put(result != nullptr);
         is_packed = is_packed && (!result || content.pack(session, *result));
     }
@@ -326,7 +333,8 @@ ob_status OB_INPROC_MARSHALING::readReply(ob_status wait_status, OB_REQUEST*) {
 
 ob_status OB_INPROC_MARSHALING::read_values() {
     std::vector<value_record> finals(references_.size());
-    bool have_arrived = std::ranges::all_of(finals, [&](value_record& each) { return reply_.unpack(caller_, &each); });
+    bool have_arrived =
+        std::ranges::all_of(finals, [&](value_record& each) { return reply_.unpack(caller_, &each); });
     if (have_arrived && reply_.take<bool>()) have_arrived = reply_.unpack(caller_, &result_);
     for (std::size_t i = 0; i < finals.size(); ++i) {
         if (have_arrived) write_back(caller_, references_[i].callers, finals[i]);
@@ -370,7 +378,8 @@ OVRESULT OB_INPROC_MARSHALING_FACTORY::QueryInterface(const OVIID&, void** objec
     return status::no_interface;
 }
 
-ob_status OB_INPROC_MARSHALING_FACTORY::createMarshaler(OB_ILOCAL_SESSION* caller, OB_IMARSHALING** marshaler) {
+ob_status OB_INPROC_MARSHALING_FACTORY::createMarshaler(OB_ILOCAL_SESSION* caller,
+                                                        OB_IMARSHALING** marshaler) {
     *marshaler = slots::make<OB_INPROC_MARSHALING>(caller, target_);
     if (!*marshaler) return status::out_of_memory;
     (*marshaler)->AddRef();

@@ -178,7 +178,8 @@ ob_status OB_OREQ_SET_PROP::execute(COB_THIS* session) {
     received_arguments value(session, marshaler_.get());
     std::uint16_t field;
     bool is_read = value.have_arrived && value.count == 1 && marshaler_->getPropertyId(&field) >= 0;
-    ob_status done = is_read && target.get() ? move_into_field(target.get(), field, value.records) : status::fail;
+    ob_status done =
+        is_read && target.get() ? move_into_field(target.get(), field, value.records) : status::fail;
     return answer(session, done, nullptr);
 }
 
@@ -208,7 +209,8 @@ ob_status OB_OREQ_DESTROY::execute(COB_THIS* session) {
     nesting_scope nesting(session);
     addressed_object target(marshaler_.get());
     if (target.reference()) target.reference()->destroyObject();
-    ob_status done = answer(session, target.reference() && !target.get() ? status::ok : status::fail, nullptr);
+    ob_status done =
+        answer(session, target.reference() && !target.get() ? status::ok : status::fail, nullptr);
     return done < 0 ? done : marshaler_->releaseTarget();
 }
 

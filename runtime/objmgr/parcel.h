@@ -15,9 +15,9 @@
 #include <string>
 #include <vector>
 
+#include "localsession.h"
 #include "objects.h"
 #include "slots.h"
-#include "localsession.h"
 
 namespace objmgr {
 
@@ -41,7 +41,9 @@ class parcel {
     [[nodiscard]] bool pack_class(COB_THIS* session, ob_class_hndl handle);
 
     // The record owns the value and holds its object, also a part of it after a failure; it must not move.
-    [[nodiscard]] bool unpack(COB_THIS* session, value_record* place) { return unpack(session, place, false); }
+    [[nodiscard]] bool unpack(COB_THIS* session, value_record* place) {
+        return unpack(session, place, false);
+    }
     // no_class_handle when the session has no such class.
     ob_class_hndl unpack_class(COB_THIS* session);
 

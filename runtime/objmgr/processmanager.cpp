@@ -48,7 +48,8 @@ class OB_PROCESS final : public OB_IPROCESS {
         std::unique_lock lock(lock_);
         HMODULE host = settings_.host;
         lock.unlock();
-        ob_status result = ob_create_local_session(host, application, libraries, count, flags, nullptr, session);
+        ob_status result =
+            ob_create_local_session(host, application, libraries, count, flags, nullptr, session);
         return result < 0 ? result : enter(nullptr, session);
     }
 
@@ -82,7 +83,8 @@ class OB_PROCESS final : public OB_IPROCESS {
         return session == primary_.get();
     }
 
-    ob_status create(const session_settings& settings, OB_ILOCAL_SESSION* parent, OB_ILOCAL_SESSION** session) {
+    ob_status create(const session_settings& settings, OB_ILOCAL_SESSION* parent,
+                     OB_ILOCAL_SESSION** session) {
         *session = nullptr;
         if (parent->getCloseState() != session_open) return status::fail;
         ob_status result = settings.create(parent, session);

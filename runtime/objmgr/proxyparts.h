@@ -1,8 +1,6 @@
 // What the proxies of other sessions' objects and those of extensions have in common.
 #pragma once
 
-#include <span>
-
 #include "objects.h"
 
 namespace objmgr {
@@ -14,7 +12,7 @@ struct traced_event {
 inline constexpr traced_event traced_creation{5, 0x20}, traced_destruction{6, 0x40};
 void trace_proxy_event(traced_event event, std::uint32_t phase, OB_OBJECT* proxy);
 
-// Whether a proxy may pass these arguments on. False after the runtime error.
-bool may_be_marshaled(COB_THIS* session, std::span<const expr_stack_slot> operands, bool waits);
+// Whether a proxy may pass the object on as an argument.
+bool may_travel(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace objmgr

@@ -16,6 +16,7 @@
 #include "routineplace.h"
 #include "sessionobject.h"
 #include "systemtypes.h"
+#include "variables.h"
 
 using namespace objmgr;
 
@@ -26,14 +27,24 @@ constexpr std::uint32_t no_dynamic_function = 20565, posted_reference = 20573, v
 
 bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
 
-bool may_travel(COB_THIS* session, OB_OBJECT* object) {
-    switch (ob_get_obinst_system_class(session, object)) {
-        case system_type::nonvisualobject::id:
-        case system_type::corbaobject::id:
-        case system_type::adoresultset::id:
-        case system_type::resultsets::id: return true;
-        default: return ob_is_rtinst_autoinstantiate(session, object);
+// False after the runtime error.
+bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
+    for (value_record& value : arguments) {
+        // A call by name offers every variable by reference; one that is posted takes their values.
+        if (is_packet(value) && by_name && !waits) {
+            const value_record* variable = packet_target(session, *value.pointer<ot_refpak>());
+            if (!variable) return false;
+            value = *variable;
+        }
+        bool is_object = holds_object(value) && value.bits && !value.is_null();
+        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
+                              : is_packet(value) && !waits                                  ? posted_reference
+                                                                                            : 0;
+        if (!error) continue;
+        rt_error(session, error);
+        return false;
     }
+    return true;
 }
 
 // A call back may replace the array that such an argument lies in.
@@ -62,18 +73,14 @@ ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const
 
 }  // namespace
 
-bool objmgr::may_be_marshaled(COB_THIS* session, std::span<const expr_stack_slot> operands, bool waits) {
-    for (const expr_stack_slot& operand : operands) {
-        const value_record& value = operand.value;
-        bool is_object = holds_object(value) && value.bits && !value.is_null();
-        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
-                              : is_packet(value) && !waits                                  ? posted_reference
-                                                                                            : 0;
-        if (!error) continue;
-        rt_error(session, error);
-        return false;
+bool objmgr::may_travel(COB_THIS* session, OB_OBJECT* object) {
+    switch (ob_get_obinst_system_class(session, object)) {
+        case system_type::nonvisualobject::id:
+        case system_type::corbaobject::id:
+        case system_type::adoresultset::id:
+        case system_type::resultsets::id: return true;
+        default: return ob_is_rtinst_autoinstantiate(session, object);
     }
-    return true;
 }
 
 // One request of a proxy, from its marshaler to its reply.
@@ -130,6 +137,7 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     std::span<const expr_stack_slot> operands(caller->expr_stack_top - count, count);
     short_array<value_record, usual_arguments> arguments(count);
     std::ranges::transform(operands, arguments.get(), &expr_stack_slot::value);
+    if (!check_arguments(caller, {arguments.get(), count}, waits, called.name)) return status::fail;
     std::optional<kept_operands> kept;
     if (std::ranges::any_of(operands, refers_to_item)) kept.emplace(caller);
 
@@ -151,15 +159,15 @@ ob_status OB_OBJECT_REMOTE::resolve(ob_call_name& called, std::uint32_t count, o
         routine = find_routine(session, class_, called.slot);
         return status::ok;
     }
-    if (!as_class_name_.empty() || !home()) return status::ok;
+    if (!has_real_class_) return status::ok;
     ob_status found = find_called(session, class_, called, count, &routine);
     if (found == status::ok) called = {routine.prototype().slot};
     if (found < 0) report_failed_call(session, found, no_dynamic_function);
     return found;
 }
 
-ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t count, value_record* arguments,
-                                 value_record* result) {
+ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t count,
+                                 value_record* arguments, value_record* result) {
     COB_THIS* caller = session;
     if (result) *result = {0, value_word::inline32 | value_flag::null, type_any};
     object_in_use in_use(caller, this);
@@ -169,14 +177,14 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     ob_status done = resolve(called, count, routine);
     if (done > 0) leave_null_result(caller, type_void);
     if (done != status::ok) return done;
-    if (!may_be_marshaled(caller, {caller->expr_stack_top - count, count}, waits)) return status::fail;
 
     const char16_t* name = routine ? plain_name(routine.group, routine.prototype()) : called.name;
     if (trace_active(caller) && shr_trace_category_on(caller->trace, trace_calls))
         ot_dbg_funccall(caller, waits ? u"Executing remote function" : u"Executing POSTED remote function",
                         class_->group, class_->class_id, name);
     if (!begin_call(caller, this)) return status::fail;
-    done = send_call(called, waits, static_cast<std::uint16_t>(count), (routine ? routine.group : class_->group)->id);
+    done = send_call(called, waits, static_cast<std::uint16_t>(count),
+                     (routine ? routine.group : class_->group)->id);
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
@@ -184,7 +192,8 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
 }
 
 ob_status OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
-                                          std::uint32_t count, value_record* arguments, value_record* result) {
+                                          std::uint32_t count, value_record* arguments,
+                                          value_record* result) {
     return call({no_index, name, mode}, true, count, arguments, result);
 }
 
@@ -198,8 +207,8 @@ ob_status OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t 
     return call({no_index, name, mode}, false, count, arguments, nullptr);
 }
 
-ob_status OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t routine_id, std::uint32_t count,
-                                              value_record* arguments) {
+ob_status OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t routine_id,
+                                              std::uint32_t count, value_record* arguments) {
     return call({routine_id}, false, count, arguments, nullptr);
 }
 
@@ -250,7 +259,8 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
     if (value.type == type_void && class_->instance_image && field < class_->field_count)
         value.type = class_->instance_image[field].type;
     ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
-        return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)), &value);
+        return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
+                             &value);
     });
     return report(caller, done, OB_OBJECT_REQUEST::access_failed, nullptr);
 }

@@ -25,13 +25,17 @@ OB_RUNTIME_CLASS* class_named(OB_ILOCAL_SESSION* local, const char16_t* name) {
 void objmgr::trace_proxy_event(traced_event event, std::uint32_t phase, OB_OBJECT* proxy) {
     if (!proxy->session->trace_file || !(proxy->session->trace_flags & event.flag)) return;
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(proxy);
-    _ob_trace_event(proxy->session, event.kind, phase, class_handle(its_class->group->id, its_class->class_id),
-                    proxy);
+    _ob_trace_event(proxy->session, event.kind, phase,
+                    class_handle(its_class->group->id, its_class->class_id), proxy);
 }
 
 OB_OBJECT_REMOTE::OB_OBJECT_REMOTE(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
                                    OB_RUNTIME_CLASS* its_class)
-    : OB_OBJECT_SYSTEM(local->getObThis()), local_(local), connection_(connection), id_(id), class_(its_class) {
+    : OB_OBJECT_SYSTEM(local->getObThis()),
+      local_(local),
+      connection_(connection),
+      id_(id),
+      class_(its_class) {
     // One that comes in the middle of a collection stays.
     used = session->gc_running == collection_sweeps;
 }
@@ -66,11 +70,13 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
     trace_proxy_event(traced_creation, 1, made);
     if (class_name) made->class_name_ = class_name;
     if (as_class_name) made->as_class_name_ = as_class_name;
+    made->has_real_class_ = made->as_class_name_.empty() && made->home();
     connection->addProxy(made);
-    trace_line(session, trace_instance_details,
-               "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       "
-               "Obinst id: %#08lX\n",
-               made->class_name_.c_str(), made->as_class_name_.c_str(), trace_address(made));
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       "
+        "Obinst id: %#08lX\n",
+        made->class_name_.c_str(), made->as_class_name_.c_str(), trace_address(made));
     trace_proxy_event(traced_creation, 2, made);
     return made;
 }
@@ -103,9 +109,10 @@ void OB_OBJECT_REMOTE::end() {
     shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_REMOTE::deinitialize");
     trace_proxy_event(traced_destruction, 1, this);
     connection_->removeProxy(this);
-    trace_line(session, trace_instance_details,
-               "In OB_OBJECT_REMOTE::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
-               class_->class_name, trace_address(this));
+    trace_line(
+        session, trace_instance_details,
+        "In OB_OBJECT_REMOTE::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
+        class_->class_name, trace_address(this));
     forget_places();
     leave_instance_list(session, this, class_->group, list_slot_);
     trace_proxy_event(traced_destruction, 2, this);
@@ -124,9 +131,10 @@ void OB_OBJECT_REMOTE::deleteObject(std::uint32_t flags) {
 
 ob_status OB_OBJECT_REMOTE::markUsed() {
     shr::trace_scope trace(session->trace, trace_marking, "ob_mark_rtinst_used");
-    trace_line(session, trace_marking,
-               used ? "Already used object is: %#08lX of class %s\n" : "New used object is: %#08lX of class %s\n",
-               trace_address(this), class_->class_name);
+    trace_line(
+        session, trace_marking,
+        used ? "Already used object is: %#08lX of class %s\n" : "New used object is: %#08lX of class %s\n",
+        trace_address(this), class_->class_name);
     if (std::exchange(used, 1)) return status::ok;
     ob_mark_group_referenced(session, class_->group);
     for (auto& [field, value] : read_fields_) ob_mark_value_references(session, &value);

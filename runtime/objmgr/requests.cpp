@@ -38,13 +38,6 @@ OB_REQUEST* OB_REQUEST::setSequenceNo(std::uint32_t number) {
     return this;
 }
 
-ob_status ob_send_reply(OB_ISESSION* waiting, std::uint32_t sequence) {
-    slots::counted<OB_REQUEST> reply(slots::make<OB_REPLY_REQUEST>());
-    if (!reply) return status::out_of_memory;
-    reply->setSequenceNo(sequence);
-    return waiting->addRequest(reply.get());
-}
-
 OB_SHAREDCREATE_REQUEST::OB_SHAREDCREATE_REQUEST(const char16_t* class_name, OB_ILOCAL_SESSION* target,
                                                  OB_ILOCAL_SESSION* requester)
     : class_name_(shr_strdup(class_name)), target_(target), requester_(requester) {}
@@ -59,6 +52,13 @@ ob_status OB_SHAREDCREATE_REQUEST::execute(COB_THIS*) {
     if (is_made && !session->pending_exception && target_->exportObject(object, &reference) >= 0)
         object_id_ = reference->getId();
     return answer();
+}
+
+ob_status OB_SHAREDCREATE_REQUEST::answer() {
+    slots::counted<OB_REQUEST> reply(slots::make<OB_REPLY_REQUEST>());
+    if (!reply) return status::out_of_memory;
+    reply->setSequenceNo(getSequenceNo());
+    return requester_->addRequest(reply.get());
 }
 
 ob_status OB_SHAREDDESTROY_REQUEST::execute(COB_THIS*) {

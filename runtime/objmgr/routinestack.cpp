@@ -84,11 +84,12 @@ void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::
 void release_variables(COB_THIS* session, ob_routine_instance* routine) {
     for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
         expr_stack_slot& slot = routine->variables[i];
-        if (!slot.value.bits || (slot.value.kind() != storage_kind::heap && !slot.value.is_array())) continue;
-        if (slot.value.reference_mode() != value_flag::reference_packet)
+        if (!slot.value.bits) continue;
+        if (slot.value.reference_mode() == value_flag::reference_packet) {
+            if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
+        } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
             ot_free_out_node(session, &slot.value);
-        else if (slot.flags & expr_stack_slot::owns_packet)
-            rtReferenceArgFree(session, &slot.value);
+        }
     }
 }
 

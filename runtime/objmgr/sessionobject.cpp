@@ -137,8 +137,9 @@ ob_status OB_LOCAL_SESSION::getRuntimeClass(const char16_t* class_name, OB_RUNTI
     COB_THIS* context = context_;
     std::uint16_t group_id = no_index;
     ob_class_id class_id = context ? ob_global_class_search(context, class_name, &group_id) : no_class;
-    *descriptor =
-        class_id == no_class ? nullptr : ob_get_runtime_class(context, find_group(context, group_id), class_id);
+    *descriptor = class_id == no_class
+                      ? nullptr
+                      : ob_get_runtime_class(context, find_group(context, group_id), class_id);
     return status::ok;
 }
 
@@ -150,14 +151,18 @@ void OB_LOCAL_SESSION::own_runtime() {
 }
 
 ob_status OB_LOCAL_SESSION::activate() {
-    if (!context_ || is_activated_.exchange(true)) return status::fail;
+    std::scoped_lock lock(start_lock_);
+    if (is_told_to_end_ || is_activated_.exchange(true)) return status::fail;
     ob_status result = ob_activate_session(context_);
     if (result < 0) is_activated_ = false;
     return result;
 }
 
 ob_status OB_LOCAL_SESSION::close() {
-    if (is_told_to_end_.exchange(true) || !context_) return status::ok;
+    {
+        std::scoped_lock lock(start_lock_);
+        if (is_told_to_end_.exchange(true) || !context_) return status::ok;
+    }
     if (!owns_runtime_) {
         if (is_own_thread())
             withdraw();
@@ -248,8 +253,10 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
 session_settings session_settings::of(COB_THIS* session) {
     std::uint32_t count = 0;
     shr::heap_owner names(session->heap, ob_get_liblist(session, &count));
-    return {FN_GetExeInstance(session), FN_ApplicationName(session),
-            {names.get(), names.get() + (names ? count : 0)}, session->native_code_app};
+    return {FN_GetExeInstance(session),
+            FN_ApplicationName(session),
+            {names.get(), names.get() + (names ? count : 0)},
+            session->native_code_app};
 }
 
 ob_status session_settings::create(OB_ILOCAL_SESSION* parent, OB_ILOCAL_SESSION** made) const {

@@ -144,6 +144,7 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     std::atomic<std::uint32_t> count_{0};
     std::atomic<std::uint32_t> holds_{1};  // the counts, and the context
     std::atomic<std::uint32_t> state_{session_open};
+    std::mutex start_lock_;  // a session gets its thread or is closed without one, not both
     std::atomic<bool> is_told_to_end_{false}, is_activated_{false};
     bool owns_runtime_ = false;
 

@@ -91,11 +91,13 @@ ob_status create_object(COB_THIS* session, entry& made) {
 
 }  // namespace
 
-ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name, const char16_t* name) {
+ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name,
+                                          const char16_t* name) {
     if (is_taken(session, name)) return status::shared_name;
     bind_to_this_thread(session);
     OB_ILOCAL_SESSION* owner;
-    if (!ob_get_local_session(session) || ob_create_session_for(session, &owner) < 0) return status::no_session;
+    if (!ob_get_local_session(session) || ob_create_session_for(session, &owner) < 0)
+        return status::no_session;
     entry made{name, class_name, {slots::counted<OB_ILOCAL_SESSION>::adopt(owner)}};
     if (owner->activate() < 0) return status::no_session;
     ob_status result = create_object(session, made);

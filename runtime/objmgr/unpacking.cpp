@@ -95,7 +95,8 @@ bool parcel::unpack_cell(COB_THIS* session, value_record* place) {
 
 bool parcel::unpack_array(COB_THIS* session, value_record* place) {
     auto item_type = take<std::uint16_t>();
-    ob_class_hndl handle = is_class_type(item_type) ? unpack_class(session) : class_handle(no_index, item_type);
+    ob_class_hndl handle =
+        is_class_type(item_type) ? unpack_class(session) : class_handle(no_index, item_type);
     if (handle == no_class_handle) return false;
     auto item_flags = take<std::uint16_t>();
     std::vector<ob_array_bound> bounds(take<std::uint16_t>());
@@ -103,12 +104,11 @@ bool parcel::unpack_array(COB_THIS* session, value_record* place) {
     auto count = take<std::uint32_t>();
 
     // The items begin empty: initial ones would be made only to be replaced.
-    ob_array* array =
-        bounds.empty()
-            ? ot_array_create_unbounded(session, handle, item_flags)
-            : ob_narray_create_static(session, session->value_subpool, count, handle, sizeof(value_record),
-                                      static_cast<std::uint16_t>(bounds.size()), bounds.data(), item_flags, 0, 1,
-                                      nullptr);
+    ob_array* array = bounds.empty() ? ot_array_create_unbounded(session, handle, item_flags)
+                                     : ob_narray_create_static(session, session->value_subpool, count, handle,
+                                                               sizeof(value_record),
+                                                               static_cast<std::uint16_t>(bounds.size()),
+                                                               bounds.data(), item_flags, 0, 1, nullptr);
     if (!array) return false;
     array->item_callback = ob_array_item_init_callback;
     place->set_pointer(array);

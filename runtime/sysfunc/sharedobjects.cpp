@@ -1,4 +1,5 @@
-// The functions with which scripts register and find shared objects. While a program is built they do nothing.
+// The functions with which scripts register and find shared objects. While a program is built they do
+// nothing.
 #include "sharedobjects.h"
 
 #include "arguments.h"
@@ -9,7 +10,8 @@ namespace {
 using outcome = system_type::tracestatus::item;
 
 std::uint32_t give_outcome(COB_THIS* session, std::uint16_t value) {
-    return sysfunc::give(session, {value, value_word::inline16 | value_flag::enumerated, system_type::tracestatus::id});
+    return sysfunc::give(
+        session, {value, value_word::inline16 | value_flag::enumerated, system_type::tracestatus::id});
 }
 
 // The variable must be of the object's class or of an ancestor; else the runtime error is raised.

@@ -28,7 +28,7 @@ TEST(Profile, ReadsWhatMakesSense) {
                  {u"Numbers", u"e", u""},
                  {u"Numbers", u"last", u"5"}};
     for (auto& test : cases) {
-        const std::u16string* value = read.find(test.section, test.key);
+        const std::optional<std::u16string> value = read.find(test.section, test.key);
         ASSERT_TRUE(value);
         EXPECT_EQ(*value, test.value);
     }
@@ -51,4 +51,26 @@ TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
     EXPECT_EQ(std::u16string(text), u"9");
     EXPECT_EQ(shr_profile_get_int(u"colors", u"color1", 1), 12345);
     EXPECT_EQ(shr_profile_get_int(u"colors", u"color2", 1), 1);
+}
+
+TEST(Profile, AChangeTouchesOneLine) {
+    struct {
+        const char* before;
+        const char16_t *section, *key, *value;
+        const char* after;  // null: refused
+    } cases[] = {{"", u"s", u"k", u"v", "[s]\r\nk=v\r\n"},
+                 {"[s]\r\xFF=\xC3\rk = 'old' \rk=2", u" S", u"K ", u"v", "[s]\r\xFF=\xC3\rk = v\rk=2"},
+                 {"[s]\n[t]\nk=1\n[s]\nk=\n", u"s", u"k", u"v", "[s]\n[t]\nk=1\n[s]\nk=v\n"},
+                 {"[s]\n;k=1\n\n[t]\n", u"s", u"k", u"v", "[s]\nk=v\n;k=1\n\n[t]\n"},
+                 {"[s]\n#1=a\n", u"s", u"#1", u"b", "[s]\n#1=b\n"},
+                 {"[s]\n", u"s", u"k", u"v\nadmin=1", nullptr},
+                 {"[s]\n", u"s", u"admin=1;k", u"v", nullptr},
+                 {"[s]\n", u"s", u"[t]", u"v", nullptr},
+                 {"[s]\n", u"s", u"", u"v", nullptr},
+                 {"[s]\n", u"s]", u"k", u"v", nullptr}};
+    for (auto& test : cases) {
+        const std::optional<shr::settings> changed =
+            shr::settings(test.before).with(test.section, test.key, test.value);
+        EXPECT_STREQ(changed ? changed->bytes().c_str() : nullptr, test.after);
+    }
 }

@@ -1,5 +1,6 @@
 // What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
 // hosts.
+#include "../runtime/testsession.h"
 #include "app.h"
 #include "arrays.h"
 #include "context.h"
@@ -15,11 +16,21 @@
 #include "win/win.h"
 
 #include <list>
-#include <regex>
+#include <sstream>
 
 namespace {
 
 namespace fs = std::filesystem;
+
+// The message boxes on the terminal, each as "title:text ".
+std::string boxes_in(const std::string& shown) {
+    std::istringstream lines(shown);
+    std::string boxes;
+    for (std::string title, text, buttons;
+         getline(lines, title) && getline(lines, text) && getline(lines, buttons);)
+        boxes += title + ":" + text + " ";
+    return boxes;
+}
 
 TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     const struct {
@@ -29,6 +40,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         {"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
         {"halting", "tick: close: ", 0},
         {"failing", "error:1 error:1 ", 1},
+        {"sharing", "ticked: ticked: ", 0},
         {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
     for (const auto& [name, boxes, exit_code] : runs) {
         script_program program(fs::path("environment/runs") / name);
@@ -42,8 +54,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         std::string errors = testing::internal::GetCapturedStderr();
         std::string shown = testing::internal::GetCapturedStdout();
         fs::current_path(former);
-        EXPECT_EQ(std::regex_replace(shown, std::regex("(.*)\n(.*)\n\\[OK\\] \n"), "$1:$2 "), boxes)
-            << errors;
+        EXPECT_EQ(boxes_in(shown), boxes) << errors;
         EXPECT_EQ(code, exit_code) << name;
         EXPECT_EQ(errors.empty(), exit_code != 1) << errors;
     }
@@ -91,9 +102,8 @@ TEST(TimerThreads, TickEachInTheirOwnSession) {
         for (int i = 0; i < 4; ++i)
             threads.emplace_back([&] { EXPECT_EQ(FN_RunProgram(library.c_str(), 0, nullptr), 5); });
     }
-    std::string shown = testing::internal::GetCapturedStdout();
-    std::regex tick("tick\n");
-    EXPECT_EQ(std::distance(std::sregex_iterator(shown.begin(), shown.end(), tick), {}), 12);
+    std::string boxes = boxes_in(testing::internal::GetCapturedStdout());
+    EXPECT_EQ(std::ranges::count(boxes, 'k'), 4 * 3) << boxes;
 }
 
 class Messages : public testing::Test {
@@ -137,6 +147,15 @@ TEST_F(Messages, QuitStaysForTheHostOfAPlugIn) {
     EXPECT_TRUE(run.call("yielded").starts_with("error 6 "));
     MSG message;
     EXPECT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE) && message.message == WM_QUIT);
+}
+
+TEST(NativePdf, SettingsStayUntilAValueIsGiven) {
+    script_program program("environment/pdf.sru");
+    script_run run(program);
+    run.run_tests();
+    const FN_NATIVE_PDF& settings = run.session()->rtdata->native_pdf;
+    EXPECT_EQ(std::pair(settings.is_on, settings.includes_fonts), std::pair(1u, 0u));
+    EXPECT_EQ(settings.application_name, std::u16string(259, u'n'));
 }
 
 TEST(SecuredSessions, RefuseMessagesProgramsAndLibraries) {
@@ -186,12 +205,13 @@ TEST(Libraries, TakeGridletsThatCompile) {
         bool set_action_code(HWND, std::int32_t) override { return false; }
         int objects = 0;
     } engine;
+    test_session session;
     temporary_folder folder;
     std::u16string library = (folder.path() / "parts.ovd").u16string(), message;
-    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", nullptr}, message));
+    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", nullptr}, message));
     shr_lib_create(nullptr, library.c_str(), nullptr);
-    EXPECT_TRUE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"rows", u"new"}, message));
-    EXPECT_FALSE(FN_LibraryImportGridlet(nullptr, engine, {library, u"list", u"?", nullptr}, message));
+    EXPECT_TRUE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", u"new"}, message));
+    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"?", nullptr}, message));
     EXPECT_EQ(message, u"what?");
     EXPECT_EQ(engine.objects, 0);
     std::string entries;
@@ -210,19 +230,27 @@ TEST(Libraries, JoinAndLeaveTheListOfARunningProgram) {
     script_program("environment/plugins/host", {{"@EXTRA@", extra.library()}}).run();
 }
 
-class test_host final : public OB_ICONTEXT, public OB_ICONTEXTINFO, public OB_ICONTEXTKEYWD {
+class test_host final : public OB_ICONTEXT,
+                        public OB_ICONTEXTINFO,
+                        public OB_ICONTEXTKEYWD,
+                        public OB_IINTERNET {
   public:
     OVRESULT QueryInterface(const OVIID&, void**) override { return status::no_interface; }
     std::uint32_t AddRef() override { return ++count; }
     std::uint32_t Release() override { return --count; }
 
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** made) override {
-        if (name[0] == u'I') return status::fail;
+        if (name[0] == u'S') return status::fail;
+        AddRef();
+        if (name[0] == u'I') {
+            rt_create_obinst(session, u"Inet", made);
+            return ob_set_longptr_field(session, *made, 3,
+                                        reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+        }
         bool keywords = name[0] == u'K';
         rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);
         void* own = keywords ? static_cast<void*>(static_cast<OB_ICONTEXTKEYWD*>(this))
                              : static_cast<OB_ICONTEXTINFO*>(this);
-        AddRef();
         return ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
     }
     ob_status getName(COB_THIS* session, char16_t** text) override {
@@ -243,6 +271,14 @@ class test_host final : public OB_ICONTEXT, public OB_ICONTEXTINFO, public OB_IC
         *array_item(*values, 0) = {reinterpret_cast<std::uint64_t>(ob_dup_string(session, u"of the host")),
                                    value_word::heap, type_string};
         return status::ok;
+    }
+    ob_status getURL(COB_THIS*, const char16_t*, OB_OBJECT*) override { return context_not_implemented; }
+    ob_status postURL(COB_THIS*, const char16_t*, const void*, std::uint32_t length, const char16_t*,
+                      OB_OBJECT*) override {
+        return length == 3 ? status::ok : status::fail;
+    }
+    ob_status hyperlinkToURL(COB_THIS*, const char16_t* url) override {
+        return url[0] == u'-' ? status::ok : status::fail;
     }
 
     std::uint32_t count = 0;

@@ -4,12 +4,16 @@
 #include <thread>
 
 #include "../runtime/testrequest.h"
+#include "assign.h"
 #include "dispatch.h"
 #include "objectrequests.h"
+#include "pendingexception.h"
 #include "processmanager.h"
 #include "remoteobject.h"
+#include "routineexec.h"
 #include "script.h"
 #include "sharedobjects.h"
+#include "systemtypes.h"
 
 namespace {
 
@@ -101,9 +105,10 @@ TEST(SessionThreads, CallsLeaveNoCellOnEitherSide) {
     run.call("test_start");
     shared_object far(run.session(), u"far");
     auto round = [&] {
-        for (const char* test : {"test_string", "test_blob", "test_decimal", "test_double", "test_datetime",
-                                 "test_any", "test_arrays", "test_structures_are_copied", "test_items_of_fields",
-                                 "test_error_reaches_the_caller", "test_array_replaced_under_its_item"})
+        for (const char* test :
+             {"test_string", "test_blob", "test_decimal", "test_double", "test_datetime", "test_any",
+              "test_arrays", "test_structures_are_copied", "test_items_of_fields",
+              "test_error_reaches_the_caller", "test_array_replaced_under_its_item"})
             EXPECT_EQ(run.call(test), "") << test;
         std::size_t there = cells(far.get()->home().get());
         serve(run.session());
@@ -126,7 +131,7 @@ TEST(SessionThreads, RunEndsWhileScriptsWait) {
             EXPECT_EQ(run.call(start), "");
             if (start == std::string_view("start_asking")) {
                 EXPECT_TRUE(comes_true([&] { return run.session()->request_queue->isBusy(); }));
-}
+            }
         }
         EXPECT_TRUE(comes_true([&] { return thread_count() <= threads; })) << start;
     }
@@ -186,16 +191,37 @@ TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     OB_IREMOTE_REFERENCE* counted;
     ASSERT_EQ(far.get()->home()->getExportedReference(far.get()->getRemoteObjectId(), &counted), status::ok);
     OB_OBJECT* proxy;
-    ASSERT_EQ(OB_OBJECT_REMOTE::create(session->local_session, far.get()->getRemoteSession(), counted->getId(),
-                                       shr_strdup(u"elsewhere"), shr_strdup(u"nonvisualobject"), 1, &proxy),
-              status::ok);
+    ASSERT_EQ(
+        OB_OBJECT_REMOTE::create(session->local_session, far.get()->getRemoteSession(), counted->getId(),
+                                 shr_strdup(u"elsewhere"), shr_strdup(u"nonvisualobject"), 1, &proxy),
+        status::ok);
     value_record amount{4, value_word::inline32, type_long}, result;
     EXPECT_EQ(proxy->invokeDynamic(nullptr, 1, u"poked", 1, &amount, &result), status::ok);
     EXPECT_EQ(proxy->invokeDynamic(nullptr, 0, u"add", 1, &amount, &result), status::ok);
-    EXPECT_EQ(ob_get_long_field(session, far.get(), ob_get_first_user_field(session, far.get())), 8);
+    auto count = [&] {
+        return ob_get_long_field(session, far.get(), ob_get_first_user_field(session, far.get()));
+    };
+    EXPECT_EQ(count(), 8);
     EXPECT_EQ(proxy->invokeDynamic(nullptr, 0, u"classname", 0, nullptr, &result), status::ok);
     EXPECT_EQ(std::u16string_view(result.pointer<char16_t>()), u"worker");
     ot_free_out_node(session, &result);
+
+    // A posted call can't give anything back: by name it takes the variable's value, by slot it is refused.
+    value_record reference{0, value_flag::reference_packet, type_long};
+    reference.set_pointer(ot_build_simple_refpak(session, &amount, no_index));
+    EXPECT_EQ(proxy->invokeDynamicAsync(nullptr, 0, u"add", 1, &reference), status::ok);
+    EXPECT_LT(far.get()->invokeStaticAsync(nullptr, 0, 1, &reference), 0);
+    ASSERT_TRUE(session->pending_exception);
+    EXPECT_EQ(
+        ob_get_long_field(session, session->pending_exception, system_type::runtimeerror::field::number), 73);
+    rt_set_pending_exception(session, nullptr);
+    rtReferenceArgFree(session, &reference);
+    EXPECT_TRUE(comes_true([&] { return count() == 12; }));
+    const rt_call_target target{0, far.get(), target_object, 0};
+    std::uint16_t slot;
+    ASSERT_TRUE(rtRoutineSearch(session, &target, u"add", &amount, 1, 0, &slot));
+    EXPECT_EQ(rtRoutineExec(session, &target, &amount, 1, slot, 0, 0), routine_ran);
+    EXPECT_EQ(count(), 16);
     EXPECT_EQ(proxy->destroy(1, 1), status::ok);
 }
 
@@ -206,13 +232,14 @@ TEST(SessionThreads, MarshalerRefusesWhatIsNotDescribed) {
     OB_ILOCAL_SESSION* own = ob_get_local_session(run.session());
     void* answer;
     ASSERT_EQ(own->QueryInterface(IID_OB_IMARSHALING_FACTORY, &answer), status::ok);
-    auto factory = slots::counted<OB_IMARSHALING_FACTORY>::adopt(static_cast<OB_IMARSHALING_FACTORY*>(answer));
+    auto factory =
+        slots::counted<OB_IMARSHALING_FACTORY>::adopt(static_cast<OB_IMARSHALING_FACTORY*>(answer));
     const struct {
         std::uint32_t kind;
         std::uint16_t field, count;
         ob_status written;
-    } cases[] = {{request_set_field, 1, 1, status::ok},         {request_set_field, 1, 2, status::fail},
-                 {request_get_field, 1, 1, status::fail},       {request_get_field, no_index, 0, status::fail},
+    } cases[] = {{request_set_field, 1, 1, status::ok},        {request_set_field, 1, 2, status::fail},
+                 {request_get_field, 1, 1, status::fail},      {request_get_field, no_index, 0, status::fail},
                  {request_destroy, no_index, 0, status::fail}, {9, no_index, 0, status::fail}};
     for (const auto& each : cases) {
         OB_IMARSHALING* marshaler;

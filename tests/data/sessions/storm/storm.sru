@@ -81,8 +81,17 @@ public subroutine tick ()
     this.post tick()
 end subroutine
 
+public subroutine yield_for_ever ()
+    while true
+        Yield()
+    end while
+end subroutine
+
 public subroutine start_asking ()
-    storm asker
+    storm asker, yielder
+    SharedObjectRegister("storm", "yielder")
+    SharedObjectGet("yielder", yielder)
+    yielder.post yield_for_ever()
     SharedObjectRegister("storm", "asker")
     SharedObjectGet("asker", asker)
     asker.post ask(this)

@@ -212,7 +212,7 @@ public subroutine test_declared_places_stay ()
 end subroutine
 
 public subroutine test_any ()
-    any variable, nothing
+    any variable = null, nothing = null
     IsNull(far.swap_any(variable, 2.5)) // => true
     far.swap_any(variable, "text") // => decimal 2.5
     far.swap_any(variable, 1e2) // => string text
@@ -231,6 +231,7 @@ public subroutine test_arrays ()
     any variable[], mixed[]
     long inner[] = {7, 8}
     mixed = {1, "two", 3.5}
+    mixed[4] = null
     mixed[5] = inner
     far.swap_anys(variable, mixed)
     variable[2] // => string two
@@ -283,6 +284,8 @@ public subroutine test_objects_travel_by_reference ()
     far.swap_listener(made, nobody).heard // => there
     IsValid(made) // => false
     listener all[]
+    near.heard = ""
+    old.heard = ""
     all[1] = old
     all[2] = near
     far.tell_all(all)
@@ -378,8 +381,7 @@ end subroutine
 
 public subroutine test_by_name_and_events ()
     nonvisualobject unknown = far
-    tracestatus shade = tracenotbegun
-    unknown.dynamic swap_status(shade, sharedobjectexists) = tracenotbegun and shade = sharedobjectexists // => true
+    unknown.dynamic is_me(far) // => true
     far.count = 0
     unknown.dynamic add(2.0)
     far.event poked(3)
@@ -390,13 +392,17 @@ public subroutine test_by_name_and_events ()
 end subroutine
 
 public subroutine test_posted_calls ()
-    long number
     far.count = 0
     far.post add(0)
     far.post add(1)
-    far.post add(1)
+    far.post dynamic add(1)
     while far.count < 2
     end while
     far.count // => 2
-    far.post dynamic swap_long(number, 1) // fails 73
+    near.heard = ""
+    far.post tell_later(near)
+    while near.heard = ""
+        Yield()
+    end while
+    near.heard // => later
 end subroutine

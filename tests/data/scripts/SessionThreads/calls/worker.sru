@@ -210,9 +210,8 @@ end function
 
 // Types that only this entry knows.
 public function boolean shows_colors (worker other)
-    nonvisualobject unknown = other
     color all[]
-    return other.last_color(red, all) = blue and unknown.dynamic last_color(green, all) = blue and all[2] = green
+    return other.last_color(green, all) = blue and all[2] = green
 end function
 
 public function long countdown (listener other, long n)
@@ -261,6 +260,10 @@ end subroutine
 public subroutine renew (ref long item, calls caller)
     caller.replace_items()
     item = 9
+end subroutine
+
+public subroutine tell_later (listener other)
+    other.post hear("later")
 end subroutine
 
 private subroutine hidden ()

@@ -1,0 +1,202 @@
+// A document is first parsed by itself, which tells whether it is well-formed and which grammar it names.
+// Only for a document type is it parsed again.
+//
+// libxml2 has one loader of outside files for the whole process. Ours serves the threads that are checking a
+// document and hands all others to the one that was there before.
+#include "shr/xml.h"
+
+#include <libxml/parser.h>
+#include <libxml/parserInternals.h>
+#include <libxml/uri.h>
+#include <libxml/xmlschemas.h>
+
+#include <cstdio>
+#include <memory>
+#include <optional>
+
+#include "shr/latelibrary.h"
+#include "win/error.h"
+#include "win/file.h"
+#include "win/path.h"
+#include "win/utf8.h"
+
+namespace shr::xml {
+
+namespace {
+
+const late_library& library() {
+    static const late_library it("libxml2.so.2");
+    return it;
+}
+// Every version of this library has the functions that are used here.
+#define XML(function) LATE_FUNCTION(library(), function)
+
+template <typename T>
+using owner = std::unique_ptr<T, void (*)(T*)>;
+
+const xmlChar* chars(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
+
+std::string uri_of(std::u16string_view path) {
+    std::string uri;
+    for (unsigned char each : win::native_path(path)) {
+        char escaped[4];
+        std::snprintf(escaped, sizeof escaped, each == '/' ? "%c" : "%%%02X", each);
+        uri += escaped;
+    }
+    return uri;
+}
+
+// Nothing for what is no file of this machine.
+std::optional<std::u16string> path_of(const char* address) {
+    const owner<xmlURI> uri(XML(xmlParseURI)(address), XML(xmlFreeURI));
+    if (!uri) return win::from_utf8(address);
+    const auto is = [](const char* part, std::string_view wanted) {
+        return !part || !*part || part == wanted;
+    };
+    if (!is(uri->scheme, "file") || !is(uri->server, "localhost") || !uri->path) return std::nullopt;
+    return win::from_utf8(uri->path);
+}
+
+std::optional<std::string> read_file(std::u16string_view path) {
+    if (!win::is_plain_file(path)) return SetLastError(ERROR_FILE_NOT_FOUND), std::nullopt;
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    if (file.size() > INT32_MAX) return SetLastError(ERROR_NOT_ENOUGH_MEMORY), std::nullopt;
+    return file ? file.read_rest() : std::nullopt;
+}
+
+bool names_schema(xmlDoc* document) {
+    const auto has = [root = XML(xmlDocGetRootElement)(document)](const char* attribute) {
+        return XML(xmlHasNsProp)(root, chars(attribute), chars("http://www.w3.org/2001/XMLSchema-instance"));
+    };
+    return has("schemaLocation") || has("noNamespaceSchemaLocation");
+}
+
+class checker {
+  public:
+    checker(std::string_view bytes, std::u16string_view path, const options& how)
+        : bytes_(bytes), path_(path), how_(how) {
+        static const bool is_installed = [] {
+            XML(xmlInitParser)();
+            other_loader_ = XML(xmlGetExternalEntityLoader)();
+            XML(xmlSetExternalEntityLoader)(load);
+            return true;
+        }();
+        (void)is_installed;
+        current_ = this;
+        XML(xmlSetStructuredErrorFunc)(this, note_error);
+    }
+    ~checker() {
+        XML(xmlSetStructuredErrorFunc)(nullptr, nullptr);
+        current_ = nullptr;
+    }
+    checker(const checker&) = delete;
+    checker& operator=(const checker&) = delete;
+
+    verdict check() {
+        if (parse(0) && (how_.scheme == validation::never || validate()) && !has_missed_file_) return {};
+        // Entities can carry what another file holds into a message, for whoever wrote the document to see.
+        if (has_own_entities_ && has_read_file_)
+            return {verdict::bad, u"The document is not valid.", std::u16string(path_)};
+        note(u"The document can't be parsed.");
+        return mistake_;
+    }
+
+  private:
+    bool parse(int flags) {
+        document_.reset();
+        const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
+        if (!parser || bytes_.size() > INT32_MAX) return false;
+        flags |= XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_BIG_LINES |
+                 (path_.empty() ? XML_PARSE_IGNORE_ENC : 0);
+        document_.reset(XML(xmlCtxtReadMemory)(parser.get(), bytes_.data(), static_cast<int>(bytes_.size()),
+                                               path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr,
+                                               flags));
+        return document_ && (parser->nsWellFormed || !how_.checks_namespaces) &&
+               (parser->valid || !(flags & XML_PARSE_DTDVALID));
+    }
+
+    bool validate() {
+        const xmlDtd* type = document_->intSubset;
+        has_own_entities_ = type && (type->entities || type->pentities);
+        is_validating_ = true;
+        mistake_ = {};
+        if (how_.uses_schemas && names_schema(document_.get())) {
+            if (type && !parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDATTR)) return false;
+            const owner<xmlSchemaValidCtxt> validator(XML(xmlSchemaNewValidCtxt)(nullptr),
+                                                      XML(xmlSchemaFreeValidCtxt));
+            return validator && XML(xmlSchemaValidateDoc)(validator.get(), document_.get()) == 0;
+        }
+        if (type) return parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
+        if (how_.scheme == validation::always) note(u"The document names no grammar to validate it with.");
+        return how_.scheme != validation::always;
+    }
+
+    // Only the first mistake is kept.
+    void note(std::u16string_view message, const char* file = nullptr, int line = 0, int column = 0) {
+        if (mistake_.kind != verdict::good) return;
+        mistake_ = {verdict::bad, std::u16string(message), std::u16string(path_), line, column};
+        if (file && !(path_.empty() && !has_read_file_)) mistake_.location = path_of(file).value_or(u"");
+    }
+
+    static void note_error(void* self, xmlError* error) {
+        auto& that = *static_cast<checker*>(self);
+        const bool counts = error->domain == XML_FROM_NAMESPACE
+                                ? that.how_.checks_namespaces
+                                : error->level == XML_ERR_FATAL || that.is_validating_;
+        if (!counts || error->level == XML_ERR_WARNING || !error->message) return;
+        const std::string_view message = error->message;
+        that.note(win::from_utf8(message.substr(0, message.find_last_not_of('\n') + 1)), error->file,
+                  error->line, error->int2);
+    }
+
+    // Until the document is validated, outside entities are empty.
+    std::optional<std::string> fetch(const char* address) {
+        if (!is_validating_) return "";
+        const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
+        std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
+        (bytes ? has_read_file_ : has_missed_file_) = true;
+        if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
+        return bytes;
+    }
+
+    static xmlParserInput* load(const char* address, const char* public_id, xmlParserCtxt* parser) {
+        if (!current_) return other_loader_(address, public_id, parser);
+        const std::optional<std::string> bytes = current_->fetch(address ? address : "");
+        if (!bytes || !parser) return nullptr;
+        // Files say for themselves how they are encoded; the text's own declaration lies behind.
+        parser->options &= ~XML_PARSE_IGNORE_ENC;
+        xmlParserInputBuffer* buffer = XML(xmlParserInputBufferCreateMem)(
+            bytes->data(), static_cast<int>(bytes->size()), XML_CHAR_ENCODING_NONE);
+        xmlParserInput* input =
+            buffer ? XML(xmlNewIOInputStream)(parser, buffer, XML_CHAR_ENCODING_NONE) : nullptr;
+        if (input) input->filename = reinterpret_cast<const char*>(XML(xmlStrdup)(chars(address)));
+        return input;
+    }
+
+    static inline thread_local checker* current_ = nullptr;
+    static inline xmlExternalEntityLoader other_loader_ = nullptr;
+
+    std::string_view bytes_;
+    std::u16string_view path_;  // empty for a text
+    options how_;
+    owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
+    verdict mistake_;
+    bool is_validating_ = false, has_own_entities_ = false, has_read_file_ = false, has_missed_file_ = false;
+};
+
+}  // namespace
+
+verdict check_file(std::u16string_view path, const options& how) {
+    if (!library()) return {verdict::no_parser};
+    const std::optional<std::string> bytes =
+        how.may_read_files ? read_file(path) : (SetLastError(ERROR_ACCESS_DENIED), std::nullopt);
+    if (!bytes) return {verdict::bad, win::error_text(GetLastError()), std::u16string(path)};
+    return checker(*bytes, path, how).check();
+}
+
+verdict check_text(std::u16string_view text, const options& how) {
+    if (!library()) return {verdict::no_parser};
+    return checker(win::to_utf8(text), {}, how).check();
+}
+
+}  // namespace shr::xml

@@ -1,0 +1,161 @@
+// Opening, closing and seeking in files.
+//
+// Everything about a file is learnt from the one opening that the script gets, and the file changes only when
+// nothing can refuse that any more.
+#include "filetable.h"
+
+#include "arguments.h"
+#include "files.h"
+#include "win/error.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// By the number of the lock: what others may still do.
+constexpr std::uint32_t sharing_of_lock[] = {0, FILE_SHARE_WRITE, FILE_SHARE_READ, win::share_all};
+
+struct opening {
+    std::u16string_view path;
+    file_mode mode;
+    file_access access;
+    std::uint32_t sharing;
+    bool replaces;
+    std::optional<shr::encoding> encoding;
+};
+
+// Nothing when an option is null or out of range. Those that are left out are 0.
+std::optional<opening> read_opening(arguments& given) {
+    const std::u16string_view path = given.text();
+    bool fits = true;
+    const auto option = [&](std::int16_t highest) {
+        const std::int16_t number = given.has_more() ? given.enumerated() : std::int16_t{0};
+        fits &= number >= 0 && number <= highest;
+        return fits ? number : 0;
+    };
+    opening wanted{path, static_cast<file_mode>(option(2)), static_cast<file_access>(option(1)),
+                   sharing_of_lock[option(3)], option(1) != 0};
+    if (given.has_more()) wanted.encoding = static_cast<shr::encoding>(option(3));
+    if (!fits || given.has_null()) return std::nullopt;
+    return wanted;
+}
+
+// A new file has its mark from the start, or a second writer would take it for ANSI.
+win::file open_or_make(const opening& wanted, bool* is_new) {
+    if (wanted.access == file_access::read)
+        return CreateFileW(wanted.path, GENERIC_READ, wanted.sharing, OPEN_EXISTING);
+    const std::string_view mark = shr::byte_order_mark(wanted.encoding.value_or(shr::encoding::ansi));
+    win::file file =
+        CreateFileW(wanted.path, GENERIC_WRITE, wanted.sharing, mark.empty() ? OPEN_ALWAYS : OPEN_EXISTING);
+    if (file || GetLastError() != ERROR_FILE_NOT_FOUND) return file;
+    *is_new = win::create_file(wanted.path, mark);
+    return CreateFileW(wanted.path, GENERIC_WRITE, wanted.sharing, OPEN_EXISTING);
+}
+
+// What is appended, a log for instance, is in the file at once even if nobody may look.
+shr::buffered_file::use use_of(const opening& wanted) {
+    using enum shr::buffered_file::use;
+    if (wanted.access == file_access::read) return wanted.sharing & FILE_SHARE_WRITE ? shared : alone;
+    return !wanted.replaces ? appending : wanted.sharing ? shared : alone;
+}
+
+std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
+    bool is_new = false;
+    win::file file = open_or_make(wanted, &is_new);
+    if (!file) return nullptr;
+    const shr::encoding encoding =
+        file.is_plain() ? FN_FileDetectEncodingHandle(file) : wanted.encoding.value_or(shr::encoding::ansi);
+    if (wanted.encoding && *wanted.encoding != encoding) return nullptr;
+    if (wanted.access == file_access::write && wanted.replaces && file.is_plain()) {
+        const bool keeps_mark = is_new || wanted.mode != file_mode::stream;
+        const std::int64_t kept = keeps_mark ? std::ssize(shr::byte_order_mark(encoding)) : 0;
+        if ((file.size() != kept && !file.resize(kept)) || file.seek(kept, FILE_BEGIN) < 0) return nullptr;
+    }
+    return std::unique_ptr<FN_FILEDATA>(
+        new FN_FILEDATA{wanted.mode, wanted.access, encoding, {std::move(file), use_of(wanted)}});
+}
+
+// The lowest free number, or 0. It stays free until its place is filled.
+std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
+    if (!session->rtdata) return 0;
+    FN_FILETABLE*& table = session->rtdata->open_files;
+    if (!table) table = new FN_FILETABLE;
+    const std::ptrdiff_t place =
+        std::find(table->files.begin(), table->files.end(), nullptr) - table->files.begin();
+    if (place == INT16_MAX) return 0;
+    if (place == std::ssize(table->files)) table->files.emplace_back();
+    return static_cast<std::int16_t>(place + 1);
+}
+
+// Positions in text count from behind the mark. One above `highest` can't be told, so it is not sought.
+std::int64_t FN_FileSetPointer(FN_FILEDATA* data, std::int64_t distance, std::int16_t origin,
+                               std::int64_t highest) {
+    if (!data || origin < FILE_BEGIN || origin > FILE_END) return file_failed;
+    const std::int64_t mark =
+        data->mode == file_mode::stream ? 0 : std::ssize(shr::byte_order_mark(data->encoding));
+    const std::int64_t position = data->file.seek(distance, static_cast<file_origin>(origin), mark,
+                                                  std::min(highest, INT64_MAX - mark) + mark);
+    return position < 0 ? file_failed : position - mark;
+}
+
+// Nothing when an argument is null.
+std::optional<std::int64_t> seek(COB_THIS* session, std::uint32_t count, std::int64_t highest) {
+    arguments given(session, count);
+    FN_FILEDATA* data = FN_FileFind(session, given.int_number());
+    const std::int64_t distance = given.longlong_number();
+    const std::int16_t origin = given.has_more() ? given.enumerated() : std::int16_t{FILE_BEGIN};
+    if (given.has_null()) return std::nullopt;
+    return FN_FileSetPointer(data, distance, origin, highest);
+}
+
+}  // namespace
+
+shr::encoding FN_FileDetectEncodingHandle(const win::file& file) {
+    char first[shr::longest_mark];
+    const std::int64_t count = std::max<std::int64_t>(file.read_at(0, first), 0);
+    return shr::encoding_by_mark({first, static_cast<std::size_t>(count)});
+}
+
+std::uint32_t FN_FileGetHandle(COB_THIS* session, std::uint32_t number) {
+    FN_FILEDATA* data = FN_FileFind(session, number);
+    return static_cast<std::uint32_t>(data ? data->file.lend_descriptor() : file_failed);
+}
+
+void FN_FileCloseAll(COB_THIS* session) {
+    if (session->rtdata) delete std::exchange(session->rtdata->open_files, nullptr);
+}
+
+OV_EXPORT std::uint32_t fnFileOpen(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"FileOpen")) return 0;
+    arguments given(session, count);
+    const std::optional<opening> wanted = read_opening(given);
+    if (given.has_null()) return give_null(session, type_int);
+    const std::int16_t number = wanted ? FN_FileNumberAlloc(session) : std::int16_t{0};
+    std::unique_ptr<FN_FILEDATA> opened = number ? open_file(*wanted) : nullptr;
+    if (!opened) return give_int(session, file_failed);
+    session->rtdata->open_files->files[number - 1] = std::move(opened);
+    return give_int(session, number);
+}
+
+OV_EXPORT std::uint32_t fnFileClose(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"FileClose")) return 0;
+    arguments given(session, count);
+    const std::int16_t number = given.int_number();
+    if (given.has_null()) return give_null(session, type_int);
+    if (!FN_FileFind(session, number)) return give_int(session, file_failed);
+    const std::unique_ptr<FN_FILEDATA> closing = std::move(session->rtdata->open_files->files[number - 1]);
+    return give_int(session, closing->file.close() ? 1 : file_failed);
+}
+
+OV_EXPORT std::uint32_t fnFileSeek(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"FileSeek")) return 0;
+    const std::optional<std::int64_t> position = seek(session, count, INT32_MAX);
+    return position ? give_long(session, static_cast<std::int32_t>(*position))
+                    : give_null(session, type_long);
+}
+
+OV_EXPORT std::uint32_t fnFileSeek64(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"FileSeek")) return 0;
+    const std::optional<std::int64_t> position = seek(session, count, INT64_MAX);
+    return position ? give_longlong(session, *position) : give_null(session, type_longlong);
+}
