@@ -405,7 +405,8 @@ routine parser::parse_routine_head() {
 
 // A library tells large letters from small ones, so it is asked for the name as it is written.
 void parser::finish_external(routine& made, std::u16string_view spelling) {
-    if (made.external_name.empty() && spelling != made.word->text) made.external_name = memory_.keep(spelling);
+    if (made.external_name.empty() && spelling != made.word->text)
+        made.external_name = memory_.keep(spelling);
     if (!take(word::packing_)) return;
     const std::u16string_view bytes = scanner_.text_of(peek());
     if (bytes != u"1" && bytes != u"8") return fail(message::expected_before, {u"1 or 8", text_of(peek())});

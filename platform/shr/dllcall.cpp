@@ -20,9 +20,8 @@ const shr::late_library& ffi() {
 }
 
 // Complete, so that libffi writes nothing into them.
-constexpr ffi_type types[] = {{8, 8, FFI_TYPE_SINT64, nullptr},
-                              {4, 4, FFI_TYPE_FLOAT, nullptr},
-                              {8, 8, FFI_TYPE_DOUBLE, nullptr}};
+constexpr ffi_type types[] = {
+    {8, 8, FFI_TYPE_SINT64, nullptr}, {4, 4, FFI_TYPE_FLOAT, nullptr}, {8, 8, FFI_TYPE_DOUBLE, nullptr}};
 
 ffi_type* type_of(shr_dllcall_type type) { return const_cast<ffi_type*>(&types[static_cast<int>(type)]); }
 

@@ -136,7 +136,8 @@ const call_target* find_system_function(COB_THIS* session, const rt_instruction*
 }
 
 // The result takes the place of so many operands.
-[[gnu::always_inline]] inline position finish_native_call(COB_THIS* session, std::uint32_t count, const rt_instruction* next, frame* at) {
+[[gnu::always_inline]] inline position finish_native_call(COB_THIS* session, std::uint32_t count,
+                                                          const rt_instruction* next, frame* at) {
     expr_stack_slot& returned = *session->last_return_record;
     if (session->pending_exception) [[unlikely]] {
         take_call_result(session, objmgr::result_register(session));
@@ -165,7 +166,8 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto count = static_cast<std::uint32_t>(ip->a);
     session->pcode_pc = behind_call(*at->translated, ip);
-    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count)) [[unlikely]]
+    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
+        [[unlikely]]
         return fail_system_call(session, at);
     return finish_native_call(session, count, ip + 1, at);
 }

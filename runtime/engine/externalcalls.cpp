@@ -41,7 +41,8 @@ shr_dllcall_type call_type_of(std::uint16_t type) {
 }
 
 // Those in front of a list of any length.
-inline std::span<const ob_prototype_argument> parameters_of(const ob_group* group, const ob_prototype& prototype) {
+inline std::span<const ob_prototype_argument> parameters_of(const ob_group* group,
+                                                            const ob_prototype& prototype) {
     std::span all(objmgr::arguments_of(group, prototype), prototype.argument_count());
     return all.first(all.size() - (!all.empty() && all.back().mode() == pass_variable));
 }
@@ -59,7 +60,8 @@ shr_dllcall_owner signature_of(const ob_group* group, const ob_prototype& protot
                                              ob_prototype_slot* slot) {
     const ob_prototype& prototype = *slot->prototype;
     const ob_conpool* names = group->types->name_pool;
-    const char16_t* library = prototype.external_name == no_offset ? u"" : names->text(prototype.external_name);
+    const char16_t* library =
+        prototype.external_name == no_offset ? u"" : names->text(prototype.external_name);
     const char16_t* alias = prototype.alias == no_offset ? name : names->text(prototype.alias);
     shr_dllcall_owner signature = signature_of(group, prototype);
     if (!signature) {
@@ -84,7 +86,8 @@ void* result_cell(native_values& native, std::uint16_t type, std::uint64_t addre
 }
 
 // False after a runtime error.
-bool ot_extcall_set_result(native_values& native, const char16_t* name, std::uint16_t type, std::uint64_t word) {
+bool ot_extcall_set_result(native_values& native, const char16_t* name, std::uint16_t type,
+                           std::uint64_t word) {
     COB_THIS* session = native.session();
     if (type == type_void) return true;
     if (type == type_blob) {
@@ -116,8 +119,8 @@ bool can_return(const native_values& native, const ob_prototype& prototype) {
 
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id, const char16_t* name,
                                  expr_stack_slot* operands, std::uint32_t count, ob_prototype_slot* slot) {
-    const auto* function =
-        static_cast<const ob_bound_entry*>(std::atomic_ref(slot->entry_point).load(std::memory_order_acquire));
+    const auto* function = static_cast<const ob_bound_entry*>(
+        std::atomic_ref(slot->entry_point).load(std::memory_order_acquire));
     if (!function && !(function = bind(session, group, name, slot))) return 0;
     const ob_prototype& prototype = *slot->prototype;
     const std::span parameters = parameters_of(group, prototype);

@@ -19,7 +19,9 @@ constexpr std::uint32_t null_object = 20502, unsupported_type = 20510, no_instan
 
 bool is_block(const value_record& value) { return value.is_array() || is_structure(value); }
 bool is_enumerated(const value_record& value) { return is_class_type(value.type) && !holds_object(value); }
-bool is_record(std::uint16_t type) { return type == type_decimal || (type >= type_date && type <= type_datetime); }
+bool is_record(std::uint16_t type) {
+    return type == type_decimal || (type >= type_date && type <= type_datetime);
+}
 
 // The commonest arguments need no conversion.
 bool is_word(const value_record& value, const ob_prototype_argument& parameter) {
@@ -54,7 +56,8 @@ bool native_arguments::build(std::span<expr_stack_slot> operands, const ob_proto
             continue;
         }
         passed word;
-        if ((parameters[i].mode() == pass_reference) != (value.reference_mode() == value_flag::reference_packet))
+        if ((parameters[i].mode() == pass_reference) !=
+            (value.reference_mode() == value_flag::reference_packet))
             word = refuse(wrong_reference);
         else if (parameters[i].mode() == pass_reference)
             word = by_reference(value);
@@ -121,14 +124,16 @@ std::uint64_t native_arguments::place_of(value_record& variable, reference& kept
     native_.make_writable(variable);
     // A null number is 0 for the function, which gives it a value.
     if (!native_.has_data(variable.type) && variable.is_null()) native_.store_plain(variable, 0);
-    if (variable.kind() == storage_kind::constant) ot_init_value_storage(session, session->current_group, &variable);
+    if (variable.kind() == storage_kind::constant)
+        ot_init_value_storage(session, session->current_group, &variable);
     if (is_record(variable.type) || (variable.type == type_char && !native_.is_unicode())) {
         kept.sent = variable.type == type_char ? native_.word_of(variable, type_char) & 0xFF
                     : variable.is_null()       ? 0
                                                : variable.bits;
         return word_at(std::memcpy(native_.buffer(sizeof kept.sent), &kept.sent, sizeof kept.sent));
     }
-    if (variable.type == type_string && !variable.is_null()) kept.sent = values::text_length(session, variable);
+    if (variable.type == type_string && !variable.is_null())
+        kept.sent = values::text_length(session, variable);
     if (native_.has_data(variable.type)) return native_.word_of(variable, variable.type);
     return values::is_number_in_cell(variable) ? variable.bits : word_at(&variable.bits);
 }
@@ -176,7 +181,8 @@ void native_arguments::take_record(value_record& variable, std::uint64_t address
     if (!address) {
         values::store_null(session, &variable);
     } else if (variable.type == type_decimal) {
-        if (native_.read(&number, address, sizeof number)) ot_assign_lvalue_dec(session, &variable, &number, 0);
+        if (native_.read(&number, address, sizeof number))
+            ot_assign_lvalue_dec(session, &variable, &number, 0);
     } else if (native_.read(&time, address, sizeof time)) {
         shr_datetime* cell = ob_dup_time(session, &time);
         values::store_cell(session, &variable, cell, !cell);

@@ -24,9 +24,9 @@ class native_arguments {
   private:
     struct reference {
         const ot_refpak* packet;
-        native_block block = {};       // of an array or a structure
-        std::uint64_t address = 0;     // what the function was given
-        std::uint64_t sent = 0;        // of a text its length, else the word that lay at the address
+        native_block block = {};    // of an array or a structure
+        std::uint64_t address = 0;  // what the function was given
+        std::uint64_t sent = 0;     // of a text its length, else the word that lay at the address
     };
     using passed = std::optional<std::uint64_t>;
 

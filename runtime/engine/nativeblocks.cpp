@@ -125,12 +125,13 @@ void ot_extcall_put_field(native_values& native, value_record& value, std::span<
 
 // What was not changed stays as it is: a decimal has more digits than its double.
 void ot_extcall_get_field(native_values& native, value_record& value, std::span<const std::byte> bytes,
-                const std::byte* sent) {
+                          const std::byte* sent) {
     const bool is_changed = std::memcmp(bytes.data(), sent, bytes.size()) != 0;
     if (value.is_array()) {
         if (is_changed) native.get_chars(*value.pointer<ob_array>(), bytes);
     } else if (is_fixed_blob(value)) {
-        if (value.is_null()) ot_init_field_value(native.session(), &value, nullptr, native.session()->value_subpool);
+        if (value.is_null())
+            ot_init_field_value(native.session(), &value, nullptr, native.session()->value_subpool);
         if (!value.is_null()) std::memcpy(value.pointer<ob_blob>()->data, bytes.data(), bytes.size());
     } else if (value.type == type_string) {
         if (is_changed || !native.is_unicode()) native.take_text(value, word_in(bytes));
@@ -159,7 +160,8 @@ std::optional<native_block> put_block(native_values& native, value_record& value
         ot_extcall_put_field(native, member, block.bytes.subspan(offset, length));
     }).walk(value);
     if (is_read_back)
-        block.sent = static_cast<std::byte*>(std::memcpy(native.buffer(*size + 1), block.bytes.data(), *size));
+        block.sent =
+            static_cast<std::byte*>(std::memcpy(native.buffer(*size + 1), block.bytes.data(), *size));
     return block;
 }
 

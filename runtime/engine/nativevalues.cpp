@@ -55,7 +55,8 @@ bool user_wants_replacement() {
 }
 
 std::u16string_view text_of(COB_THIS* session, const value_record& value) {
-    const auto* text = value.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session, &value));
+    const auto* text =
+        value.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session, &value));
     return text ? text : u"";
 }
 
@@ -148,7 +149,8 @@ void native_values::store_plain(value_record& target, std::uint64_t word) const 
     make_plain(plain, target.type, word);
     if (values::is_number_in_cell(target)) {
         numbers::visit(target.type, [&](auto type) {
-            values::store_as_declared<type>(session_, &target, numbers::get<type>(session_, plain.value), false);
+            values::store_as_declared<type>(session_, &target, numbers::get<type>(session_, plain.value),
+                                            false);
             return 0;
         });
     } else {
@@ -160,12 +162,14 @@ void native_values::store_plain(value_record& target, std::uint64_t word) const 
 template <typename Unit>
 std::basic_string_view<Unit> native_values::units_at(std::uint64_t address) {
     std::basic_string_view<Unit> units;
-    if (address && win::guard([&] { units = reinterpret_cast<const Unit*>(address); })) met_bad_address_ = true;
+    if (address && win::guard([&] { units = reinterpret_cast<const Unit*>(address); }))
+        met_bad_address_ = true;
     return units;
 }
 
 bool native_values::read(void* copy, std::uint64_t address, std::size_t size) {
-    const bool is_bad = win::guard([&] { std::memcpy(copy, reinterpret_cast<void*>(address), size); }).has_value();
+    const bool is_bad =
+        win::guard([&] { std::memcpy(copy, reinterpret_cast<void*>(address), size); }).has_value();
     met_bad_address_ |= is_bad;
     return !is_bad;
 }

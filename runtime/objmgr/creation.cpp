@@ -85,7 +85,8 @@ void make_value(COB_THIS* session, ob_group* group, const value_record& declared
 }
 
 value_record copied_value(const value_record& declared) {
-    std::uint16_t dropped = value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
+    std::uint16_t dropped =
+        value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
@@ -242,14 +243,16 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 }
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->collect_always || runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
-        !has_image(session, runtime_class) || objmgr::runs_event(session, runtime_class, 0))
+    if (session->collect_always || runtime_class->is_menu ||
+        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class) ||
+        objmgr::runs_event(session, runtime_class, 0))
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, objmgr::starts_as_copy);
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session,
+                                                          OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
     const value_record* image = runtime_class->instance_image;
     if (made) std::transform(image, image + made->field_count, made->fields, copied_value);

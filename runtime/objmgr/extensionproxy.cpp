@@ -1,5 +1,5 @@
-// A script that the marshaler runs may destroy the proxy. It is gone for everybody then, but its block and the
-// marshaler stay until the last call has returned.
+// A script that the marshaler runs may destroy the proxy. It is gone for everybody then, but its block and
+// the marshaler stay until the last call has returned.
 #include "extensionproxy.h"
 
 #include "callscopes.h"
@@ -15,7 +15,8 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t bad_function = 20521, no_dynamic_function = 20565, posted_reference = 20573, visual_argument = 20577, method_failed = 20599;
+constexpr std::uint32_t bad_function = 20521, no_dynamic_function = 20565, posted_reference = 20573,
+                        visual_argument = 20577, method_failed = 20599;
 
 const char16_t* marshaled_name(const ob_called_routine& routine) {
     const ob_prototype& prototype = routine.prototype();
@@ -66,8 +67,8 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
     shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_PROXY::create");
     *proxy = nullptr;
     if (!its_class || !provide_image(session, its_class)) return status::fail;
-    void* block =
-        shr_heap_alloc(session->heap, sizeof(OB_OBJECT_PROXY) + its_class->field_count * sizeof(value_record), 0);
+    void* block = shr_heap_alloc(session->heap,
+                                 sizeof(OB_OBJECT_PROXY) + its_class->field_count * sizeof(value_record), 0);
     if (!block) return status::out_of_memory;
     auto* made = new (block) OB_OBJECT_PROXY(session, its_class);
     if (!join_instance_list(session, made, its_class->group, made->list_slot_)) {
@@ -78,7 +79,8 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
     // In use, since the structures in its fields may lead to a collection.
     ++made->on_stack.frames;
     ob_group* outer = std::exchange(session->current_group, its_class->group);
-    for (std::uint32_t i = 0; i < made->field_count_; ++i) make_field(session, its_class, i, &made->fields[i]);
+    for (std::uint32_t i = 0; i < made->field_count_; ++i)
+        make_field(session, its_class, i, &made->fields[i]);
     session->current_group = outer;
     --made->on_stack.frames;
     trace_line(session, trace_instance_details,
@@ -111,7 +113,8 @@ ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {
                "In OB_OBJECT_PROXY::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                class_->class_name, trace_address(this));
     leave_instance_list(session, this, class_->group, list_slot_);
-    for (value_record& field : std::span(fields, std::exchange(field_count_, 0))) ot_free_out_node(session, &field);
+    for (value_record& field : std::span(fields, std::exchange(field_count_, 0)))
+        ot_free_out_node(session, &field);
     trace_proxy_event(traced_destruction, 2, this);
     // Where a place could not be listed, the proxy stays for it.
     if (!calls_ && !on_stack.frames) deleteObject(1);
@@ -166,14 +169,14 @@ ob_status OB_OBJECT_PROXY::getFieldLvalue(std::uint32_t field, value_record** va
 }
 
 // The proxy may be gone afterwards. A call that waits has its failure as the pending exception.
-ob_status OB_OBJECT_PROXY::marshal(const ob_called_routine& routine, std::uint32_t count, value_record* arguments,
-                                   bool is_posted) {
+ob_status OB_OBJECT_PROXY::marshal(const ob_called_routine& routine, std::uint32_t count,
+                                   value_record* arguments, bool is_posted) {
     COB_THIS* caller = session;
     object_in_use in_use(caller, this);
     call_arguments operands(caller, arguments, count, class_->group->id);
     if (!operands) return status::fail;
-    const ob_marshaled_call call{this, routine, marshaled_name(routine), {caller->expr_stack_top - count, count},
-                                 is_posted};
+    const ob_marshaled_call call{
+        this, routine, marshaled_name(routine), {caller->expr_stack_top - count, count}, is_posted};
     const std::uint32_t fault = fault_of(caller, call);
     if (fault) rt_error(caller, fault);
     if (fault || !begin_call(caller, this)) return status::fail;
@@ -219,7 +222,8 @@ ob_status OB_OBJECT_PROXY::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const
     return status::fail;
 }
 
-ob_status OB_OBJECT_PROXY::invokeDynamicAsync(OB_RUNTIME_CLASS* asked, std::uint32_t mode, const char16_t* name,
-                                              std::uint32_t count, value_record* arguments) {
+ob_status OB_OBJECT_PROXY::invokeDynamicAsync(OB_RUNTIME_CLASS* asked, std::uint32_t mode,
+                                              const char16_t* name, std::uint32_t count,
+                                              value_record* arguments) {
     return invokeDynamic(asked, mode, name, count, arguments, nullptr);
 }

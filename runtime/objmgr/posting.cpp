@@ -61,7 +61,8 @@ bool keep_packet(COB_THIS* session, value_record& kept) {
     if (!copy) return false;
     *copy = {*packet, {}};
     if (packet->kind != refpak_variable) {
-        if (packet->target) ob_insert_instance_ref(session, static_cast<OB_OBJECT*>(packet->target), &copy->packet.target);
+        if (packet->target)
+            ob_insert_instance_ref(session, static_cast<OB_OBJECT*>(packet->target), &copy->packet.target);
     } else if (!is_shared_variable(session, packet->target)) {
         copy->value = *static_cast<value_record*>(packet->target);
         copy->packet.target = &copy->value;

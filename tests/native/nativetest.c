@@ -13,11 +13,11 @@ typedef struct {
 } moment;
 
 // Each gives what follows its argument, as result, in a variable, or in every item.
-#define NUMBER(name, type)                                        \
-    type next_##name(type value) { return (type)(value + 1); }    \
+#define NUMBER(name, type)                                         \
+    type next_##name(type value) { return (type)(value + 1); }     \
     void step_##name(type* value) { *value = (type)(*value + 1); } \
-    void steps_##name(type* items, int32_t count) {               \
-        while (count--) step_##name(items++);                     \
+    void steps_##name(type* items, int32_t count) {                \
+        while (count--) step_##name(items++);                      \
     }
 NUMBER(byte, uint8_t)
 NUMBER(int, int16_t)
@@ -34,8 +34,8 @@ int32_t same_word(int32_t word) { return word; }
 void* same_address(void* address) { return address; }
 void put_word(int32_t* place, int32_t word) { *place = word; }
 // More of both sorts than there are registers.
-double weigh(int16_t a, float b, int64_t c, double d, uint8_t e, float f, int32_t g, double h, int32_t i, double j,
-             int32_t k, double l, int32_t m, double n, int16_t o, float p, uint32_t q, float r) {
+double weigh(int16_t a, float b, int64_t c, double d, uint8_t e, float f, int32_t g, double h, int32_t i,
+             double j, int32_t k, double l, int32_t m, double n, int16_t o, float p, uint32_t q, float r) {
     const double all[] = {a, b, (double)c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, r};
     double sum = 0;
     for (int place = 0; place < 18; ++place) sum += all[place] * (place + 1);
@@ -84,43 +84,43 @@ void put_address(const void** variable, const void* address) { *variable = addre
 // The lowest byte of its magnitude.
 void step_decimal(uint8_t** variable) { ++**variable; }
 
-#define RECORDS(name, unit)                                                                              \
-    typedef struct {                                                                                     \
-        unit code[3];                                                                                    \
-        double weight;                                                                                   \
-        uint8_t mark;                                                                                    \
-    } name##_part;                                                                                       \
-    typedef struct {                                                                                     \
-        uint8_t kind;                                                                                    \
-        name##_part main;                                                                                \
-        int16_t is_open;                                                                                 \
-        const unit* title;                                                                               \
-        unit letter;                                                                                     \
-        float ratio;                                                                                     \
-        uint8_t key[3];                                                                                  \
-        int64_t big;                                                                                     \
-        int16_t counts[3];                                                                               \
-        name##_part parts[2];                                                                            \
-        double price;                                                                                    \
-        moment* due;                                                                                     \
-        char* data;                                                                                      \
-        uint8_t last;                                                                                    \
-    } name##_order;                                                                                      \
-    const char* describe_##name(const name##_order* all, int32_t index) {                                \
-        static char text[200];                                                                           \
-        const name##_order* it = all + index;                                                            \
-        snprintf(text, sizeof text, "%d %c%c %g %d %d %c %c %g %.3s %ld %d %g %g %d %.2s %d", it->kind,  \
-                 it->main.code[0], it->main.code[1], it->main.weight, it->main.mark, it->is_open,        \
+#define RECORDS(name, unit)                                                                               \
+    typedef struct {                                                                                      \
+        unit code[3];                                                                                     \
+        double weight;                                                                                    \
+        uint8_t mark;                                                                                     \
+    } name##_part;                                                                                        \
+    typedef struct {                                                                                      \
+        uint8_t kind;                                                                                     \
+        name##_part main;                                                                                 \
+        int16_t is_open;                                                                                  \
+        const unit* title;                                                                                \
+        unit letter;                                                                                      \
+        float ratio;                                                                                      \
+        uint8_t key[3];                                                                                   \
+        int64_t big;                                                                                      \
+        int16_t counts[3];                                                                                \
+        name##_part parts[2];                                                                             \
+        double price;                                                                                     \
+        moment* due;                                                                                      \
+        char* data;                                                                                       \
+        uint8_t last;                                                                                     \
+    } name##_order;                                                                                       \
+    const char* describe_##name(const name##_order* all, int32_t index) {                                 \
+        static char text[200];                                                                            \
+        const name##_order* it = all + index;                                                             \
+        snprintf(text, sizeof text, "%d %c%c %g %d %d %c %c %g %.3s %ld %d %g %g %d %.2s %d", it->kind,   \
+                 it->main.code[0], it->main.code[1], it->main.weight, it->main.mark, it->is_open,         \
                  it->title[1], it->letter, it->ratio, (const char*)it->key, (long)it->big, it->counts[2], \
-                 it->parts[1].weight, it->price, it->due->day, it->data, it->last);                      \
-        return text;                                                                                     \
-    }                                                                                                    \
-    void change_##name(name##_order* all, int32_t index) {                                               \
-        static const unit title[] = {'n', 'e', 'w', 0};                                                  \
-        name##_order* it = all + index;                                                                  \
-        ++it->kind, ++it->main.code[1], ++it->main.weight, ++it->main.mark, it->is_open = -1;            \
-        it->title = title, ++it->letter, ++it->ratio, ++it->key[2], ++it->big, ++it->counts[2];          \
-        ++it->parts[1].weight, it->price += 0.126, ++it->due->day, ++it->data[1], ++it->last;            \
+                 it->parts[1].weight, it->price, it->due->day, it->data, it->last);                       \
+        return text;                                                                                      \
+    }                                                                                                     \
+    void change_##name(name##_order* all, int32_t index) {                                                \
+        static const unit title[] = {'n', 'e', 'w', 0};                                                   \
+        name##_order* it = all + index;                                                                   \
+        ++it->kind, ++it->main.code[1], ++it->main.weight, ++it->main.mark, it->is_open = -1;             \
+        it->title = title, ++it->letter, ++it->ratio, ++it->key[2], ++it->big, ++it->counts[2];           \
+        ++it->parts[1].weight, it->price += 0.126, ++it->due->day, ++it->data[1], ++it->last;             \
     }
 RECORDS(wide, char16_t)
 RECORDS(ansi, char)

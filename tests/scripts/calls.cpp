@@ -15,7 +15,8 @@ TEST(PostedCalls, KeepTheirObjectAndArgumentsUntilTheyRanOrAreCancelled) {
         ob_run_garbage_collection(run.session(), 1);
         EXPECT_EQ(run.call("what_happened"), "string ");
         for (std::uint32_t more = 1; more;) ob_execute_single_message(run.session(), 1, 0, &more);
-        EXPECT_EQ(run.call("what_happened"), "string literal first, 1.5, text first, text first, known, end, ");
+        EXPECT_EQ(run.call("what_happened"),
+                  "string literal first, 1.5, text first, text first, known, end, ");
 
         std::size_t before = live_blocks(run.session());
         run.call("post_calls");

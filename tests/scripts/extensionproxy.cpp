@@ -25,7 +25,8 @@ class telling_marshaler final : public ob_marshaler {
             call.proxy->destroy(0, 0);
             log += "returns;";
         }
-        if (name == u"change") ot_assign_ref_long(session, call.arguments[0].value.pointer<ot_refpak>(), 42, 0);
+        if (name == u"change")
+            ot_assign_ref_long(session, call.arguments[0].value.pointer<ot_refpak>(), 42, 0);
         std::string text = win::to_utf8(name) + "(";
         for (const expr_stack_slot& each : name == u"change" ? call.arguments.first(0) : call.arguments)
             text += (text.back() == '(' ? "" : ", ") + value_texts(session).text(each.value);
@@ -101,7 +102,8 @@ TEST_F(ExtensionProxies, ServeNativeCallers) {
     };
     value_texts texts(session);
     value_record arguments[] = {texts.make("long 1"), texts.make("string a"), texts.make("double 2")}, result;
-    EXPECT_EQ(proxy->invokeStatic(nullptr, slot_of(u"describe", arguments, 3), 3, arguments, &result), status::ok);
+    EXPECT_EQ(proxy->invokeStatic(nullptr, slot_of(u"describe", arguments, 3), 3, arguments, &result),
+              status::ok);
     EXPECT_EQ(texts.text(result), "string describe(long 1, string a, double 2)");
     ot_free_out_node(session, &result);
 
@@ -111,8 +113,10 @@ TEST_F(ExtensionProxies, ServeNativeCallers) {
     value_record number = texts.make("long 1"), reference;
     rt_reference place{0, &number};
     ASSERT_TRUE(rtReferenceArgCreate(session, &reference, &place));
-    EXPECT_EQ(proxy->invokeStaticAsync(nullptr, slot_of(u"change", &reference, 1), 1, &reference), status::fail);
-    EXPECT_EQ(ob_get_long_field(session, session->pending_exception, system_type::runtimeerror::field::number), 73);
+    EXPECT_EQ(proxy->invokeStaticAsync(nullptr, slot_of(u"change", &reference, 1), 1, &reference),
+              status::fail);
+    EXPECT_EQ(
+        ob_get_long_field(session, session->pending_exception, system_type::runtimeerror::field::number), 73);
     EXPECT_EQ(number.as_long(), 1);
     rtReferenceArgFree(session, &reference);
 

@@ -102,7 +102,8 @@ TEST_F(External, WhoShowsAFieldSeesItsNewText) {
     COB_THIS* session = run.session();
     value_record arguments[2] = {{}, {0, value_word::heap, type_string}};
     arguments[1].set_pointer(ob_dup_string(session, u"€1"));
-    ob_instance_fldupdate_refpkt(session, &arguments[0], run.object(), ob_get_no_fields(session, run.object()) - 1)
+    ob_instance_fldupdate_refpkt(session, &arguments[0], run.object(),
+                                 ob_get_no_fields(session, run.object()) - 1)
         ->update_callback = [](COB_THIS* in, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
         seen = static_cast<char16_t*>(ob_get_ptr_field(in, object, field));
         return 1u;
@@ -116,7 +117,8 @@ TEST_F(External, WhoShowsAFieldSeesItsNewText) {
 TEST_F(External, BlobsOfFixedLengthLieWithinTheirStructure) {
     script_run run(program);
     run.call("seal_letter");
-    OB_OBJECT* letter = ob_get_inst_field(run.session(), run.object(), ob_get_no_fields(run.session(), run.object()) - 2);
+    OB_OBJECT* letter =
+        ob_get_inst_field(run.session(), run.object(), ob_get_no_fields(run.session(), run.object()) - 2);
     letter->fields[1].flags |= 1 << 1;
     EXPECT_EQ(run.call("rewritten_seal"), "blob xbc");
     EXPECT_EQ(run.call("rewritten_last"), "byte 65");
