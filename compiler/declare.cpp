@@ -384,6 +384,7 @@ class declaration {
         if (!source.library.empty()) {
             prototype.kind = routine_external;
             prototype.external_name = source.library.data();
+            prototype.extra = source.packing;
         } else if (source.is_remote) {
             prototype.kind = routine_rpc;
         } else if (!made.source->library.empty()) {

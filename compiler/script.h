@@ -119,6 +119,8 @@ class script_compiler {
     void settle_subscripts(const item_use& use);
     void emit_position(const item_use& use);
     expression* settle(expression* value, const value_type& type);
+    bool needs_class_check(const value_type& value, const value_type& wanted) const;
+    void emit_checked(expression* value, const value_type& wanted);
     holding emit_sign(const sign_use& use);
     void emit_object(const expression* object, std::uint16_t levels);
     holding emit_operation(const operation_use& use);

@@ -555,7 +555,7 @@ void script_compiler::compile_result(result_statement& each) {
     if (each.value) {
         analyse_as(each.value, type);
         if (type.detail) each.value = settle(each.value, type);
-        emit_owned(*each.value, type);
+        emit_checked(each.value, type);
         if (!has_failed_) code_.emit(op_store_return_val, {1});
     }
     leave_attempts(0);

@@ -6,13 +6,14 @@
 #include "controlhelp.h"
 #include "engine.h"
 #include "gridlet.h"
+#include "extensionproxy.h"
 #include "linker.h"
 #include "loader.h"
-#include "localsession.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
 #include "rtdata.h"
+#include "serverhost.h"
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
@@ -31,10 +32,6 @@ std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint
 // assign.h
 
 // calls.h
-std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*, expr_stack_slot*,
-                                 std::uint32_t, ob_prototype_slot*) {
-    return 0;
-}
 std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
                                  expr_stack_slot*, std::uint32_t, ob_prototype_slot*, const char16_t*) {
     return 0;
@@ -53,6 +50,9 @@ void rtdb_free_all_transactions(COB_THIS*) {}
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
 HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
 
+// extensionproxy.h
+void ob_release_extension_library(COB_THIS*, HMODULE) {}
+
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
@@ -63,9 +63,6 @@ void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// localsession.h
-OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS*) { return nullptr; }
 
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}
@@ -87,3 +84,6 @@ std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
 void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
 std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }
+
+// serverhost.h
+bool rt_in_server_component(COB_THIS*) { return false; }

@@ -4,7 +4,10 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <utility>
+
 #include "win/thread.h"
+#include "win/wakeups.h"
 
 namespace win {
 
@@ -12,6 +15,7 @@ namespace {
 
 constexpr moment millisecond = 1'000'000;
 std::atomic<std::uint32_t> tick_shift{0};
+constinit thread_local late_wake_up* postponing = nullptr;
 
 timespec as_timespec(moment time) { return {time / 1'000'000'000, time % 1'000'000'000}; }
 
@@ -43,7 +47,18 @@ void sleeper::sleep(moment deadline) {
 }
 
 void sleeper::wake() {
-    if (state_.exchange(woken, std::memory_order_release) == asleep) wake_one(state_);
+    if (state_.exchange(woken, std::memory_order_release) != asleep) return;
+    if (postponing && !postponing->word_)
+        postponing->word_ = &state_;
+    else
+        wake_one(state_);
+}
+
+late_wake_up::late_wake_up() : outer_(std::exchange(postponing, this)) {}
+
+late_wake_up::~late_wake_up() {
+    postponing = outer_;
+    if (word_) wake_one(*word_);
 }
 
 void set_tick_count(std::uint32_t ticks) {

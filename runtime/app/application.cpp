@@ -35,6 +35,7 @@ void clear_for_restart(COB_THIS* session) {
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
+    FN_FileCloseAll(session);
     session->request_queue->cancelAllRequests();
     ob_mgr_restart(session);
 }

@@ -2,10 +2,12 @@
 //
 // The run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 #include "app.h"
 #include "obtimer.h"
+#include "processmanager.h"
 #include "program.h"
 #include "shr/library.h"
 #include "shr/text.h"
@@ -139,7 +141,14 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
         tell(std::string(program) + " can't be started");
         return failed;
     }
+    ob_register_session_with_process(session);
     int code = run(session, command_line(count, arguments));
+    bool is_alone = ob_leave_process(session);
     FN_RuntimeDestroy(session);
+    if (!is_alone) {
+        // The usual end would take the process apart under the scripts that still run.
+        std::fflush(nullptr);
+        std::_Exit(code);
+    }
     return code;
 }

@@ -5,6 +5,7 @@
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
+#include "processmanager.h"
 #include "systemtypes.h"
 #include "win/module.h"
 
@@ -23,12 +24,12 @@ bool start_application(COB_THIS* session, const char16_t* name) {
            FN_AppCreateObject(session, class_handle(group_id, class_id));
 }
 
-std::u16string application_name(COB_THIS* session) {
+}  // namespace
+
+std::u16string FN_ApplicationName(COB_THIS* session) {
     std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
     return name.substr(0, name.rfind(u'.'));
 }
-
-}  // namespace
 
 COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char16_t* const* libraries,
                            std::uint32_t count, shr_heap* heap, std::uint32_t host_flags,
@@ -61,7 +62,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
     COB_THIS* made;
     ob_status result = ob_runtime_create(parent, &made);
     if (result < 0) return result;
-    if (!start_application(made, application_name(parent).c_str())) {
+    if (!start_application(made, FN_ApplicationName(parent).c_str())) {
         shr_heap* heap = made->heap;
         FN_RuntimeDestroy(made);
         shr_heap_destroy(heap);
@@ -73,6 +74,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
 
 std::uint32_t FN_RuntimeDestroy(COB_THIS* session) {
     COB_THIS* outer = session->parent;
+    ob_leave_process(session);
     FN_MailSetState(0);
     FN_AppReleaseResources(session);
     rt_stop_run(session);

@@ -123,13 +123,9 @@ inline bool moves_at_once(const expr_stack_slot& result) {
            types >> result.value.type & 1;
 }
 
-position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    auto count = static_cast<std::uint32_t>(ip->a);
-    session->pcode_pc = behind_call(*at->translated, ip);
-    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
-        [[unlikely]]
-        return fail_system_call(session, at);
+// The result takes the place of so many operands.
+[[gnu::always_inline]] inline position finish_native_call(COB_THIS* session, std::uint32_t count,
+                                                          const rt_instruction* next, frame* at) {
     expr_stack_slot& returned = *session->last_return_record;
     if (session->pending_exception) [[unlikely]] {
         take_call_result(session, objmgr::result_register(session));
@@ -151,8 +147,17 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
         take_call_result(session, result);
         replace_by_result(session, count, result);
     }
-    session->pcode_pc += 2;  // POP_N_TIMES is done, also for the exact loop
-    return proceed(session, ip + 1, at);
+    return proceed(session, next, at);
+}
+
+position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto count = static_cast<std::uint32_t>(ip->a);
+    session->pcode_pc = behind_call(*at->translated, ip);
+    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
+        [[unlikely]]
+        return fail_system_call(session, at);
+    return finish_native_call(session, count, ip + 1, at);
 }
 
 // The opcodes in front of a call push references or values each time, so they are looked at once.
@@ -183,6 +188,15 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     return run_opcodes(session, ip + 2, at);
 }
 
+position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
+                       OB_OBJECT* object) {
+    auto count = static_cast<std::uint32_t>(ip[1].a);
+    session->pcode_pc = behind_call(*at->translated, ip + 1);
+    if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)
+        return fail_system_call(session, at);
+    return finish_native_call(session, count + 1, ip + 2, at);
+}
+
 // A script that is no light one, or whatever else.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
@@ -191,13 +205,15 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
+    if (target.routine.prototype().kind() == routine_external)
+        return call_external(session, ip, at, target, object);
     return run_method_opcodes(session, ip, at);
 }
 
 [[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
-    const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
+    const call_target* target = find_method(session, ip, runtime_class);
     if (!target) return run_method_opcodes(session, ip, at);
     methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
     return run_again(session, ip, at);
@@ -206,7 +222,7 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
 // The class is looked up each time. b says whether the arguments fit light routines.
 position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
-    if (!object) [[unlikely]]
+    if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
     if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]

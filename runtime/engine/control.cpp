@@ -4,12 +4,13 @@
 #include "exceptions.h"
 #include "loop.h"
 #include "results.h"
+#include "serverhost.h"
 
 namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t null_object = 20502, lost_return = 25014;
+constexpr std::uint32_t null_object = 20502, halt_in_server = 20605, lost_return = 25014;
 
 // Whether the exception is of the class, which a group names in its own terms.
 bool is_of_class(COB_THIS* session, OB_OBJECT* exception, std::uint16_t group_id, ob_class_id class_id) {
@@ -54,6 +55,7 @@ OPCODE(jumpfalse) {
 }
 
 OPCODE(halt) {
+    if (rt_in_server_component(session)) return fail(session, halt_in_server);
     ot_halt(session, ip[1] == 0);
     return stop;
 }

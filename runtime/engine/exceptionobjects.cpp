@@ -5,6 +5,7 @@
 #include "exceptions.h"
 #include "loader.h"
 #include "objects.h"
+#include "pendingexception.h"
 #include "stepping.h"
 #include "systemtypes.h"
 #include "variables.h"
@@ -126,6 +127,15 @@ rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* alloca
          static_cast<std::uint16_t>(ob_get_long_field(session, variable, field::line)),
          text_in(session, variable, field::groupname), text_in(session, variable, field::objectname),
          text_in(session, variable, field::routinename)});
+}
+
+void rt_set_pending_exception(COB_THIS* session, OB_OBJECT* exception) {
+    hold_exception(session, &session->pending_exception, exception);
+}
+
+rt_error_record* rt_exception_error_struct(COB_THIS* session, OB_OBJECT* exception) {
+    rt_error_record error;
+    return read_exception(session, exception, &error) ? copy_error(session, error) : nullptr;
 }
 
 void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {

@@ -1,4 +1,3 @@
-#include "fields.h"
 #include "objectsteps.h"
 #include "places.h"
 #include "textsteps.h"
@@ -8,10 +7,9 @@ namespace engine {
 position places::plain_field::lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const OB_OBJECT* its = object(ip, at);
     const value_record* record = field_of(its, ip->b);
+    // Windows and transactions are told about the fields of their system classes.
     if (!record || record->flags & value_flag::takes_any ||
-        ob_field_requires_update_notification(session, its->runtime_class->group,
-                                              its->runtime_class->class_id,
-                                              static_cast<std::uint32_t>(ip->b) / sizeof(value_record)))
+        record - its->fields < its->runtime_class->record->ext->first_user_field)
         return bail_out(session, ip, at);
     const_cast<rt_instruction*>(ip)->data = its->runtime_class;
     NEXT(ip, at);

@@ -33,7 +33,7 @@ enum class place_kind {
     referent_variable,  // the same, if it refers to no field
     own_field,          // b: the distance of the field from the first
     field,              // of the object at a
-    plain_field,        // that nobody wants to be told about; bits: the last class of which that was found
+    plain_field,        // that no system class has; bits: the last class of which that was found
 };
 const place_steps& steps_of(place_kind kind);
 

@@ -64,6 +64,14 @@ std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called
 }
 
 // Whoever has the object runs the routine.
+std::uint32_t forward(COB_THIS* session, const called_class& called, std::uint16_t slot,
+                      value_record* arguments, std::uint32_t count) {
+    objmgr::nesting_scope nesting(session);
+    auto* runtime_class = const_cast<OB_RUNTIME_CLASS*>(called.runtime_class);
+    ob_status done = called.object->invokeStatic(runtime_class, slot, count, arguments, nullptr);
+    return done >= 0 && !session->stop_requested ? routine_ran : routine_failed;
+}
+
 std::uint32_t forward(COB_THIS* session, const called_class& called, const char16_t* name,
                       value_record* arguments, std::uint32_t count, std::uint32_t is_event) {
     ob_group* group = called.runtime_class->group;
@@ -73,9 +81,7 @@ std::uint32_t forward(COB_THIS* session, const called_class& called, const char1
     if (!rt_lookup_routine_by_args(session, &group, &class_id, name, arguments, count, is_event, &slot,
                                    &has_script, &status))
         return routine_mismatch;
-    auto* runtime_class = const_cast<OB_RUNTIME_CLASS*>(called.runtime_class);
-    ob_status done = called.object->invokeStatic(runtime_class, slot, count, arguments, nullptr);
-    return done >= 0 && !session->stop_requested ? routine_ran : routine_failed;
+    return forward(session, called, slot, arguments, count);
 }
 
 // routine_mismatch when the class has nothing that fits.
@@ -99,6 +105,7 @@ std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, val
     if (!called.runtime_class) return routine_failed;
     outside_call outside(session, *target);
     objmgr::object_in_use in_use(session, called.object);
+    if (called.object && called.object->isRemote()) return forward(session, called, slot, arguments, count);
     objmgr::call_arguments operands(session, arguments, count, called.runtime_class->group->id);
     ob_called_routine routine = objmgr::find_routine(session, called.runtime_class, slot);
     if (!operands || !routine) return routine_failed;

@@ -3,7 +3,6 @@
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
 #include "classes.h"
-#include "fields.h"
 #include "objectsteps.h"
 #include "translator.h"
 
@@ -66,13 +65,13 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     return true;
 }
 
-// The field as the class of this routine declares it; null when it is another object's or wants to be told.
+// The field as the class of this routine declares it; null when it is another object's or a system class's.
 const value_record* translator::own_field(const operand& object, std::uint16_t index) const {
     if (object.is != operand_note::self) return nullptr;
     ob_group* group = out_.group;
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
-    if (ob_field_requires_update_notification(session_, out_.group, out_.class_id, index)) return nullptr;
+    if (index < record->ext->first_user_field) return nullptr;
     return record->instance_image[index].type == type_any ? nullptr : record->instance_image + index;
 }
 

@@ -1,6 +1,8 @@
 // The application and window layer: its state in a session, runtimes, and the message loop.
 #pragma once
 
+#include <string>
+
 #include "dispatch.h"
 #include "rtdata.h"
 #include "win/message.h"
@@ -45,10 +47,12 @@ FN_SCREEN FN_GetScreen();
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
+// What FN_RuntimeCreate takes to run the application of that session.
+std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
 OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session);
-// Ends a runtime and its session; the parent becomes the thread's current session. The heap stays the
-// creator's. Always gives 1.
+// Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The
+// heap stays the creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
 // Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an

@@ -22,6 +22,8 @@ class object_in_use {
     }
     object_in_use(const object_in_use&) = delete;
     object_in_use& operator=(const object_in_use&) = delete;
+    // False once it has been destroyed.
+    bool exists() const { return object_; }
 
   private:
     COB_THIS* session_;

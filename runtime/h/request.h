@@ -87,16 +87,20 @@ class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
+    ob_status abort(COB_THIS*) override { return answer(); }
+    void cancel(COB_THIS*) override { answer(); }
     std::uint32_t object_id() const { return object_id_; }
 
   private:
+    ob_status answer();
+
     char16_t* class_name_;
     std::uint32_t object_id_ = 0;
     slots::counted<OB_ILOCAL_SESSION> target_;
     slots::counted<OB_ILOCAL_SESSION> requester_;
 };
 
-// Gives up one count of a shared object's exported reference, which the request takes over.
+// Gives up one count of an exported reference on its session's thread. The request takes the count over.
 class OV_INTERFACE OB_SHAREDDESTROY_REQUEST final : public OB_LOCAL_REQUEST {
   public:
     explicit OB_SHAREDDESTROY_REQUEST(OB_IREMOTE_REFERENCE* reference) : reference_(reference) {}
@@ -109,7 +113,8 @@ class OV_INTERFACE OB_SHAREDDESTROY_REQUEST final : public OB_LOCAL_REQUEST {
     OB_IREMOTE_REFERENCE* reference_;
 };
 
-// Tell a session that another one has connected to it, or has left.
+// Tell a session that another one has connected to it, or has left. They only name it: a count would keep it
+// running until they are served.
 class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
   public:
     explicit OB_INPROCCONNECT_REQUEST(OB_ILOCAL_SESSION* connecting) : connecting_(connecting) {}
@@ -119,7 +124,7 @@ class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
     std::uint32_t isSynchronous() override { return 0; }
 
   private:
-    slots::counted<OB_ILOCAL_SESSION> connecting_;
+    OB_ILOCAL_SESSION* connecting_;
 };
 
 class OV_INTERFACE OB_INPROCDISCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
@@ -131,5 +136,5 @@ class OV_INTERFACE OB_INPROCDISCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
     std::uint32_t isSynchronous() override { return 0; }
 
   private:
-    slots::counted<OB_ILOCAL_SESSION> leaving_;
+    OB_ILOCAL_SESSION* leaving_;
 };

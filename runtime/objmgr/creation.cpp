@@ -141,6 +141,19 @@ void set_menu_window(COB_THIS* session, OB_OBJECT_LOCAL* menu) {
 
 }  // namespace
 
+bool objmgr::provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    return has_image(session, runtime_class);
+}
+
+void objmgr::make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
+                        value_record* field) {
+    const value_record& declared = runtime_class->instance_image[number];
+    if (starts_as_copy(declared))
+        *field = copied_value(declared);
+    else
+        make_value(session, runtime_class->group, declared, field);
+}
+
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                            std::uint32_t field_count, OB_OBJECT* parent) {
     std::size_t size = sizeof(OB_OBJECT_LOCAL) + field_count * sizeof(value_record);

@@ -13,7 +13,14 @@ constexpr std::uint32_t no_dynamic_function = 20565, bad_function = 20521;
 
 constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type_any};
 
-void take_result(COB_THIS* session, value_record* result) {
+// A missing or unfitting event is no failure for who only offers it.
+ob_status optional_code(ob_status failure) {
+    return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
+}
+
+}  // namespace
+
+void objmgr::take_result(COB_THIS* session, value_record* result) {
     expr_stack_slot* last = session->last_return_record;
     if (!last) return;
     *result = last->value;
@@ -23,13 +30,6 @@ void take_result(COB_THIS* session, value_record* result) {
     else if (has_data(last->value))
         last->value.bits = 0;
 }
-
-// A missing or unfitting event is no failure for who only offers it.
-ob_status optional_code(ob_status failure) {
-    return failure < 0 && failure != status::fail ? 0x00040000 | ((failure + 0x10) & 0xFFFF) : failure;
-}
-
-}  // namespace
 
 ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
                               const ob_call_name& call, std::uint32_t count, ob_called_routine* routine) {

@@ -33,8 +33,8 @@ value_record* ob_get_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, va
 ob_status ob_set_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {
     return object->setField(field, value);
 }
-value_record* ob_get_field_data(COB_THIS*, OB_OBJECT* object, std::uint32_t field) {
-    return static_cast<OB_OBJECT_LOCAL*>(object)->fields + field;
+value_record* ob_get_field_data(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    return object->isRemote() ? ob_instance_lv(session, object, field) : object->fields + field;
 }
 std::uint32_t ob_get_no_fields(COB_THIS*, OB_OBJECT* object) {
     std::uint32_t count = 0;

@@ -20,7 +20,10 @@ inline OB_OBJECT* object_at(const void* place) {
     std::memcpy(&object, place, sizeof object);
     return object;
 }
-inline void set_object_at(void* place, OB_OBJECT* object) { std::memcpy(place, &object, sizeof object); }
+// In one piece: other threads look whether an exported object is still there.
+inline void set_object_at(void* place, OB_OBJECT* object) {
+    __atomic_store_n(static_cast<OB_OBJECT**>(place), object, __ATOMIC_RELAXED);
+}
 
 inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
     return slot.value.bits == reinterpret_cast<std::uintptr_t>(object) && holds_object(slot.value) &&
@@ -55,6 +58,14 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     const char16_t* name = nullptr;
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
+
+// Moves the result of the call that has just ended into a native caller's record.
+void take_result(COB_THIS* session, value_record* result);
+
+// For objects that are no local ones: whether the class has its initial values, and a field that starts so.
+bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
+                value_record* field);
 
 // Nothing runs for an event that the class and its ancestors leave empty.
 bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);

@@ -5,6 +5,7 @@
 #include "session.h"
 #include "win/error.h"
 #include "win/message.h"
+#include "win/wakeups.h"
 
 namespace {
 
@@ -147,6 +148,7 @@ ob_status OB_REQUEST_QUEUE::deliver_reply(OB_REQUEST* reply) {
 
 ob_status OB_REQUEST_QUEUE::addRequest(OB_REQUEST* request) {
     {
+        win::late_wake_up wake_up;
         win::section_lock lock(section_);
         if (shut_down_) {
             trace("Queue(%08X) Ignoring Request: (%08X)\n", request);

@@ -47,15 +47,18 @@ ob_status OB_SHAREDCREATE_REQUEST::execute(COB_THIS*) {
     objmgr::nesting_scope nesting(session);
     OB_OBJECT* object = nullptr;
     OB_IREMOTE_REFERENCE* reference = nullptr;
+    bool is_made = class_name_ && rt_create_obinst(session, class_name_, &object) == 1;
     // The reference's count belongs to the entry of the shared object.
-    if (class_name_ && rt_create_obinst(session, class_name_, &object) == 1 &&
-        target_->exportObject(object, &reference) >= 0 && reference)
+    if (is_made && !session->pending_exception && target_->exportObject(object, &reference) >= 0)
         object_id_ = reference->getId();
-    if (auto reply = slots::counted<OB_REQUEST>(slots::make<OB_REPLY_REQUEST>())) {
-        reply->setSequenceNo(getSequenceNo());
-        requester_->addRequest(reply.get());
-    }
-    return status::ok;
+    return answer();
+}
+
+ob_status OB_SHAREDCREATE_REQUEST::answer() {
+    slots::counted<OB_REQUEST> reply(slots::make<OB_REPLY_REQUEST>());
+    if (!reply) return status::out_of_memory;
+    reply->setSequenceNo(getSequenceNo());
+    return requester_->addRequest(reply.get());
 }
 
 ob_status OB_SHAREDDESTROY_REQUEST::execute(COB_THIS*) {
@@ -65,10 +68,10 @@ ob_status OB_SHAREDDESTROY_REQUEST::execute(COB_THIS*) {
 
 ob_status OB_INPROCCONNECT_REQUEST::execute(COB_THIS* session) {
     OB_ILOCAL_SESSION* own = ob_get_local_session(session);
-    return own ? own->addIncoming(connecting_.get()), status::ok : status::fail;
+    return own ? own->addIncoming(connecting_), status::ok : status::fail;
 }
 
 ob_status OB_INPROCDISCONNECT_REQUEST::execute(COB_THIS* session) {
     OB_ILOCAL_SESSION* own = ob_get_local_session(session);
-    return own ? own->removeIncoming(leaving_.get()), status::ok : status::fail;
+    return own ? own->removeIncoming(leaving_), status::ok : status::fail;
 }

@@ -6,17 +6,14 @@
 #include "editing.h"
 #include "engine.h"
 #include "liblist.h"
+#include "processmanager.h"
+#include "sessionobject.h"
 #include "win/module.h"
 #include "win/sync.h"
 
 namespace {
 
 constexpr std::uint32_t run_flags_of_children = 3;
-
-COB_THIS* root_of(COB_THIS* session) {
-    while (session->parent) session = session->parent;
-    return session;
-}
 
 void prepare(COB_THIS* session, const char16_t* library_name) {
     session->vm_library_name = library_name;
@@ -110,6 +107,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
     child->run_flags |= run_flags_of_children;
     rt_init(child, heap);
     child->development_env = 0;
+    child->service_flags = parent->service_flags;  // what is secured stays so on other threads
     child->native_code_app = parent->native_code_app;
     FN_Init(child, heap, FN_GetExeInstance(parent), 1);
     take_libraries(child, parent);
@@ -120,6 +118,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
 }
 
 void ob_mgr_terminate(COB_THIS* session) {
+    bool is_outlived = !ob_leave_process(session);
     // While what the requests hold still exists.
     if (session->request_queue) session->request_queue->close();
     ob_delete_working_group(session);
@@ -130,11 +129,14 @@ void ob_mgr_terminate(COB_THIS* session) {
     if (session->current_error) rt_free_error_struct(session, session->current_error);
     if (session->prototypes) shr_heap_free(session->heap, session->prototypes);
     ob_free_subpool(session, session->value_subpool);
-    if (session->request_queue) session->request_queue->destroy(slots::free_memory);
-    session->request_queue = nullptr;
     free_context(session);
     rt_free_task();
+    // Other threads reach the queue through it until then. The heap may go with it.
     if (session->local_session) session->local_session->detach();
+    if (session->request_queue) session->request_queue->destroy(slots::free_memory);
+    session->request_queue = nullptr;
+    // Children that still run use the record and its lock.
+    if (is_outlived) return;
     DeleteCriticalSection(session->cs);
     shr_delete(session->cs);
     shr_delete(session);
@@ -142,8 +144,13 @@ void ob_mgr_terminate(COB_THIS* session) {
 
 void ob_mgr_restart(COB_THIS* session) { session->stop_requested = 0; }
 
-void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(root_of(session)->cs); }
-void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(root_of(session)->cs); }
+COB_THIS* objmgr::root_of(COB_THIS* session) {
+    while (session->parent) session = session->parent;
+    return session;
+}
+
+void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(objmgr::root_of(session)->cs); }
+void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(objmgr::root_of(session)->cs); }
 
 shr_list* ob_get_link_error_list(COB_THIS* session) { return session->link_errors; }
 

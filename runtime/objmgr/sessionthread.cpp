@@ -1,5 +1,6 @@
 #include "app.h"
 #include "engine.h"
+#include "sessionobject.h"
 #include "win/com.h"
 #include "win/guard.h"
 
@@ -51,6 +52,7 @@ std::uint32_t ob_session_thread_main(void* argument) {
     if (auto failure = win::guard([session] { serve(session); })) {
         shr_log_exception(&*failure, "ob_start_of_seperate_thread");
         forget_loops(session);
+        objmgr::end_own_runtime(session);
     }
     if (auto failure = win::guard([session] { leave(session); }))
         shr_log_exception(&*failure, "ob_start_of_seperate_thread");

@@ -30,8 +30,6 @@ Result from_root(std::u16string_view path, Result (*call)(HKEY, std::u16string_v
     return {};
 }
 
-std::uint32_t give_outcome(COB_THIS* session, bool is_done) { return give_int(session, is_done ? 1 : -1); }
-
 std::optional<registry_value> get(std::u16string_view path, std::u16string_view name) {
     const std::optional<HKEY> key = from_root(path, RegOpenKeyExW);
     return key ? RegQueryValueExW(*key, name) : std::nullopt;
@@ -121,7 +119,7 @@ std::uint32_t give_names(COB_THIS* session, std::uint32_t count,
     const std::optional<HKEY> key = from_root(path, RegOpenKeyExW);
     const std::optional<std::vector<std::u16string>> names = key ? list(*key) : std::nullopt;
     if (names) target.set_texts(*names);
-    return give_outcome(session, names.has_value());
+    return give_success(session, names.has_value());
 }
 
 }  // namespace
@@ -133,7 +131,7 @@ OV_EXPORT std::uint32_t fnRegistryGet(COB_THIS* session, std::uint32_t count) {
     const variable target = given.reference();
     if (given.has_null()) return give_null(session, type_int);
     const std::optional<registry_value> value = get(path, name);
-    return give_outcome(session, value && (value->type == REG_SZ || value->type == REG_EXPAND_SZ) &&
+    return give_success(session, value && (value->type == REG_SZ || value->type == REG_EXPAND_SZ) &&
                                      store(session, *value, target));
 }
 
@@ -145,7 +143,7 @@ OV_EXPORT std::uint32_t fnRegistryGet2(COB_THIS* session, std::uint32_t count) {
     const variable target = given.reference();
     if (given.has_null()) return give_null(session, type_int);
     const std::optional<registry_value> value = get(path, name);
-    return give_outcome(session, value && value->type == type && store(session, *value, target));
+    return give_success(session, value && value->type == type && store(session, *value, target));
 }
 
 OV_EXPORT std::uint32_t fnRegistrySet(COB_THIS* session, std::uint32_t count) {
@@ -153,7 +151,7 @@ OV_EXPORT std::uint32_t fnRegistrySet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view path = given.text(), name = given.text(), text = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    return give_outcome(session, set(path, name, registry_value::of_text(text)));
+    return give_success(session, set(path, name, registry_value::of_text(text)));
 }
 
 OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
@@ -167,7 +165,7 @@ OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
     const value_record value = is_list ? variable(session, last).look() : *last;
     if (value.is_null() || (value.is_array() && (!value.bits || value.pointer<ob_array>()->dimensions > 1)))
         return give_null(session, type_int);
-    return give_outcome(session, set(path, name, value_of(session, type, value)));
+    return give_success(session, set(path, name, value_of(session, type, value)));
 }
 
 // Without the name of a value, the key itself.
@@ -176,9 +174,9 @@ OV_EXPORT std::uint32_t fnRegistryDelete(COB_THIS* session, std::uint32_t count)
     arguments given(session, count);
     const std::u16string_view path = given.text(), name = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    if (name.empty()) return give_outcome(session, from_root(path, RegDeleteKeyW));
+    if (name.empty()) return give_success(session, from_root(path, RegDeleteKeyW));
     const std::optional<HKEY> key = from_root(path, RegOpenKeyExW);
-    return give_outcome(session, key && RegDeleteValueW(*key, name));
+    return give_success(session, key && RegDeleteValueW(*key, name));
 }
 
 OV_EXPORT std::uint32_t fnRegistryKeys(COB_THIS* session, std::uint32_t count) {

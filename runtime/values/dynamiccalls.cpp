@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "loader.h"
+#include "remoteobject.h"
 #include "shr/text.h"
 #include "variables.h"
 
@@ -28,10 +29,10 @@ ob_group* running_group(COB_THIS* session) {
 }
 
 // While programs are developed, the class may have changed since the call was compiled. Then the routine is
-// searched by name and arguments, as for objects that are elsewhere.
+// searched by name and arguments, as for proxies whose class only stands for that of their object.
 bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLASS* runtime_class,
                       const ob_group* running) {
-    if (object->isRemote()) return true;
+    if (object->isRemote()) return !as_proxy(object)->has_real_class();
     if (!session->development_env || !running || running->id == session->system_typedef_group_id)
         return false;
     ob_group* group = runtime_class->group;

@@ -40,6 +40,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         {"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
         {"halting", "tick: close: ", 0},
         {"failing", "error:1 error:1 ", 1},
+        {"sharing", "ticked: ticked: ", 0},
         {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
     for (const auto& [name, boxes, exit_code] : runs) {
         script_program program(fs::path("environment/runs") / name);
@@ -148,6 +149,15 @@ TEST_F(Messages, QuitStaysForTheHostOfAPlugIn) {
     EXPECT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE) && message.message == WM_QUIT);
 }
 
+TEST(NativePdf, SettingsStayUntilAValueIsGiven) {
+    script_program program("environment/pdf.sru");
+    script_run run(program);
+    run.run_tests();
+    const FN_NATIVE_PDF& settings = run.session()->rtdata->native_pdf;
+    EXPECT_EQ(std::pair(settings.is_on, settings.includes_fonts), std::pair(1u, 0u));
+    EXPECT_EQ(settings.application_name, std::u16string(259, u'n'));
+}
+
 TEST(SecuredSessions, RefuseMessagesProgramsAndLibraries) {
     script_program program("environment/secured.sru");
     script_run run(program);
@@ -220,19 +230,27 @@ TEST(Libraries, JoinAndLeaveTheListOfARunningProgram) {
     script_program("environment/plugins/host", {{"@EXTRA@", extra.library()}}).run();
 }
 
-class test_host final : public OB_ICONTEXT, public OB_ICONTEXTINFO, public OB_ICONTEXTKEYWD {
+class test_host final : public OB_ICONTEXT,
+                        public OB_ICONTEXTINFO,
+                        public OB_ICONTEXTKEYWD,
+                        public OB_IINTERNET {
   public:
     OVRESULT QueryInterface(const OVIID&, void**) override { return status::no_interface; }
     std::uint32_t AddRef() override { return ++count; }
     std::uint32_t Release() override { return --count; }
 
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** made) override {
-        if (name[0] == u'I') return status::fail;
+        if (name[0] == u'S') return status::fail;
+        AddRef();
+        if (name[0] == u'I') {
+            rt_create_obinst(session, u"Inet", made);
+            return ob_set_longptr_field(session, *made, 3,
+                                        reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+        }
         bool keywords = name[0] == u'K';
         rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);
         void* own = keywords ? static_cast<void*>(static_cast<OB_ICONTEXTKEYWD*>(this))
                              : static_cast<OB_ICONTEXTINFO*>(this);
-        AddRef();
         return ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
     }
     ob_status getName(COB_THIS* session, char16_t** text) override {
@@ -253,6 +271,14 @@ class test_host final : public OB_ICONTEXT, public OB_ICONTEXTINFO, public OB_IC
         *array_item(*values, 0) = {reinterpret_cast<std::uint64_t>(ob_dup_string(session, u"of the host")),
                                    value_word::heap, type_string};
         return status::ok;
+    }
+    ob_status getURL(COB_THIS*, const char16_t*, OB_OBJECT*) override { return context_not_implemented; }
+    ob_status postURL(COB_THIS*, const char16_t*, const void*, std::uint32_t length, const char16_t*,
+                      OB_OBJECT*) override {
+        return length == 3 ? status::ok : status::fail;
+    }
+    ob_status hyperlinkToURL(COB_THIS*, const char16_t* url) override {
+        return url[0] == u'-' ? status::ok : status::fail;
     }
 
     std::uint32_t count = 0;

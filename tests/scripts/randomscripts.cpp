@@ -202,6 +202,7 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         temporary_folder folder;
         std::string source = random_program(seed).make();
         if (getenv("FILE")) source = read_file(getenv("FILE"));  // TEMP
+        if (getenv("DUMP")) std::cout << source << std::flush; //TEMP
         write_file(folder.path() / "random.sru", source);
         script_program program(folder.path() / "random.sru");
         ASSERT_TRUE(program) << source;

@@ -28,7 +28,11 @@ const std::map<std::string, std::string> runner_sources = {
             values[noted] = value
         end subroutine
         public function long next_check ()
-            if taken = noted then return -1
+            if taken = noted then
+                taken = 0
+                noted = 0
+                return -1
+            end if
             taken++
             return checks[taken]
         end function

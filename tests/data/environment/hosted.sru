@@ -31,7 +31,16 @@ public subroutine test_keywords ()
     Left(found[1], 1)                               // => /
 end subroutine
 
-public subroutine test_what_the_host_lacks_is_built_in ()
+public subroutine test_internet ()
     inet web
+    internetresult result = create internetresult
     GetContextService("Internet", web)              // => integer 1
+    web.GetURL("no url", result)                    // => integer -1
+    web.PostURL("no url", Blob("abc"), "", result)  // => integer 1
+    web.HyperlinkToURL("-")                         // => integer 1
+end subroutine
+
+public subroutine test_what_the_host_lacks_is_built_in ()
+    service plain
+    GetContextService("Service", plain)             // => integer 1
 end subroutine

@@ -10,6 +10,7 @@ event open
     everyones++
     MessageBox(commandline, own + everyones + message.longparm)
     message.longparm = 100
+    if FileOpen("log", fileline, filewrite, fileexclusive) < 0 then MessageBox("locked", "")
     if LibraryCreate("first.ovl") = 1 then
         timing endless = create timing
         endless.start(3600)

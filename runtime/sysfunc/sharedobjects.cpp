@@ -1,0 +1,69 @@
+// The functions with which scripts register and find shared objects. While a program is built they do
+// nothing.
+#include "sharedobjects.h"
+
+#include "arguments.h"
+#include "systemtypes.h"
+
+namespace {
+
+using outcome = system_type::tracestatus::item;
+
+std::uint32_t give_outcome(COB_THIS* session, std::uint16_t value) {
+    return sysfunc::give(
+        session, {value, value_word::inline16 | value_flag::enumerated, system_type::tracestatus::id});
+}
+
+// The variable must be of the object's class or of an ancestor; else the runtime error is raised.
+void assign(COB_THIS* session, ot_refpak* packet, OB_OBJECT* object) {
+    if (!object) return static_cast<void>(ot_assign_ref_obinst(session, packet, nullptr, 1, packet->type));
+    // Held meanwhile, so that a proxy which nothing takes goes at once.
+    value_record held{0, value_word::heap, ob_get_obinst_record(object)->class_id};
+    ot_assign_lvalue_obinst(session, &held, object, 0);
+    if (!is_class_type(packet->type) || packet->flags & value_flag::takes_any)
+        ot_assign_ref_any(session, packet, &held, type_any);
+    else
+        ot_assign_ref_obinst(session, packet, object, 0, held.type);
+    ot_free_out_node(session, &held);
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t ob_SharedObjectRegister(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    sysfunc::arguments given(session, count);
+    const std::u16string class_name(given.text()), name(given.text());
+    if (class_name.empty() || name.empty()) return give_outcome(session, outcome::sharedobjectbadargument);
+    ob_status result = ob_shared_object_register_entry(session, class_name.c_str(), name.c_str());
+    return give_outcome(session, result >= 0                     ? outcome::tracesuccess
+                                 : result == status::shared_name ? outcome::sharedobjectexists
+                                                                 : outcome::sharedobjectnotmade);
+}
+
+OV_EXPORT std::uint32_t ob_SharedObjectGet(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    sysfunc::arguments given(session, count);
+    const std::u16string name(given.text());
+    sysfunc::variable variable = given.reference();
+    OB_OBJECT* object;
+    ob_status result = ob_shared_object_get(session, name.c_str(), &object);
+    if (result == status::shared_name) return give_outcome(session, outcome::sharedobjectmissing);
+    assign(session, variable.packet(), object);
+    return give_outcome(session, object ? outcome::tracesuccess : outcome::sharedobjectbadargument);
+}
+
+OV_EXPORT std::uint32_t ob_SharedObjectUnregister(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    const std::u16string name(sysfunc::arguments(session, count).text());
+    bool is_removed = ob_shared_directory_remove(session, name.c_str()) >= 0;
+    return give_outcome(session, is_removed ? outcome::tracesuccess : outcome::sharedobjectmissing);
+}
+
+OV_EXPORT std::uint32_t ob_SharedObjectDirectory(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    sysfunc::arguments given(session, count);
+    ob_shared_listing listing = ob_shared_directory_list(session);
+    given.reference().set_texts(listing.names);
+    if (given.has_more()) given.reference().set_texts(listing.class_names);
+    return give_outcome(session, outcome::tracesuccess);
+}

@@ -1,0 +1,4 @@
+global type problem from nonvisualobject
+    string reason
+    point place
+end type

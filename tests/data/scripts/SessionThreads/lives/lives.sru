@@ -1,0 +1,87 @@
+// How shared objects come and go.
+global type lives from nonvisualobject
+    string noted
+end type
+
+public subroutine note (string text)
+    noted += text
+end subroutine
+
+public subroutine test_register_get_release_and_again ()
+    keeper first, second
+    SharedObjectGet("k", first) = sharedobjectmissing // => true
+    SharedObjectRegister("keeper", "k") = tracesuccess // => true
+    SharedObjectRegister("keeper", "K") = sharedobjectexists // => true
+    SharedObjectGet("k", first)
+    first.value = 5
+    SharedObjectGet("k", second)
+    second.value // => 5
+    first.finds_itself("k") // => true
+    SharedObjectUnregister("k") = tracesuccess // => true
+    SharedObjectUnregister("k") = sharedobjectmissing // => true
+    SharedObjectGet("k", first) = sharedobjectmissing // => true
+    first.value // => 5
+    SharedObjectRegister("keeper", "k") = tracesuccess // => true
+    SharedObjectGet("k", second)
+    second.value + first.value // => 5
+    SharedObjectUnregister("k")
+end subroutine
+
+public subroutine test_refusals ()
+    string nothing = null
+    SharedObjectRegister("", "k") = sharedobjectbadargument // => true
+    SharedObjectRegister("keeper", nothing) = sharedobjectbadargument // => true
+    SharedObjectRegister("unheard_of", "k") = sharedobjectnotmade // => true
+    SharedObjectRegister("broken", "k") = sharedobjectnotmade // => true
+    SharedObjectRegister("keeper", "k")
+    lives other
+    SharedObjectGet("k", other) // fails 23
+    IsValid(other) // => false
+    SharedObjectUnregister("k")
+end subroutine
+
+public subroutine test_directory_is_one_for_all_sessions ()
+    keeper first
+    string names[], classes[]
+    SharedObjectRegister("keeper", "one")
+    SharedObjectGet("one", first)
+    first.register("two")
+    SharedObjectRegister("lives", "three")
+    SharedObjectUnregister("one")
+    SharedObjectDirectory(names, classes) = tracesuccess // => true
+    names[1] + classes[1] + names[2] + classes[2] // => twokeeperthreelives
+    SharedObjectUnregister("two")
+    SharedObjectUnregister("three")
+    SharedObjectDirectory(names)
+    UpperBound(names) // => 0
+end subroutine
+
+public subroutine test_destroy_ends_it_for_all ()
+    keeper first, second
+    SharedObjectRegister("keeper", "k")
+    SharedObjectGet("k", first)
+    SharedObjectGet("k", second)
+    first.witness = this
+    first.farewell = "bye"
+    destroy first
+    noted // => bye
+    IsValid(first) // => false
+    second.value // => error 39
+    second.value = 1 // fails 39
+    second.register("x") // fails 35
+    SharedObjectRegister("keeper", "k") = tracesuccess // => true
+    SharedObjectGet("k", first)
+    first.fails_at_end = true
+    destroy first // fails 1
+    IsValid(first) // => true
+    destroy first
+    IsValid(first) // => false
+end subroutine
+
+public subroutine test_halt_stops_its_session_alone ()
+    keeper first
+    SharedObjectRegister("keeper", "halted")
+    SharedObjectGet("halted", first)
+    first.stop() // fails 35
+    first.finds_itself("halted") // fails 35
+end subroutine
