@@ -76,7 +76,7 @@ OPCODE(pop_try) {
 OPCODE(catch_exception) {
     auto* packet = operand(session, 1).value.pointer<ot_refpak>();
     OB_OBJECT* caught = session->caught_exception;
-    bool claimed = caught && is_of_class(session, caught, packet->class_group, packet->type);
+    bool claimed = caught && packet && is_of_class(session, caught, packet->class_group, packet->type);
     if (claimed && packet->kind == refpak_variable)
         ot_assign_lvalue_obinst(session, static_cast<value_record*>(packet->target), caught, 0);
     else if (claimed)

@@ -1,5 +1,6 @@
 // Opcodes that take operands away, and put the last result in their place.
 #include "assign.h"
+#include "conpool.h"
 #include "operands.h"
 
 using namespace engine;
@@ -55,4 +56,24 @@ OPCODE(free_ref_pak_n) {
     packet.value.bits = 0;
     give_up(packet);
     return go_on;
+}
+
+// The constant has a word for each item of the array, which says how that argument was passed.
+OPCODE(free_inv_meth_args) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    auto* arguments = slot.value.is_array() ? slot.value.pointer<ob_array>() : nullptr;
+    std::uint32_t reference = wide(ip + 2);
+    const std::uint16_t* kinds = nullptr;
+    if (arguments && reference != no_offset) {
+        const ob_conpool* pool = reference & group_pool_reference
+                                     ? session->current_group->pool
+                                     : session->current_routine_instance->locals->pool;
+        if (pool->holds(reference, arguments->size() * sizeof *kinds))
+            kinds = static_cast<const std::uint16_t*>(constant(session, reference));
+    }
+    if (arguments) {
+        slot.value.bits = 0;
+        give_up(slot);
+    }
+    return static_cast<std::int32_t>(ot_free_inv_meth_args(session, &arguments, kinds));
 }

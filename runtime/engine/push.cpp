@@ -62,10 +62,16 @@ inline place find(COB_THIS* session, std::uint16_t index) {
     }
 }
 
+// A finally block goes on after the error, and needs its operand.
+[[gnu::cold]] std::int32_t push_missing(COB_THIS* session, std::uint16_t type = type_void) {
+    push_null(session, type, no_index);
+    return stop;
+}
+
 template <source from>
 inline std::int32_t push_plain(COB_THIS* session, std::uint16_t index) {
     place variable = find<from, form::plain>(session, index);
-    if (!variable.record) return stop;
+    if (!variable.record) return push_missing(session);
     push_value(session, *variable.record, variable.group_id);
     return go_on;
 }
@@ -73,7 +79,7 @@ inline std::int32_t push_plain(COB_THIS* session, std::uint16_t index) {
 template <source from, std::uint16_t type>
 inline std::int32_t push_as(COB_THIS* session, std::uint16_t index) {
     place variable = find<from, form::others>(session, index);
-    if (!variable.record) return stop;
+    if (!variable.record) return push_missing(session, type);
     push_number<type>(session, *variable.record);
     return go_on;
 }
@@ -81,7 +87,7 @@ inline std::int32_t push_as(COB_THIS* session, std::uint16_t index) {
 template <source from>
 inline std::int32_t push_held(COB_THIS* session, std::uint16_t index) {
     place variable = find<from, form::others>(session, index);
-    if (!variable.record) return stop;
+    if (!variable.record) return push_missing(session);
     push_any(session, *variable.record, variable.group_id);
     return go_on;
 }
@@ -93,7 +99,8 @@ void push_packet(COB_THIS* session, const ot_refpak* packet, std::uint16_t owner
 // A by-reference argument brings the packet that its caller made.
 std::int32_t push_argument_packet(COB_THIS* session, std::uint16_t index) {
     const value_record* argument = session->current_routine_instance->variable(index);
-    if (argument->reference_mode() != value_flag::reference_packet || !argument->bits) return stop;
+    if (argument->reference_mode() != value_flag::reference_packet || !argument->bits)
+        return push_missing(session);
     push_packet(session, argument->pointer<ot_refpak>(), 0);
     return go_on;
 }
@@ -103,7 +110,7 @@ inline std::int32_t push_lvalue(COB_THIS* session, std::uint16_t index) {
     if (from == source::local_argref && session->run_mode != mode_minimal)
         return push_argument_packet(session, index);
     place variable = find<from, form::others>(session, index);
-    if (!variable.record) return stop;
+    if (!variable.record) return push_missing(session);
     expr_stack_slot& slot = push(session);
     slot.value = {reinterpret_cast<std::uint64_t>(variable.record), variable.record->flags,
                   variable.record->type};
@@ -117,11 +124,11 @@ inline std::int32_t push_reference(COB_THIS* session, std::uint16_t index) {
     if (from == source::local_argref && session->run_mode != mode_minimal)
         return push_argument_packet(session, index);
     place variable = find<from, form::others>(session, index);
-    if (!variable.record) return stop;
+    if (!variable.record) return push_missing(session);
     bool global = from == source::local_globref || from == source::shared_globref;
     const ot_refpak* packet = ot_build_simple_refpak(session, variable.record,
                                                      global ? variable.group_id : current_group_id(session));
-    if (!packet) return stop;
+    if (!packet) return push_missing(session);
     push_packet(session, packet, expr_stack_slot::owns_packet);
     return go_on;
 }

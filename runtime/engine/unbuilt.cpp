@@ -1,25 +1,25 @@
-// Opcodes that can't be executed: some never could, others have no handler yet. A handler defined elsewhere
-// takes the place of the one here.
+// Opcodes that can't be executed. Those of the family `none` never could; a handler of embedded SQL that is
+// defined elsewhere takes the place of the one here. All other families must have theirs.
 #include "engine.h"
-#include "exceptions.h"
-#include "loop.h"
 #include "opcodes.h"
 
 namespace {
 
 constexpr std::uint32_t internal_failure = 25010;
 
-std::int32_t refuse(COB_THIS* session) {
-    rt_error(session, internal_failure);
-    return 0;
-}
-
 }  // namespace
 
-#define OPCODE(number, name, words, taken, effect, family)                                   \
-    [[gnu::weak]] std::int32_t sm_##name(COB_THIS* session, const std::uint16_t*, COB_THIS*, \
-                                         expr_stack_slot*, std::int32_t) {                   \
-        return refuse(session);                                                              \
+#define REFUSE(name)                                                                             \
+    std::int32_t sm_##name(COB_THIS* session, const std::uint16_t*, COB_THIS*, expr_stack_slot*, \
+                           std::int32_t) {                                                       \
+        rt_error(session, internal_failure);                                                     \
+        return 0;                                                                                \
     }
+#define UNBUILT_none(name) , REFUSE(name)
+#define UNBUILT_sql(name) , [[gnu::weak]] REFUSE(name)
+// For other families there is no comma, and so no second argument.
+#define SECOND(first, ...) __VA_ARGS__
+#define AFTER_COMMA(...) SECOND(__VA_ARGS__)
+#define OPCODE(number, name, words, taken, effect, family) AFTER_COMMA(UNBUILT_##family(name))
 #include "opcodes.def"
 #undef OPCODE

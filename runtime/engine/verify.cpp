@@ -19,6 +19,7 @@ std::uint32_t constant_size(std::uint16_t opcode) {
         case op_push_const_dec: return sizeof(shr_dec);
         case op_push_const_date:
         case op_push_const_time: return sizeof(shr_datetime);
+        case op_free_inv_meth_args: return sizeof(std::uint16_t);
         case op_create: return 4;
         case op_push_const_ref:
         case op_create_ext_obj: return 6;

@@ -39,6 +39,22 @@ public function long run ()
     return total
 end function
 
+public subroutine stop ()
+    try
+        throw linked("caught", null)
+    finally
+        halt
+    end try
+end subroutine
+
+public subroutine stop_within ()
+    try
+        stop()
+    catch (link thrown)
+        text = "not here"
+    end try
+end subroutine
+
 type link from nonvisualobject
     string name
     link next

@@ -290,6 +290,23 @@ TEST(ValueCodeOfOtherGroups, FindsFieldsThatHaveMoved) {
     }
 }
 
+TEST_F(ValueCode, RoundsWholePowersAwayFromZero) {
+    expect_all({
+        {"", "push_const_int 2 / push_const_int -1 / power_int / store_return_val 1", "integer 1"},
+        {"", "push_const_long -2 / push_const_long -1 / power_long / store_return_val 1", "long -1"},
+        {"", "push_const_long 3 / push_const_long -1 / power_long / store_return_val 1", "long 0"},
+        {"", "push_const_long 2 / push_const_long 40 / power_long / store_return_val 1", "long -2147483648"},
+    });
+}
+
+TEST_F(ValueCode, FreesTheArgumentsOfAnInvocation) {
+    // The constant's first word says that the call owns the text.
+    expect({"",
+            "push_const_string \"a\" / copy_const_string 1 / build_unbounded_arraylist string 0x0D00 1"
+            " free_inv_meth_args 1 \"\3\" / pop / push_const_int 1 / store_return_val 1",
+            "integer 1"});
+}
+
 TEST_F(ValueCode, AppendsTextsInLinearTime) {
     constexpr char append[] =
         "next: push_local_var n / push_const_long 0 / gt_long / jumpfalse done"

@@ -1,4 +1,4 @@
-// What the interpreter leaves behind after long runs.
+// What the interpreter leaves behind after long runs, and after a stop.
 #include <pthread.h>
 
 #include "script.h"
@@ -28,6 +28,18 @@ TEST(MillionExpressions, NeedLittleStackInTranslatedCode) {
     ASSERT_EQ(pthread_create(&thread, &attributes, body, nullptr), 0);
     pthread_join(thread, nullptr);
     pthread_attr_destroy(&attributes);
+}
+
+TEST(StoppedRoutines, LeaveNoTryStatementsBehind) {
+    script_program program("churn.sru");
+    for (which_loop loop : {which_loop::translated, which_loop::exact}) {
+        script_run run(program, loop);
+        ASSERT_TRUE(run);
+        run.call("stop_within");
+        EXPECT_EQ(run.session()->exception_stack, nullptr);
+        EXPECT_EQ(run.session()->gosub_stack, nullptr);
+        EXPECT_EQ(run.session()->caught_exception, nullptr);
+    }
 }
 
 }  // namespace

@@ -139,6 +139,66 @@ public subroutine test_values ()
     end for
 end subroutine
 
+public function long length_at_last (ref string s)
+    long length = 5
+    try
+        destroy kept
+    finally
+        length = 1 + Len(s) + sum(pair()) + Len(name_of(kept))
+        log = "went on"
+    end try
+    return length
+end function
+
+public subroutine test_finally_goes_on_without_what_has_failed ()
+    kept = make("gone")
+    length_at_last(kept.name)                   // => error 2
+    log                                         // => went on
+end subroutine
+
+public subroutine test_temporary_objects_keep_their_fields ()
+    make("a").name + make("b").name + make("c").name  // => abc
+end subroutine
+
+// The exact loop collects garbage before each new object.
+public subroutine test_exceptions_outlast_finally_blocks ()
+    long i
+    for i = 1 to 3
+        log = ""
+        try
+            try
+                log += name_of(make("operand")) + throw_from(2, "text", make("argument"))
+            finally
+                make("inner")
+            end try
+        catch (part caught)
+            log += caught.name + "!"
+            caught = null
+        end try
+        log                                     // => operand;argument;inner;thrown!thrown;
+    end for
+end subroutine
+
+public function string throw_from (long depth, string s, part p) throws part
+    string own = "own"
+    if depth = 0 then throw make("thrown")
+    return own + throw_from(depth - 1, s + own, p)
+end function
+
+// A copy of the text in each round would take minutes.
+public subroutine test_appending_takes_linear_time ()
+    long i
+    string s, t
+    text = ""
+    for i = 1 to 100000
+        s = s + Space(20) + "."
+        text += Space(20)
+        text += "."
+        grow(t)
+    end for
+    Len(s) + Len(text) + Len(t)                 // => 4300000
+end subroutine
+
 public function long deep (string s, part p)
     return deep(s, p) + 1
 end function

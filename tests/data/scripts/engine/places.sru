@@ -143,6 +143,8 @@ public subroutine test_items ()
         grid[1, small + 1]                      // => error 3
         local[i + 5]                            // => error 3
     end for
+    local[2000000000] = 1                       // fails 108
+    UpperBound(local)                           // => 20
     numbers[20]                                 // => 41
     amounts[19]                                 // => 2.4
     texts[20]                                   // => n20!n1!
