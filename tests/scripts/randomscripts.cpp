@@ -197,12 +197,9 @@ outcome run(const script_program& program, const engine::translation_options& op
 TEST(RandomScripts, RunAlikeInBothLoops) {
     const char* wanted = std::getenv("OV_RANDOM_SCRIPTS");
     std::uint32_t count = wanted ? static_cast<std::uint32_t>(std::atoi(wanted)) : 20;
-    for (std::uint32_t seed = getenv("FIRST") ? atoi(getenv("FIRST")) : 1; seed <= count && !HasFailure();
-         ++seed) {
+    for (std::uint32_t seed = 1; seed <= count && !HasFailure(); ++seed) {
         temporary_folder folder;
         std::string source = random_program(seed).make();
-        if (getenv("FILE")) source = read_file(getenv("FILE"));  // TEMP
-        if (getenv("DUMP")) std::cout << source << std::flush; //TEMP
         write_file(folder.path() / "random.sru", source);
         script_program program(folder.path() / "random.sru");
         ASSERT_TRUE(program) << source;
@@ -211,7 +208,6 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         EXPECT_EQ(translated.blocks, exact.blocks) << "seed " << seed;
         if (!HasFailure()) continue;
         std::cout << source;
-        if (getenv("FILE") || getenv("FIRST")) return;  // TEMP
         for (std::int32_t opcode = 0; opcode < opcode_count; ++opcode)
             if (outcome other = run(program, {opcode, false});
                 other.log == exact.log && other.blocks == exact.blocks)
