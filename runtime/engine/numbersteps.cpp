@@ -160,18 +160,30 @@ position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at
     NEXT(ip, at);
 }
 
-template <operand_form count_form, operand_form test_form, null_form null>
-position count_up(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    calculates<type_long, addition, count_form, plain>(ip, at);
-    return compare_and_jump<type_long, less_or_equal, test_form, null, true>(session, ip + 1, at);
+template <operand_form form, step* test>
+[[gnu::flatten]] position count_up(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    calculates<type_long, addition, form, plain>(ip, at);
+    return test(session, ip + 1, at);
+}
+// A computed step is asked for its sign; that test jumps to the one for the last value.
+template <null_form null>
+position test_sign_and_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!compares<type_long, greater, from_instruction>(ip, at)) NEXT(ip + 1, at);
+    return compare_and_jump<type_long, less_or_equal, from_slot, null, false>(session, ip + ip->c, at);
 }
 struct counting {
-    step *addition, *test, *both;
+    step *addition, *test, *both, *next_test = nullptr;
 };
-template <operand_form count_form, operand_form test_form, null_form null>
-constexpr counting counts{compute<type_long, addition, count_form, plain>,
-                          compare_and_jump<type_long, less_or_equal, test_form, null, true>,
-                          count_up<count_form, test_form, null>};
+template <operand_form form, typename Relation, operand_form test_form, null_form null>
+constexpr counting counts{compute<type_long, addition, form, plain>,
+                          compare_and_jump<type_long, Relation, test_form, null, true>,
+                          count_up<form, compare_and_jump<type_long, Relation, test_form, null, true>>};
+
+template <null_form null>
+constexpr counting counts_by_step{compute<type_long, addition, from_slot, plain>,
+                                  compare_and_jump<type_long, greater, from_instruction, plain, true>,
+                                  count_up<from_slot, test_sign_and_end<null>>,
+                                  compare_and_jump<type_long, less_or_equal, from_slot, null, false>};
 
 // No decimal stands in an instruction.
 template <std::uint16_t type>
@@ -311,15 +323,18 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-step* count_and_test(step* addition, step* test) {
-    constexpr counting all[] = {counts<from_instruction, from_instruction, plain>,
-                                counts<from_instruction, from_slot, plain>,
-                                counts<from_instruction, from_slot, nullable>,
-                                counts<from_slot, from_instruction, plain>,
-                                counts<from_slot, from_slot, plain>,
-                                counts<from_slot, from_slot, nullable>};
+step* count_and_test(step* addition, step* test, step* next_test) {
+    constexpr counting all[] = {counts<from_instruction, less_or_equal, from_instruction, plain>,
+                                counts<from_instruction, less_or_equal, from_slot, plain>,
+                                counts<from_instruction, less_or_equal, from_slot, nullable>,
+                                counts<from_slot, less_or_equal, from_slot, plain>,
+                                counts<from_slot, less_or_equal, from_slot, nullable>,
+                                counts_by_step<plain>,
+                                counts_by_step<nullable>};
     for (const counting& each : all)
-        if (each.addition == addition && each.test == test) return each.both;
+        if (each.addition == addition && each.test == test &&
+            (!each.next_test || each.next_test == next_test))
+            return each.both;
     return nullptr;
 }
 

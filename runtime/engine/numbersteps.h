@@ -37,7 +37,8 @@ inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0
 // OR of booleans that may be null.
 step either_holds;
 
-// The step for an addition with this test behind it, as counting loops end; null when there is none.
-step* count_and_test(step* addition, step* test);
+// The step for an addition with this test behind it, which jumps to the next one, as counting loops end. Null
+// when there is none.
+step* count_and_test(step* addition, step* test, step* next_test);
 
 }  // namespace engine

@@ -55,9 +55,10 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
     std::uint16_t flags = form == value_form::nullable ? slot(at, ip->c).value.flags : 0;
-    record->bits =
+    std::uint64_t bits =
         form == value_form::constant ? static_cast<std::uint32_t>(ip->c) : slot(at, ip->c).value.bits;
     Place::take_null(ip, at, *record, flags);
+    record->bits = bits;
     NEXT(ip + 1, at);
 }
 

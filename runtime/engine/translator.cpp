@@ -153,7 +153,7 @@ void translator::turn_loops() {
             from.run = test.inverse;
             from.c = static_cast<std::int32_t>(test.from + 1 - back.from);
             rt_instruction& before = out_.instructions[back.from - 1];
-            if (step* both = count_and_test(before.run, from.run)) before.run = both;
+            if (step* both = count_and_test(before.run, from.run, (&tested)[1].run)) before.run = both;
         }
 }
 
