@@ -78,6 +78,7 @@ class script_compiler {
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
+    bool may_change_locals(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;
 
@@ -146,6 +147,7 @@ class script_compiler {
     bool emit_field_place(const expression& target);
     void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
+    expression* appended_to(expression* target, expression* value);
     bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
     expression* settle_before(const expression& target, expression* value, const value_type& type);

@@ -13,6 +13,7 @@
 #include "ole.h"
 #include "reflection.h"
 #include "rtdata.h"
+#include "serverhost.h"
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
@@ -83,3 +84,6 @@ std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
 void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
 std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }
+
+// serverhost.h
+bool rt_in_server_component(COB_THIS*) { return false; }
