@@ -96,6 +96,12 @@ class OB_PROCESS final : public OB_IPROCESS {
         return end_sessions([parent](const entry& each) { return each.parent == parent; });
     }
 
+    // Those that are left behind still take their root's lock, and ask whether it is open.
+    void keep_outlived(COB_THIS* record, OB_ILOCAL_SESSION* session) {
+        std::scoped_lock lock(lock_);
+        outlived_.try_emplace(record, session);
+    }
+
   private:
     struct entry {
         const OB_ILOCAL_SESSION* parent;
@@ -147,6 +153,7 @@ class OB_PROCESS final : public OB_IPROCESS {
     session_settings settings_;
     // Not counted: each removes itself when its runtime has ended.
     std::unordered_map<OB_LOCAL_SESSION*, entry> sessions_;
+    std::unordered_map<COB_THIS*, slots::counted<OB_ILOCAL_SESSION>> outlived_;
     CRITICAL_SECTION lent_section_;
 };
 
@@ -192,7 +199,6 @@ bool ob_leave_process(COB_THIS* session) {
         ob_free_process_mgr();
     }
     if (process().end_children(local)) return true;
-    // Those left behind still ask whether their root is open.
-    local->AddRef();
+    process().keep_outlived(session, local);
     return false;
 }

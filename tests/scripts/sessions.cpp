@@ -122,7 +122,7 @@ TEST(SessionThreads, CallsLeaveNoCellOnEitherSide) {
 TEST(SessionThreads, RunEndsWhileScriptsWait) {
     script_program program("sessions/storm");
     std::ptrdiff_t threads = thread_count();
-    for (const char* start : {"start_asking", "start_stubborn"}) {
+    for (const char* start : {"start_asking", "start_stubborn", "start_storm"}) {
         {
             script_run run(program);
             ASSERT_TRUE(run);

@@ -37,7 +37,9 @@ public subroutine test_failures ()
 end subroutine
 
 public subroutine test_fields ()
+    proxy.counts[2] = 5
     GarbageCollect()
+    proxy.counts[2]                         // => 5
     proxy.name                              // => worker
     proxy.parts[1].number                   // => 3
 end subroutine

@@ -2,6 +2,7 @@
 global type worker from nonvisualobject
     string name = "worker"
     part parts[2]
+    long counts[]
 end type
 
 type prototypes

@@ -110,3 +110,11 @@ public subroutine start_stubborn ()
     two.post ask(one)
     three.tick()
 end subroutine
+
+// Some are in the middle of starting others then.
+public subroutine start_storm ()
+    long i
+    for i = 1 to 100
+        step()
+    end for
+end subroutine
