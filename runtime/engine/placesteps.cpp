@@ -29,6 +29,16 @@ position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+template <typename Place>
+position load_condition(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record* record = Place::find(ip, at);
+    if (!record) [[unlikely]]
+        return Place::missing(session, ip, at);
+    if (record->as_uint() && !record->is_null()) NEXT(ip + 2, at);
+    ip += 1 + ip[1].c;
+    NEXT(ip, at);
+}
+
 template <typename Place, std::uint16_t type>
 position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
@@ -116,6 +126,7 @@ position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
 template <typename Place>
 constexpr place_steps steps{{load<Place, true>, load<Place, false>, load_cell<Place, type_double>,
                              load_cell<Place, type_longlong>, load_cell<Place, type_decimal>},
+                            load_condition<Place>,
                             store<Place, value_form::nullable>,
                             store<Place, value_form::plain>,
                             store<Place, value_form::constant>,

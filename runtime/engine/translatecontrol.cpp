@@ -19,6 +19,7 @@ bool translator::translate_control(const std::uint16_t* words) {
             place_below(1);
             operand condition = pop();
             need_flags(condition);
+            if (*words == op_jumpfalse) test_while_loading(condition);
             emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, read(condition, stack_.size()),
                       0, 0, words[1] / 2u);
             return true;
@@ -45,6 +46,15 @@ bool translator::translate_control(const std::uint16_t* words) {
             return true;
         default: return false;
     }
+}
+
+// Where the last instruction has loaded the condition.
+void translator::test_while_loading(const operand& condition) {
+    const place_steps* steps = condition.target.steps;
+    rt_instruction& last = out_.instructions.back();
+    if (steps && last.c == condition.place &&
+        (last.run == steps->load[as_record] || last.run == steps->load[as_inline]))
+        last.run = steps->load_condition;
 }
 
 // Together with the return behind it.

@@ -93,6 +93,7 @@ void translator::load(const access& from, reading how, std::uint16_t type) {
         how = as_inline;
     emit(from.steps->load[how], from, next_place());
     push_loaded(how, type);
+    top().target = from;
 }
 
 void translator::push_loaded(reading how, std::uint16_t type) {

@@ -44,7 +44,7 @@ class translator {
         bool is_placed = false;    // and a copy lies in its own slot
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
         step* complete = nullptr;  // its step when somebody reads the flags, too
-        access target;             // of a field or an item that is assigned to
+        access target;             // that a value was loaded from, or that is assigned to
         std::uint16_t form = 0;    // with which the assignment names that
 
         bool may_be_null() const { return flags & value_flag::null; }
@@ -156,6 +156,7 @@ class translator {
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);
+    void test_while_loading(const operand& condition);
     bool translate_return(const std::uint16_t* words);
     void release_variables();
     bool translate_call(const std::uint16_t* words);
