@@ -52,6 +52,8 @@ OPCODE(free_node_n) {
 
 OPCODE(free_ref_pak_n) {
     expr_stack_slot& packet = operand(session, ip[1]);
+    // A null stands for a place that could not be had.
+    if (packet.value.reference_mode() != value_flag::reference_packet) return go_on;
     if (packet.value.bits) rtReferenceArgFree(session, &packet.value);
     packet.value.bits = 0;
     give_up(packet);
