@@ -57,6 +57,10 @@ void make_and_drop(benchmark::State& state) {
                             static_cast<std::uint32_t>(state.range(1)));
     value_record variable{0, value_word::heap | value_flag::null, objects.class_id};
     for (auto _ : state) ot_assign_lvalue_obinst(objects.session, &variable, objects.make(), 0);
+    constexpr std::uint64_t many = 1000;
+    shr_fail_allocation(many);
+    ot_assign_lvalue_obinst(objects.session, &variable, objects.make(), 0);
+    state.counters["blocks"] = static_cast<double>(many - shr_fail_allocation(0));
     ot_free_out_node(objects.session, &variable);
 }
 

@@ -42,7 +42,8 @@ class call_arguments {
         is_outermost_ = session->rtinst_top == session->rtinst_stack;
     }
     ~call_arguments() {
-        if (is_given_)
+        // An error outside all calls makes its exception by an outermost call, which empties the stack.
+        if (is_given_ && session_->expr_stack_top - session_->expr_stack_base >= std::ptrdiff_t{count_})
             cut_stack(session_, session_->expr_stack_top - count_);
         else if (is_outermost_ && session_->nesting_depth == 0)
             cut_stack(session_, session_->expr_stack_base);

@@ -151,7 +151,8 @@ ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::u
 }
 
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
-    auto* packet = record->pointer<ot_refpak>();
+    // A routine that ends has its packets among the shared operands until all its variables are gone.
+    auto* packet = reinterpret_cast<ot_refpak*>(std::exchange(record->bits, 0));
     if (packet && packet->kind != refpak_variable) ob_clear_instance_ref(session, &packet->target);
     shr_heap_free(session->heap, packet);
     return 1;

@@ -118,6 +118,7 @@ TEST_F(ExtensionProxies, ServeNativeCallers) {
     EXPECT_EQ(
         ob_get_long_field(session, session->pending_exception, system_type::runtimeerror::field::number), 73);
     EXPECT_EQ(number.as_long(), 1);
+    EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
     rtReferenceArgFree(session, &reference);
 
     OB_OBJECT* other = proxy;

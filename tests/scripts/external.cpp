@@ -25,6 +25,12 @@ class External : public testing::Test {
     script_program program{"native/hosted.sru"};
 };
 
+void end_child(COB_THIS* child) {
+    shr_heap* heap = child->heap;
+    FN_RuntimeDestroy(child);
+    shr_heap_destroy(heap);
+}
+
 std::vector<int> reported;
 
 void run_posted_calls(COB_THIS* session) {
@@ -55,7 +61,7 @@ TEST_F(External, NoPathLeadsOutOfASecuredSession) {
         COB_THIS* child;
         ASSERT_EQ(FN_RuntimeCreateForThread(run.session(), &child), status::ok);
         EXPECT_EQ(child->service_flags, 1u);
-        FN_RuntimeDestroy(child);
+        end_child(child);
 
         run.session()->service_flags = 0;
         run.call("posted");
@@ -137,7 +143,7 @@ TEST(ExternalThreads, SessionsBindOneFunctionAtOnce) {
             value_record result{1, 0, 0};
             object->invokeDynamic(nullptr, 0, u"packings", 0, nullptr, &result);
             EXPECT_EQ(result.type, type_long);
-            FN_RuntimeDestroy(session);
+            end_child(session);
         });
 }
 
