@@ -87,7 +87,6 @@ void release_variables(COB_THIS* session, ob_routine_instance* routine) {
         if (!slot.value.bits) continue;
         if (slot.value.reference_mode() == value_flag::reference_packet) {
             if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
-            slot.value.bits = 0;  // whoever frees an array looks at the packets of arguments
         } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
             ot_free_out_node(session, &slot.value);
         }
