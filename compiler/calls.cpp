@@ -263,6 +263,8 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
                        is_lendable(passed.code);
         if (parameter.mode == pass_reference) {
             if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});
+        } else if (needs_class_check(argument.type, parameter.type)) {
+            emit_checked(use.arguments[i], parameter.type);
         } else if (parameter.mode == pass_readonly && is_alone) {
             if (emit_as(argument, parameter.type) == holding::owned)
                 releases.push_back({op_free_node_n, depth});

@@ -188,23 +188,8 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
-        if (is_application(made) && !event_script(*made.source, unit_.names.find(u"create")))
-            declare_creation(made);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
-    }
-
-    // Without a script for it, an application gives its global variables their objects when it is created.
-    void declare_creation(declared_class& made) {
-        ob_prototype_declaration prototype{u"create", true};
-        prototype.declared = true;
-        prototype.kind = routine_system;
-        prototype.external_name = u"ob_make_global_objects";
-        routine source;
-        source.word = unit_.names.find(u"create");
-        source.line = made.source->line;
-        declared_script script{&source, {}, {}};
-        add(made, prototype, script, false);
     }
 
     static const routine* event_script(const type_declaration& type, const name* word) {
@@ -399,6 +384,7 @@ class declaration {
         if (!source.library.empty()) {
             prototype.kind = routine_external;
             prototype.external_name = source.library.data();
+            prototype.extra = source.packing;
         } else if (source.is_remote) {
             prototype.kind = routine_rpc;
         } else if (!made.source->library.empty()) {

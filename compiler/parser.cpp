@@ -387,6 +387,7 @@ routine parser::parse_routine_head() {
         std::span<const written_bound> bounds;
         parse_bounds(made.returns_array, bounds);
     }
+    const token spelled = peek();
     made.word = take_name(made.is_event ? u"The name of the event" : u"The name of the function");
     if (at(token_kind::open_parenthesis))
         parse_parameters(made);
@@ -398,7 +399,19 @@ routine parser::parse_routine_head() {
     if (take(word::library_)) made.library = take_text();
     if (take(word::procedure_)) made.is_remote = true;
     if (take(word::alias_)) made.external_name = take_text();
+    if (!made.library.empty()) finish_external(made, scanner_.text_of(spelled));
     return made;
+}
+
+// A library tells large letters from small ones, so it is asked for the name as it is written.
+void parser::finish_external(routine& made, std::u16string_view spelling) {
+    if (made.external_name.empty() && spelling != made.word->text)
+        made.external_name = memory_.keep(spelling);
+    if (!take(word::packing_)) return;
+    const std::u16string_view bytes = scanner_.text_of(peek());
+    if (bytes != u"1" && bytes != u"8") return fail(message::expected_before, {u"1 or 8", text_of(peek())});
+    made.packing = bytes == u"1" ? 1 : 8;
+    scanner_.next();
 }
 
 void parser::parse_parameters(routine& made) {

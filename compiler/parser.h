@@ -52,6 +52,7 @@ class parser {
     void parse_declarators(variable words, std::vector<variable>& variables);
     type_declaration* current_type(source_entry& entry, const name* wanted);
     routine parse_routine_head();
+    void finish_external(routine& made, std::u16string_view spelling);
     void parse_parameters(routine& made);
     void parse_throws(routine& made);
     type_name parse_type_name();

@@ -153,9 +153,23 @@ void script_compiler::emit_assignment(const value_type& target, const value_type
     auto word = static_cast<std::uint16_t>(form);
     if (target.is(type_any)) return code_.emit(op_assign_any, {word, type_any});
     if (is_enumeration(unit_, target)) return code_.emit(op_assign_enum, {word});
-    bool is_checked = target.is_object() && is_class_type(value.code) &&
-                      relation_of(unit_, value.code, target.code) == object_relation::may_fit;
-    code_.emit(is_checked ? op_assign_ancestor : store_opcode(target), {word});
+    code_.emit(needs_class_check(value, target) ? op_assign_ancestor : store_opcode(target), {word});
+}
+
+bool script_compiler::needs_class_check(const value_type& value, const value_type& wanted) const {
+    return wanted.is_object() && is_class_type(value.code) &&
+           relation_of(unit_, value.code, wanted.code) == object_relation::may_fit;
+}
+
+// As emit_owned, for a value that no variable takes. Only assignment checks the class of an object, so it
+// passes through a hidden variable, which lets go of it at once.
+void script_compiler::emit_checked(expression* value, const value_type& wanted) {
+    if (!needs_class_check(value->type, wanted)) return emit_owned(*value, wanted);
+    const expression& kept = *settle(value, wanted);
+    emit_owned(kept, wanted);
+    place_form form = emit_place(kept);
+    code_.emit(op_push_null, {wanted.code});
+    emit_assignment(wanted, wanted, form);
 }
 
 // Whether the value could see the target's array grow, or could free what the target lies in. An item of a

@@ -78,6 +78,7 @@ class script_compiler {
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
+    bool may_change_locals(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;
 
@@ -118,6 +119,8 @@ class script_compiler {
     void settle_subscripts(const item_use& use);
     void emit_position(const item_use& use);
     expression* settle(expression* value, const value_type& type);
+    bool needs_class_check(const value_type& value, const value_type& wanted) const;
+    void emit_checked(expression* value, const value_type& wanted);
     holding emit_sign(const sign_use& use);
     void emit_object(const expression* object, std::uint16_t levels);
     holding emit_operation(const operation_use& use);
@@ -144,6 +147,7 @@ class script_compiler {
     bool emit_field_place(const expression& target);
     void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
+    expression* appended_to(expression* target, expression* value);
     bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
     expression* settle_before(const expression& target, expression* value, const value_type& type);

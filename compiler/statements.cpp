@@ -208,10 +208,37 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     if (!check_changeable(*each.target)) return;
     if (each.is_compound) return compile_compound(each);
     analyse_as(each.value, type);
+    if (expression* rest = appended_to(each.target, each.value);
+        rest && may_call(*rest) && !may_change_locals(*rest)) {
+        each.operation = operation::add;
+        each.value = rest;
+        return compile_compound(each);
+    }
     each.value = settle_before(*each.target, each.value, type);
     place_form form = emit_place(*each.target);
     emit_owned(*each.value, type);
     emit_assignment(type, each.value->type, form);
+}
+
+// Of s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
+// spares a copy of s, which a loop would make longer and longer.
+expression* script_compiler::appended_to(expression* target, expression* value) {
+    const auto* variable = when<name_use>(target);
+    const auto* sum = when<operation_use>(value);
+    if (has_failed_ || !variable || variable->place.kind != variable_place::local ||
+        !target->type.is(type_string) || !sum || sum->operation != operation::add ||
+        !sum->operands.is(type_string) || !sum->right->type.is(type_string))
+        return nullptr;
+    if (const auto* first = when<name_use>(sum->left))
+        return first->place.kind == variable_place::local && first->place.index == variable->place.index &&
+                       !first->reader
+                   ? sum->right
+                   : nullptr;
+    expression* before = appended_to(target, sum->left);
+    if (!before) return nullptr;
+    auto* rest = unit_.memory.make<operation_use>(*sum);
+    rest->left = before;
+    return rest;
 }
 
 // A field that is read by a function is written by one, too: set_NAME.
@@ -528,7 +555,7 @@ void script_compiler::compile_result(result_statement& each) {
     if (each.value) {
         analyse_as(each.value, type);
         if (type.detail) each.value = settle(each.value, type);
-        emit_owned(*each.value, type);
+        emit_checked(each.value, type);
         if (!has_failed_) code_.emit(op_store_return_val, {1});
     }
     leave_attempts(0);

@@ -354,7 +354,7 @@ holding script_compiler::emit_concatenation(const operation_use& use, holding le
 }
 
 holding script_compiler::emit_list(const list_use& use, const value_type& wanted) {
-    for (const expression* each : use.items) emit_owned(*each, wanted.item());
+    for (expression* each : use.items) emit_checked(each, wanted.item());
     if (has_failed_) return holding::plain;
     auto flags = flags_of(unit_, wanted.item());
     code_.emit(op_build_unbounded_arraylist,

@@ -6,12 +6,14 @@
 #include "controlhelp.h"
 #include "engine.h"
 #include "gridlet.h"
+#include "extensionproxy.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
 #include "rtdata.h"
+#include "serverhost.h"
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
@@ -30,10 +32,6 @@ std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint
 // assign.h
 
 // calls.h
-std::uint32_t ot_run_dllfunccall(COB_THIS*, ob_group*, ob_class_id, const char16_t*, expr_stack_slot*,
-                                 std::uint32_t, ob_prototype_slot*) {
-    return 0;
-}
 std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
                                  expr_stack_slot*, std::uint32_t, ob_prototype_slot*, const char16_t*) {
     return 0;
@@ -51,6 +49,9 @@ void rtdb_free_all_transactions(COB_THIS*) {}
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
 HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
+
+// extensionproxy.h
+void ob_release_extension_library(COB_THIS*, HMODULE) {}
 
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
@@ -83,3 +84,6 @@ std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
 void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
 std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }
+
+// serverhost.h
+bool rt_in_server_component(COB_THIS*) { return false; }

@@ -69,8 +69,11 @@ shr_dec* sum(shr_dec* result, decimal_parts a, decimal_parts b) {
 
 int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
     if (a.scale > b.scale) return -compare_magnitudes(b, a);
-    const u256 left = multiply(a.magnitude, power_of_ten[b.scale - a.scale]), right{0, b.magnitude};
-    return less(left, right) ? -1 : less(right, left) ? 1 : 0;
+    if (a.magnitude <= largest_before[b.scale - a.scale]) {
+        const u128 raised = a.magnitude * power_of_ten[b.scale - a.scale];
+        return (raised > b.magnitude) - (raised < b.magnitude);
+    }
+    return 1;
 }
 
 // Long division, a few digits at a time: as many as keep both the quotient and the remainder in range.
@@ -157,7 +160,13 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     }
     const int drop = parts.scale - places;
     u128 left = 0;
-    if (drop <= 34) left = (parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0)) / power_of_ten[drop];
+    if (drop <= 34) {
+        const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
+                   unit = power_of_ten[drop];
+        // The processor divides 64 bits by itself.
+        left = (whole | unit) >> 64 ? whole / unit
+                                    : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
+    }
     if (places >= 0) return put_together(result, left, places, parts.negative);
     return from_digits(result, left, left ? -places : 0, parts.negative);
 }
@@ -238,6 +247,9 @@ shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value) {
 }
 
 shr_dec* shr_dec_round(shr_dec* result, const shr_dec* value, int places) {
+    // Most often it has its places already.
+    const decimal_parts parts = take_apart(value);
+    if (parts.scale == places) return put_together(result, parts.magnitude, parts.scale, parts.negative);
     return cut(result, value, places, true);
 }
 

@@ -105,7 +105,9 @@ constexpr std::size_t size_of(unsigned size_class) {
 
 struct quick_classes {
     std::uint8_t of[quick_limit / 16 + 1];  // by size in units of 16 bytes, rounded up
-    constexpr quick_classes() : of() {
+    std::uint32_t size[all_classes];
+    constexpr quick_classes() : of(), size() {
+        for (unsigned i = 0; i < all_classes; ++i) size[i] = static_cast<std::uint32_t>(size_of(i));
         for (unsigned i = 0; i < sizeof of; ++i) of[i] = static_cast<std::uint8_t>(class_of(i * 16));
     }
 };
@@ -172,9 +174,9 @@ inline void shr_heap_free(shr_heap*, void* block) {
 inline shr_block_measure shr_heap_measure(void* block) {
     using namespace shr::heap_part;
     unsigned size_class = class_in(chunk_of(block), block);
-    if (size_class < class_count) return {nullptr, size_of(size_class)};
+    if (size_class < class_count) return {nullptr, classes.size[size_class]};
     if (size_class >= all_classes) return measure_large(block);
-    std::size_t size = size_of(size_class) - sizeof(std::uint32_t);
+    std::size_t size = classes.size[size_class] - sizeof(std::uint32_t);
     return {reinterpret_cast<std::uint32_t*>(static_cast<char*>(block) + size), size};
 }
 #endif

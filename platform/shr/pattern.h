@@ -8,8 +8,7 @@
 // A pattern may match anywhere in the text; "^" ties it to the beginning and "$" to the end, and elsewhere
 // they stand for themselves. "." is any character; brackets take one of their members or, with "^", one that
 // is none. "*" repeats an item any number of times, "+" at least once, "?" at most once. In brackets only
-// "\",
-// "]" and a "-" between two members are special. Case counts, and a surrogate pair is one character.
+// "\", "]" and a "-" between two members are special. Case counts, and a surrogate pair is one character.
 //
 // A pattern is wrong when it ends in "\", brackets are empty or stay open, a range runs backwards, or a
 // repetition has no item before it.

@@ -111,6 +111,12 @@ class checker {
         document_.reset(XML(xmlCtxtReadMemory)(parser.get(), bytes_.data(), static_cast<int>(bytes_.size()),
                                                path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr,
                                                flags));
+        // The library takes a zero character behind the root for the end.
+        if (document_ && parser->input && parser->input->cur < parser->input->end) {
+            note(u"Extra content at the end of the document", nullptr, parser->input->line,
+                 parser->input->col);
+            return false;
+        }
         return document_ && (parser->nsWellFormed || !how_.checks_namespaces) &&
                (parser->valid || !(flags & XML_PARSE_DTDVALID));
     }
@@ -135,7 +141,7 @@ class checker {
     void note(std::u16string_view message, const char* file = nullptr, int line = 0, int column = 0) {
         if (mistake_.kind != verdict::good) return;
         mistake_ = {verdict::bad, std::u16string(message), std::u16string(path_), line, column};
-        if (file && !(path_.empty() && !has_read_file_)) mistake_.location = path_of(file).value_or(u"");
+        if (file) mistake_.location = path_of(file).value_or(u"");
     }
 
     static void note_error(void* self, xmlError* error) {

@@ -19,6 +19,10 @@
 namespace win {
 
 struct guard_frame {
+    // Clearing the place would take longer than all the rest.
+    guard_frame(guard_frame* outer_frame, win_exception* record, std::size_t messages)
+        : outer(outer_frame), exception(record), handling(messages) {}
+
     guard_frame* outer;
     win_exception* exception;
     std::size_t handling;                                           // messages that were being handled
@@ -141,7 +145,7 @@ void drop_signal_stack(thread& ended) {
 bool run_guarded(void (*call)(void* context), void* context, win_exception* exception) {
     [[maybe_unused]] static const bool installed = install_handlers();
     if (!local.signal_stack_ready) provide_signal_stack();
-    guard_frame frame{local.guard, exception, this_thread().handling.size(), {}, {}};
+    guard_frame frame(local.guard, exception, this_thread().handling.size());
     for (CRITICAL_SECTION* section = local.held; section; section = section->next_held)
         frame.held.emplace_back(section, section->depth);
     local.guard = &frame;

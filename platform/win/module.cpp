@@ -53,6 +53,10 @@ HMODULE module_of(const void* address) {
     return static_cast<HMODULE>(entry);
 }
 
+HMODULE hold_module(HMODULE module) {
+    return module ? static_cast<HMODULE>(dlopen(entry_of(module)->l_name, RTLD_NOW | RTLD_NOLOAD)) : nullptr;
+}
+
 std::u16string runtime_folder() {
     const std::u16string path = module_path(module_of(reinterpret_cast<const void*>(&runtime_folder)));
     return path.substr(0, path.rfind(u'/'));

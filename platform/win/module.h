@@ -24,6 +24,8 @@ namespace win {
 std::u16string module_path(HMODULE module);
 // The module that holds this code or datum.
 HMODULE module_of(const void* address);
+// Counts as loading it once more: FreeLibrary takes that back.
+HMODULE hold_module(HMODULE module);
 // The folder of the runtime, without closing slash.
 std::u16string runtime_folder();
 

@@ -53,21 +53,32 @@ bool copy_bytes(file& source, file& target) {
     }
 }
 
+// What would be overwritten stays when the disk is known to be too full.
+bool may_overwrite(file& target, const struct stat& source) {
+    struct stat status;
+    if (!succeeded(fstat(target.descriptor(), &status))) return false;
+    if (status.st_dev == source.st_dev && status.st_ino == source.st_ino)
+        return SetLastError(ERROR_SHARING_VIOLATION), false;
+    if (!source.st_size || target.reserve(0, source.st_size) || GetLastError() != ERROR_DISK_FULL)
+        return true;
+    (void)target.resize(status.st_size);
+    return false;
+}
+
 // Half a copy is not left behind.
 bool copy(file& source, std::u16string_view path, bool fail_if_exists) {
-    file target = CreateFileW(path, GENERIC_WRITE, 0, fail_if_exists ? CREATE_NEW : OPEN_ALWAYS);
-    if (!target) return false;
-    if (!target.is_plain()) return copy_bytes(source, target);
-    struct stat from, to;
-    if (!succeeded(fstat(source.descriptor(), &from)) || !succeeded(fstat(target.descriptor(), &to)))
-        return false;
-    if (from.st_dev == to.st_dev && from.st_ino == to.st_ino)
-        return SetLastError(ERROR_SHARING_VIOLATION), false;
-    // What is overwritten stays when the disk is known to be too full.
-    if (to.st_size && !target.reserve(0, from.st_size) && GetLastError() == ERROR_DISK_FULL) return false;
-    fchmod(target.descriptor(), from.st_mode & 0777);
+    struct stat status;
+    if (!succeeded(fstat(source.descriptor(), &status))) return false;
+    file target = CreateFileW(path, GENERIC_WRITE, 0, CREATE_NEW);
+    if (target) {
+        fchmod(target.descriptor(), status.st_mode & 0777);
+    } else {
+        if (fail_if_exists || !(target = CreateFileW(path, GENERIC_WRITE, 0, OPEN_EXISTING))) return false;
+        if (!target.is_plain()) return copy_bytes(source, target);
+        if (!may_overwrite(target, status)) return false;
+    }
     if (copy_bytes(source, target) && target.resize(target.seek(0, FILE_CURRENT))) {
-        const timespec times[] = {{0, UTIME_OMIT}, from.st_mtim};
+        const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
         futimens(target.descriptor(), times);
         if (target.close()) return true;
     }

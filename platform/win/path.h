@@ -25,7 +25,7 @@ bool RemoveDirectoryW(std::u16string_view path);
 
 // These respect the sharing of file.h: a file that is open is neither deleted, moved nor overwritten.
 bool DeleteFileW(std::u16string_view path);
-// The copy has the permissions and the time of change of its source.
+// The copy has the time of change of its source and, unless it replaces a file, its permissions.
 bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);
 // Also to another file system. The target must not exist.
 bool MoveFileW(std::u16string_view source, std::u16string_view target);

@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "files.h"
+#include "loader.h"
 #include "objects.h"
 #include "obtimer.h"
 #include "routineexec.h"
@@ -58,6 +59,8 @@ std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t
 std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class) {
     if (session->rtdata) begin_run(session, session->rtdata);
     objmgr::nesting_scope nesting(session);
+    if (ob_group* group = ob_group_data_srch(session, group_of(application_class)))
+        ob_make_global_objects(session, group);
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
     fill_application_variable(session, application_class, application);
@@ -92,8 +95,8 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
 }
 
 void FN_AppReleaseResources(COB_THIS* session) {
-    FN_FileCloseAll(session);
     FN_IdleDisarm(session);
+    FN_FileCloseAll(session);
 }
 
 OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {

@@ -2,7 +2,6 @@
 
 #include "app.h"
 #include "engine.h"
-#include "files.h"
 #include "win/sync.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
@@ -20,9 +19,7 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
 }
 
 void FN_Uninit(COB_THIS* session) {
-    // The last objects may have opened files or armed the timer as they ended.
-    FN_FileCloseAll(session);
-    FN_IdleDisarm(session);
+    FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
     shr_heap_free(data->heap, data->command_line);

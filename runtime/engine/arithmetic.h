@@ -35,7 +35,11 @@ struct division {
 struct exponentiation {
     template <typename T>
     static auto of(const T& a, const T& b) {
-        return numbers::power(a, b);
+        if constexpr (std::is_integral_v<T>)  // rounded, half away from zero
+            return numbers::outcome<T>{
+                numbers::convert<T>(std::round(std::pow(static_cast<double>(a), static_cast<double>(b))))};
+        else
+            return numbers::power(a, b);
     }
 };
 

@@ -21,11 +21,16 @@ std::int32_t take_number(COB_THIS* session, expr_stack_slot* result) {
     return status;
 }
 
+std::int32_t fail_call(COB_THIS* session) {
+    leave_no_result(session);
+    return stop;
+}
+
 using taker = std::int32_t(COB_THIS* session, expr_stack_slot* result);
 
 std::int32_t call_object(COB_THIS* session, const std::uint16_t* ip, expr_stack_slot* result, taker* take) {
     if (session->run_mode == mode_minimal) return stop;
-    return ot_process_dotfunccall(session, wide(ip + 1), ip[3], ip[4]) ? take(session, result) : stop;
+    return ot_process_dotfunccall(session, wide(ip + 1), ip[3], ip[4]) ? take(session, result) : fail_call(session);
 }
 
 // The operand above the arguments is the class.
@@ -34,8 +39,7 @@ std::int32_t call_class(COB_THIS* session, const std::uint16_t* ip, expr_stack_s
     drop_numbers(session);
     return ot_process_classcall(session, of_class.group_id, of_class.value.pointer<ob_class_entry>(),
                                 of_class.value.type, ip[1], ip[2], static_cast<std::uint8_t>(ip[3]))
-               ? take(session, result)
-               : stop;
+               ? take(session, result) : fail_call(session);
 }
 
 std::int32_t call_class_in_program(COB_THIS* session, const std::uint16_t* ip, expr_stack_slot* result,
@@ -60,7 +64,7 @@ OPCODE(class_call_longlong) { return call_class_in_program(session, ip, result, 
 OPCODE(class_call_dec) { return call_class_in_program(session, ip, result, take_number<type_decimal>); }
 
 OPCODE(eventcall) {
-    return ot_process_eventcall(session, ip[1], ip[2], ip[3]) ? take_result(session, result) : stop;
+    return ot_process_eventcall(session, ip[1], ip[2], ip[3]) ? take_result(session, result) : fail_call(session);
 }
 
 // The code up to the exit is in terms of the group that has the class.

@@ -5,14 +5,11 @@
 #include "prototypes.h"
 #include "results.h"
 #include "steps.h"
-#include "systemtypes.h"
 #include "translations.h"
 
 namespace engine {
 
 namespace {
-
-constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // The stack has a reserve that holds the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
@@ -21,8 +18,8 @@ inline bool is_full(COB_THIS* session, const frame* next) {
 
 // The call has not taken place: its arguments are empty.
 position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
-    for (std::int32_t i = 0; i < call->a; ++i)
-        push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+    push_used_arguments(session, call);
+    leave_no_result(session);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);
 }
@@ -57,6 +54,7 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
 position fail_system_call(COB_THIS* session, frame* at) {
     constexpr std::uint32_t bad_function = 20521;
     if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
+    leave_no_result(session);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);
 }
@@ -125,22 +123,9 @@ inline bool moves_at_once(const expr_stack_slot& result) {
            types >> result.value.type & 1;
 }
 
-const call_target* find_system_function(COB_THIS* session, const rt_instruction* ip) {
-    ob_group* group = session->system_typedef_group;
-    const ob_class_entry* record = ob_get_class_entry(session, &group, system_functions);
-    const OB_RUNTIME_CLASS* functions =
-        record ? ob_get_runtime_class(session, group, system_functions) : nullptr;
-    return functions ? find_target(session, functions, static_cast<std::uint16_t>(ip->b),
-                                   static_cast<std::uint32_t>(ip->a))
-                     : nullptr;
-}
-
-position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    complete(session, ip, at);
-    auto count = static_cast<std::uint32_t>(ip->a);
-    session->pcode_pc = behind_call(*at->translated, ip);
-    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count)) [[unlikely]]
-        return fail_system_call(session, at);
+// The result takes the place of so many operands.
+[[gnu::always_inline]] inline position finish_native_call(COB_THIS* session, std::uint32_t count,
+                                                          const rt_instruction* next, frame* at) {
     expr_stack_slot& returned = *session->last_return_record;
     if (session->pending_exception) [[unlikely]] {
         take_call_result(session, objmgr::result_register(session));
@@ -162,16 +147,26 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
         take_call_result(session, result);
         replace_by_result(session, count, result);
     }
-    return proceed(session, ip + 1, at);
+    return proceed(session, next, at);
+}
+
+position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto count = static_cast<std::uint32_t>(ip->a);
+    session->pcode_pc = behind_call(*at->translated, ip);
+    if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
+        [[unlikely]]
+        return fail_system_call(session, at);
+    return finish_native_call(session, count, ip + 1, at);
 }
 
 // The opcodes in front of a call push references or values each time, so they are looked at once.
-bool link_native(COB_THIS* session, rt_instruction* call, const call_target* target) {
-    if (!target || target->routine.prototype().kind() != routine_system ||
-        !objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false))
+bool link_native(COB_THIS* session, rt_instruction* call, const ob_called_routine& routine) {
+    if (!routine || routine.prototype().kind() != routine_system ||
+        !objmgr::prepare_arguments(session, routine, static_cast<std::uint32_t>(call->a), false))
         return false;
     // Binding may fail with an error, which is the exact loop's business.
-    call->data = std::atomic_ref(target->routine.slot->entry_point).load(std::memory_order_relaxed);
+    call->data = std::atomic_ref(routine.slot->entry_point).load(std::memory_order_relaxed);
     if (call->data) call->run = call_system;
     return true;
 }
@@ -193,6 +188,15 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     return run_opcodes(session, ip + 2, at);
 }
 
+position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
+                       OB_OBJECT* object) {
+    auto count = static_cast<std::uint32_t>(ip[1].a);
+    session->pcode_pc = behind_call(*at->translated, ip + 1);
+    if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)
+        return fail_system_call(session, at);
+    return finish_native_call(session, count + 1, ip + 2, at);
+}
+
 // A script that is no light one, or whatever else.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
@@ -201,13 +205,15 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
+    if (target.routine.prototype().kind() == routine_external)
+        return call_external(session, ip, at, target, object);
     return run_method_opcodes(session, ip, at);
 }
 
 [[gnu::noinline]] position remember_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     const OB_RUNTIME_CLASS* runtime_class = called_object(ip, at)->runtime_class;
-    const call_target* target = runtime_class ? find_method(session, ip, runtime_class) : nullptr;
+    const call_target* target = find_method(session, ip, runtime_class);
     if (!target) return run_method_opcodes(session, ip, at);
     methods_of(session).at(runtime_class, method_slot(ip)) = {runtime_class, target, method_slot(ip)};
     return run_again(session, ip, at);
@@ -216,7 +222,7 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
 // The class is looked up each time. b says whether the arguments fit light routines.
 position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
-    if (!object) [[unlikely]]
+    if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     const known_methods::entry& known = methods_of(session).at(object->runtime_class, method_slot(ip));
     if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
@@ -265,7 +271,7 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_function(session, ip, *at->translated);
-    if (link_native(session, call, target)) return run_opcodes(session, ip + 1, at);
+    if (target && link_native(session, call, target->routine)) return run_opcodes(session, ip + 1, at);
     if (!target || !target->code) {
         call->run = call_exactly;
     } else if (fit(session, *target)) {
@@ -282,7 +288,8 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
-    if (!link_native(session, call, find_system_function(session, ip))) call->run = call_exactly;
+    if (!link_native(session, call, find_system_function(session, static_cast<std::uint16_t>(ip->b))))
+        call->run = call_exactly;
     return run_opcodes(session, ip + 1, at);
 }
 

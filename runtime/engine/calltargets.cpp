@@ -1,5 +1,7 @@
 #include "calltargets.h"
 
+#include "classes.h"
+#include "systemtypes.h"
 #include "translations.h"
 #include "variablesteps.h"
 
@@ -29,7 +31,8 @@ bool fits(const value_record& declared, const expr_stack_slot& argument) {
     passing passed = passing_of(declared);
     if ((passed == passing::packet) != (given.reference_mode() == value_flag::reference_packet)) return false;
     if (passed == passing::packet) return true;
-    bool is_alike = declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));
+    bool is_alike =
+        declared.type == given.type || (is_class_type(declared.type) && is_class_type(given.type));
     bool needs_copy =
         objmgr::has_data(given) && !(argument.flags & expr_stack_slot::owns_value) && !given.reference_mode();
     return passed != passing::converted && is_alike && declared.is_array() == given.is_array() && !needs_copy;
@@ -44,6 +47,15 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
         if (ob_called_routine routine = objmgr::find_routine(session, runtime_class, slot))
             known = std::make_unique<call_target>(describe(session, routine, arguments));
     return known.get();
+}
+
+ob_called_routine find_system_function(COB_THIS* session, std::uint16_t slot) {
+    constexpr ob_class_id functions = system_type::systemfunctions::id;
+    ob_group* group = session->system_typedef_group;
+    const OB_RUNTIME_CLASS* its_class = ob_get_class_entry(session, &group, functions)
+                                            ? ob_get_runtime_class(session, group, functions)
+                                            : nullptr;
+    return its_class ? objmgr::find_routine(session, its_class, slot) : ob_called_routine{};
 }
 
 bool fit(COB_THIS* session, const call_target& target) {

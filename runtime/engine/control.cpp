@@ -4,12 +4,13 @@
 #include "exceptions.h"
 #include "loop.h"
 #include "results.h"
+#include "serverhost.h"
 
 namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t null_object = 20502, lost_return = 25014;
+constexpr std::uint32_t null_object = 20502, halt_in_server = 20605, lost_return = 25014;
 
 // Whether the exception is of the class, which a group names in its own terms.
 bool is_of_class(COB_THIS* session, OB_OBJECT* exception, std::uint16_t group_id, ob_class_id class_id) {
@@ -54,6 +55,7 @@ OPCODE(jumpfalse) {
 }
 
 OPCODE(halt) {
+    if (rt_in_server_component(session)) return fail(session, halt_in_server);
     ot_halt(session, ip[1] == 0);
     return stop;
 }
@@ -75,12 +77,11 @@ OPCODE(catch_exception) {
     auto* packet = operand(session, 1).value.pointer<ot_refpak>();
     OB_OBJECT* caught = session->caught_exception;
     bool claimed = caught && is_of_class(session, caught, packet->class_group, packet->type);
-    if (claimed) {
-        OB_RUNTIME_CLASS* its_class = nullptr;
-        caught->getInstanceRecord(&its_class);
-        ot_assign_ref_obinst(session, packet, caught, 0, its_class->class_id);
-        hold_exception(session, &session->caught_exception, nullptr);
-    }
+    if (claimed && packet->kind == refpak_variable)
+        ot_assign_lvalue_obinst(session, static_cast<value_record*>(packet->target), caught, 0);
+    else if (claimed)
+        ot_assign_ref_obinst(session, packet, caught, 0, ob_get_obinst_record(caught)->class_id);
+    if (claimed) hold_exception(session, &session->caught_exception, nullptr);
     drop(session);
     put_boolean(push(session), claimed);
     return go_on;

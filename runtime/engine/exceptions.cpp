@@ -45,6 +45,7 @@ void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception) 
 
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to) {
     OB_OBJECT* exception = *from;
+    if (!exception && !*to) return;
     if (exception) ob_insert_instance_ref(session, exception, to);
     if (*to) ob_clear_instance_ref(session, to);
     *to = exception;

@@ -5,6 +5,7 @@
 #include "loop.h"
 #include "results.h"
 #include "steps.h"
+#include "variablesteps.h"
 
 namespace engine {
 
@@ -106,8 +107,8 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
 }
 
 inline bool can_wait(const operand_note& note) {
-    return note.place < first_operand &&
-           (note.is == operand_note::self || note.is == operand_note::field || note.is == operand_note::record);
+    return note.place < first_operand && (note.is == operand_note::self || note.is == operand_note::field ||
+                                          note.is == operand_note::record);
 }
 
 inline void make_operands_whole(COB_THIS* session, frame* at, const rt_translation& code, std::uint16_t top) {
@@ -129,6 +130,17 @@ std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* 
     return note;
 }
 
+// Whether the operands can be forgotten.
+bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
+    constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
+    for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
+        const expr_stack_slot& operand = at->operands()[note->count - 1];
+        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
+            return false;
+    }
+    return true;
+}
+
 void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->locals = routine.routine;
     at->variable_count = routine.variable_count;
@@ -146,7 +158,8 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->trace_line = session->trace_last_line;
     for (std::uint32_t i = 0; i < at->variable_count; ++i) {
         at->variables[i].group_id = at->group_id;
-        at->variables[i].flags = expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
+        at->variables[i].flags =
+            expr_stack_slot::variable | (at->variables[i].flags & expr_stack_slot::owns_packet);
     }
     at->caller_call = at->call;
     at->translated = &routine;
@@ -243,7 +256,8 @@ void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 void take_back(const rt_instruction* ip, frame* at) {
     const rt_translation& code = *at->translated;
-    for (const operand_note* note = &code.notes[ip->note]; !note->all_whole; note = &code.notes[note->below]) {
+    for (const operand_note* note = &code.notes[ip->note]; !note->all_whole;
+         note = &code.notes[note->below]) {
         const value_record& operand = at->operands()[note->count - 1].value;
         if (note->is == operand_note::record && operand.bits && holds_object(operand))
             --operand.pointer<OB_OBJECT>()->on_stack.operands;
@@ -259,14 +273,39 @@ void close_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     frame* caller = at->below;
     std::uint16_t place = at->caller_place;
-    ob_pop_routine_gosubs(session);
+    if (session->gosub_stack) ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     ob_pop_routine(session);
     ob_unset_curr_rtinst_and_return(session);
     enter(session, caller, *caller->translated);
     jump(session, place);
+    push_used_arguments(session, call);
+}
+
+void push_used_arguments(COB_THIS* session, const rt_instruction* call) {
     for (std::int32_t i = 0; i < call->a; ++i)
         push(session).value = {0, value_word::inline32 | value_flag::null, type_any};
+}
+
+position unwind(COB_THIS* session, const rt_instruction* behind, frame* at) {
+    const rt_instruction* call = nullptr;
+    for (std::uint16_t top = behind->note; at != session->call_stack_list;) {
+        const rt_translation& code = *translation_of(at);
+        if (!owns_nothing(at, code, top) || !release_quietly(session, at, code)) break;
+        call = at->call;
+        at = at->return_to;
+        top = under_arguments(*translation_of(at), call);
+    }
+    if (!call) return bail_out(session, behind, at);
+    complete_frames(session, at);
+    const rt_translation& code = *at->translated;
+    std::uint16_t top = under_arguments(code, call);
+    make_operands_whole(session, at, code, top);
+    session->pcode_pc = behind_call(code, call);
+    session->expr_stack_top = at->operands() + code.notes[top].count;
+    push_used_arguments(session, call);
+    leave_no_result(session, type_any);
+    return leave(at);
 }
 
 position return_to_caller(COB_THIS* session, frame* at) {

@@ -67,7 +67,11 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 // Ends the innermost routine, whose frame is complete. Its caller is innermost then, behind the call, whose
 // arguments are empty. The result is the session's last one.
 void close_frame(COB_THIS* session, frame* at);
-// The same for a routine that has returned. Goes on in the caller.
+void push_used_arguments(COB_THIS* session, const rt_instruction* call);
+// Leaves translated code in front of that instruction, with an exception pending. Routines that are not
+// complete have no try statements; they end here if nobody can notice.
+position unwind(COB_THIS* session, const rt_instruction* behind, frame* at);
+// Closes the frame of a routine that has returned. Goes on in the caller.
 position return_to_caller(COB_THIS* session, frame* at);
 
 }  // namespace engine

@@ -55,10 +55,7 @@ class activation {
   public:
     // Without a translation every instruction runs through its handler.
     activation(COB_THIS* session, const rt_translation* translation)
-        : session_(session),
-          outermost_(session->call_stack_list),
-          translation_(translation),
-          result_(objmgr::result_register(session)) {}
+        : session_(session), outermost_(session->call_stack_list), translation_(translation) {}
 
     ending run() {
         engine::position next = engine::leave(outermost_);
@@ -80,10 +77,15 @@ class activation {
     // Runs the innermost routine instruction by instruction, until translated code can go on or all has
     // ended.
     ending run_exactly(engine::position& next) {
-        if (translation_) engine::end_waiting(session_);
+        // Operands that wait need not be made for a routine that an exception ends.
+        if (translation_ && !session_->pending_exception) engine::end_waiting(session_);
         for (;;) {
             if (session_->pending_exception) {
-                if (!rt_catch_dispatch(session_) && !leave_with_exception()) return ending::exception;
+                if (!rt_catch_dispatch(session_)) {
+                    if (!leave_with_exception()) return ending::exception;
+                    if (session_->pending_exception) continue;
+                }
+                if (translation_) engine::end_waiting(session_);
             } else if (session_->stop_requested || session_->routine_failed) {
                 while (session_->call_stack_list != outermost_)
                     engine::close_frame(session_, session_->call_stack_list);
@@ -111,8 +113,7 @@ class activation {
     bool leave_with_exception() {
         if (session_->call_stack_list == outermost_) return false;
         engine::close_frame(session_, session_->call_stack_list);
-        engine::end_waiting(session_);
-        engine::take_call_result(session_, result_);
+        engine::leave_no_result(session_, type_any);
         return true;
     }
 
@@ -148,7 +149,6 @@ class activation {
     COB_THIS* session_;
     engine::frame* outermost_;
     const rt_translation* translation_;
-    expr_stack_slot* result_;
 };
 
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {

@@ -1,7 +1,9 @@
 // Libraries and entry points that programs call.
 //
-// A root session keeps the libraries that it and its children have loaded, until its run ends. System
-// functions are found among the runtime's own exports.
+// A root session keeps the libraries that it and its children have loaded, until its run ends; a
+// group keeps those whose addresses it remembers. System functions are found among the runtime's own exports.
+#include "nativelibraries.h"
+
 #include "calls.h"
 #include "engine.h"
 #include "prototypes.h"
@@ -81,19 +83,40 @@ void ot_free_loaded_dlls(COB_THIS* session) {
     }
 }
 
+ob_bound_entry* engine::bind_entry(COB_THIS* session, ob_group* group, const char16_t* library,
+                                   const char16_t* name, ob_bound_entry entry) {
+    entry.address = ot_get_dll_funcptr_by_name(session, library, name);
+    if (!entry.address) return nullptr;
+    std::uint32_t status;
+    entry.module = win::hold_module(ot_get_dll_handle(session, library, &status));
+    auto* kept = new ob_bound_entry(std::move(entry));
+    while (!group->bound_entries.compare_exchange_weak(kept->next, kept)) continue;
+    return kept;
+}
+
+void ob_release_bound_entries(ob_group* group) {
+    for (ob_bound_entry* next = group->bound_entries.exchange(nullptr); next;) {
+        std::unique_ptr<ob_bound_entry> entry(std::exchange(next, next->next));
+        shr_free_library(entry->module);
+    }
+}
+
 void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
                                 const char16_t* name) {
     const ob_prototype& prototype = *slot->prototype;
     const ob_conpool* names = group->types->name_pool;
     const char16_t* exported =
         prototype.external_name == no_offset ? name : names->text(prototype.external_name);
-    void* found = prototype.alias == no_offset
-                      ? shr_get_proc_address(vmGetInstance(), exported)
-                      : ot_get_dll_funcptr_by_name(session, exported, names->text(prototype.alias));
-    if (found)
+    void* found = nullptr;
+    if (prototype.alias == no_offset) {
+        found = shr_get_proc_address(vmGetInstance(), exported);
+        if (!found) rt_formatted_error(session, entry_missing, exported);
+    } else if (auto* entry = engine::bind_entry(session, group, exported, names->text(prototype.alias))) {
+        found = entry->address;
+    }
+    // The slot of an external function holds more than an address.
+    if (found && prototype.kind() != routine_external)
         std::atomic_ref(slot->entry_point).store(found, std::memory_order_relaxed);
-    else if (prototype.alias == no_offset)
-        rt_formatted_error(session, entry_missing, exported);
     return found;
 }
 

@@ -48,7 +48,9 @@ struct magnitude {
 };
 // Which error it is says the handler.
 struct square_root {
-    static numbers::outcome<double> of(double a) { return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)}; }
+    static numbers::outcome<double> of(double a) {
+        return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)};
+    }
 };
 template <double (*function)(double)>
 struct total_function {
@@ -94,8 +96,11 @@ inline bool calculates(const rt_instruction* ip, frame* at) {
     const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
     std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
     if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
-    number x = number_in<type>(a), y = form == from_slot ? number_in<type>(b) : constant_of<number>(ip);
-    return put_outcome<type, null>(slot(at, ip->c), Operation::of(x, y), flags);
+    expr_stack_slot& to = slot(at, ip->c);
+    if constexpr (form == from_slot)
+        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), number_at<type>(b)), flags);
+    else
+        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), constant_of<number>(ip)), flags);
 }
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
@@ -105,7 +110,7 @@ inline bool applies(const rt_instruction* ip, frame* at) {
     const expr_stack_slot& a = slot(at, ip->a);
     std::uint16_t flags = null != nullable ? 0 : a.value.flags & value_flag::null;
     if (flags && (source == type_decimal || type == type_decimal)) return false;
-    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_in<source>(a)), flags);
+    return put_outcome<type, null>(slot(at, ip->c), Function::of(number_at<source>(a)), flags);
 }
 
 // Two multiplications take less time than a division.
@@ -114,7 +119,8 @@ inline bool leaves_remainder(const rt_instruction* ip, frame* at) {
     const expr_stack_slot& a = slot(at, ip->a);
     std::int32_t x = number_in<type_long>(a);
     std::uint64_t fraction = ip->bits * static_cast<std::uint32_t>(numbers::absolute(x));
-    auto rest = static_cast<std::int32_t>(static_cast<unsigned __int128>(fraction) * static_cast<std::uint32_t>(ip->b) >> 64);
+    auto rest = static_cast<std::int32_t>(
+        static_cast<unsigned __int128>(fraction) * static_cast<std::uint32_t>(ip->b) >> 64);
     return put_outcome<type_long, null>(slot(at, ip->c), {x < 0 ? -rest : rest},
                                         null != nullable ? 0 : a.value.flags & value_flag::null);
 }
@@ -123,8 +129,7 @@ template <std::uint16_t type, typename Relation, operand_form form>
 inline bool compares(const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     if constexpr (type == type_decimal)
-        return holds<Relation>(reinterpret_cast<const shr_dec&>(slot(at, ip->a).cell),
-                               reinterpret_cast<const shr_dec&>(slot(at, ip->b).cell));
+        return holds<Relation>(number_at<type>(slot(at, ip->a)), number_at<type>(slot(at, ip->b)));
     else
         return Relation::of(number_in<type>(slot(at, ip->a)),
                             form == from_slot ? number_in<type>(slot(at, ip->b)) : constant_of<number>(ip));
@@ -217,27 +222,29 @@ struct named {
     {op_add_##name, operation<type, addition>()}, {op_sub_##name, operation<type, subtraction>()}, { \
         op_mult_##name, operation<type, multiplication>()                                            \
     }
-#define INTRINSICS(name, type) \
-    {op_mod_##name, operation<type, modulus>()}, {op_min_##name, operation<type, minimum>()}, {op_max_##name, operation<type, maximum>()}
+#define INTRINSICS(name, type)                                                                  \
+    {op_mod_##name, operation<type, modulus>()}, {op_min_##name, operation<type, minimum>()}, { \
+        op_max_##name, operation<type, maximum>()                                               \
+    }
 constexpr named<operation_steps> operations[] = {OPERATIONS(int, type_int),
-                                      OPERATIONS(uint, type_uint),
-                                      OPERATIONS(long, type_long),
-                                      OPERATIONS(ulong, type_ulong),
-                                      OPERATIONS(longlong, type_longlong),
-                                      OPERATIONS(float, type_real),
-                                      OPERATIONS(double, type_double),
-                                      OPERATIONS(dec, type_decimal),
-                                      {op_div_float, operation<type_real, division>()},
-                                      {op_div_double, operation<type_double, division>()},
-                                      {op_div_dec, operation<type_decimal, division>()},
-                                      INTRINSICS(long, type_long),
-                                      INTRINSICS(ulong, type_ulong),
-                                      INTRINSICS(longlong, type_longlong),
-                                      INTRINSICS(double, type_double),
-                                      INTRINSICS(dec, type_decimal)};
+                                                 OPERATIONS(uint, type_uint),
+                                                 OPERATIONS(long, type_long),
+                                                 OPERATIONS(ulong, type_ulong),
+                                                 OPERATIONS(longlong, type_longlong),
+                                                 OPERATIONS(float, type_real),
+                                                 OPERATIONS(double, type_double),
+                                                 OPERATIONS(dec, type_decimal),
+                                                 {op_div_float, operation<type_real, division>()},
+                                                 {op_div_double, operation<type_double, division>()},
+                                                 {op_div_dec, operation<type_decimal, division>()},
+                                                 INTRINSICS(long, type_long),
+                                                 INTRINSICS(ulong, type_ulong),
+                                                 INTRINSICS(longlong, type_longlong),
+                                                 INTRINSICS(double, type_double),
+                                                 INTRINSICS(dec, type_decimal)};
 
 #define SIGNS(name, type) \
-    {op_negate_##name, function<type, type, negation>()}, {op_abs_##name, function<type, type, magnitude>()}
+    {op_negate_##name, function<type, type, negation>()}, { op_abs_##name, function<type, type, magnitude>() }
 #define CONVERSION(source, target) \
     {op_cnv_##source##_to_##target, function<type_##source, type_##target, conversion_to<type_##target>>()},
 constexpr named<function_steps> functions[] = {
@@ -257,20 +264,20 @@ constexpr named<function_steps> functions[] = {
         op_le_##name, comparison<type, less_or_equal>()                                        \
     }
 constexpr named<comparison_steps> comparisons[] = {COMPARISONS(int, type_int),
-                                        COMPARISONS(uint, type_uint),
-                                        COMPARISONS(long, type_long),
-                                        COMPARISONS(ulong, type_ulong),
-                                        COMPARISONS(longlong, type_longlong),
-                                        COMPARISONS(double, type_double),
-COMPARISONS(dec, type_decimal),
-                                        {op_and, comparison<type_int, conjunction>()},
-                                        {op_or, comparison<type_int, disjunction>()},
-                                        {op_eq_bool, comparison<type_int, equal>()},
-                                        {op_ne_bool, comparison<type_int, unequal>()},
-                                        {op_eq_enum, comparison<type_int, equal>()},
-                                        {op_ne_enum, comparison<type_int, unequal>()},
-                                        {op_eq_char, comparison<type_int, equal>()},
-                                        {op_ne_char, comparison<type_int, unequal>()}};
+                                                   COMPARISONS(uint, type_uint),
+                                                   COMPARISONS(long, type_long),
+                                                   COMPARISONS(ulong, type_ulong),
+                                                   COMPARISONS(longlong, type_longlong),
+                                                   COMPARISONS(double, type_double),
+                                                   COMPARISONS(dec, type_decimal),
+                                                   {op_and, comparison<type_int, conjunction>()},
+                                                   {op_or, comparison<type_int, disjunction>()},
+                                                   {op_eq_bool, comparison<type_int, equal>()},
+                                                   {op_ne_bool, comparison<type_int, unequal>()},
+                                                   {op_eq_enum, comparison<type_int, equal>()},
+                                                   {op_ne_enum, comparison<type_int, unequal>()},
+                                                   {op_eq_char, comparison<type_int, equal>()},
+                                                   {op_ne_char, comparison<type_int, unequal>()}};
 
 template <const auto& table>
 auto find(std::uint16_t opcode) {
@@ -289,7 +296,8 @@ const function_steps* find_function(std::uint16_t opcode) { return find<function
 const comparison_steps* find_comparison(std::uint16_t opcode) { return find<comparisons>(opcode); }
 
 step* remainder_step(null_form null) {
-    constexpr step* steps[] = {step_of<leaves_remainder<nullable>, false>, step_of<leaves_remainder<plain>, false>,
+    constexpr step* steps[] = {step_of<leaves_remainder<nullable>, false>,
+                               step_of<leaves_remainder<plain>, false>,
                                step_of<leaves_remainder<marked>, false>};
     return steps[null];
 }
@@ -304,10 +312,12 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 step* count_and_test(step* addition, step* test) {
-    constexpr counting all[] = {
-        counts<from_instruction, from_instruction, plain>, counts<from_instruction, from_slot, plain>,
-        counts<from_instruction, from_slot, nullable>, counts<from_slot, from_instruction, plain>,
-        counts<from_slot, from_slot, plain>, counts<from_slot, from_slot, nullable>};
+    constexpr counting all[] = {counts<from_instruction, from_instruction, plain>,
+                                counts<from_instruction, from_slot, plain>,
+                                counts<from_instruction, from_slot, nullable>,
+                                counts<from_slot, from_instruction, plain>,
+                                counts<from_slot, from_slot, plain>,
+                                counts<from_slot, from_slot, nullable>};
     for (const counting& each : all)
         if (each.addition == addition && each.test == test) return each.both;
     return nullptr;

@@ -1,7 +1,9 @@
 #include "objectsteps.h"
 
 #include "classes.h"
+#include "exceptions.h"
 #include "places.h"
+#include "systemtypes.h"
 
 namespace engine {
 
@@ -43,8 +45,8 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
 
 // The only places on the stack that scripts assign to are variables.
 inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
-    auto offset =
-        reinterpret_cast<std::uintptr_t>(&record) - reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
+    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
+                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
     return offset < sizeof(ob_call_stacks::slots);
 }
 
@@ -90,7 +92,8 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
     auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
     // A structure may have to be copied.
     if (record.flags & value_flag::autoinstantiated || (given && (value.is_null() || !holds_object(value))))
-        [[unlikely]] return bail_out(session, ip, at);
+        [[unlikely]]
+        return bail_out(session, ip, at);
     bool is_variable = is_on_stack(session, record);
     if (given) {
         if (is_variable)
@@ -143,6 +146,33 @@ position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at)
         return bail_out(session, ip, at);
     put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
     NEXT(ip + 1, at);
+}
+
+// The runtime's own errors learn where they are thrown, which takes complete frames.
+position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!thrown || !thrown->runtime_class ||
+        thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
+        !thrown->holders.add(&session->pending_exception, true))
+        return bail_out(session, ip, at);
+    session->pending_exception = thrown;
+    --thrown->on_stack.operands;
+    return unwind(session, ip + 1, at);
+}
+
+position begin_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_push_try].words;
+    if (!ob_push_exception(session, ip->a, ip->b)) [[unlikely]]
+        return leave(at);
+    NEXT(ip + 1, at);
+}
+position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ++session->pcode_pc;
+    ob_pop_exception(session);
+    return proceed(session, ip + 1, at);
 }
 
 position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -1,4 +1,4 @@
-// Steps that make objects, hold them, and ask about them and about arrays.
+// Steps that make objects, hold and throw them, and ask about them and about arrays.
 #pragma once
 
 #include "translation.h"
@@ -19,6 +19,11 @@ step need_object;
 step test_null, test_valid, take_upper_bound;
 // Of the objects at a and b, to c; the answer is turned round when bits is 1.
 step compare_objects;
+
+// The whole operand at a. The instruction behind runs nothing: it stands behind the opcode.
+step throw_object;
+// a and b: where the catch and the finally block begin, in bytes.
+step begin_try, end_try;
 
 // Ends the use of the operand at a, which nobody reads.
 step drop_operand;

@@ -15,6 +15,10 @@ struct any_place {
     static constexpr bool is_public = true;
 
     static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }
+    static void take_null(const rt_instruction*, frame*, value_record& record, std::uint16_t flags) {
+        if ((record.flags ^ flags) & value_flag::null) [[unlikely]]
+            engine::take_null(record, flags);
+    }
     static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return bail_out(session, ip, at);
     }
@@ -120,11 +124,17 @@ struct item : any_place {
     static std::uint16_t group(const rt_instruction* ip, frame* at) {
         return slot(at, ip->a).value.pointer<ob_array>()->item_group;
     }
+    // All items have the same flags but for this bit. Reading them would mean to wait for the memory.
+    static void take_null(const rt_instruction* ip, frame* at, value_record& record, std::uint16_t flags) {
+        constexpr std::uint16_t varying = value_flag::null | value_flag::declared;
+        const auto* items = slot(at, ip->a).value.pointer<ob_array>();
+        put_type(record, items->item_type, (items->item_flags & ~varying) | (flags & value_flag::null));
+    }
     // Makes the next item that the array has room for.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() && items->plain_items &&
-                        index(ip, at) == items->elements->used &&
+        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() &&
+                        items->plain_items && index(ip, at) == items->elements->used &&
                         items->elements->used < items->elements->room;
         if (!has_room) return bail_out(session, ip, at);
         ob_array_reach(items, index(ip, at));

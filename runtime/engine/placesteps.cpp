@@ -1,4 +1,3 @@
-#include "fields.h"
 #include "objectsteps.h"
 #include "places.h"
 #include "textsteps.h"
@@ -8,9 +7,9 @@ namespace engine {
 position places::plain_field::lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const OB_OBJECT* its = object(ip, at);
     const value_record* record = field_of(its, ip->b);
+    // Windows and transactions are told about the fields of their system classes.
     if (!record || record->flags & value_flag::takes_any ||
-        ob_field_requires_update_notification(session, its->runtime_class->group, its->runtime_class->class_id,
-                                              static_cast<std::uint32_t>(ip->b) / sizeof(value_record)))
+        record - its->fields < its->runtime_class->record->ext->first_user_field)
         return bail_out(session, ip, at);
     const_cast<rt_instruction*>(ip)->data = its->runtime_class;
     NEXT(ip, at);
@@ -39,7 +38,10 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const void* cell = record->is_null() || !record->bits ? &numbers::zero<number> : record->pointer<void>();
     std::uint16_t null = record->flags & value_flag::null;
     expr_stack_slot& to = slot(at, ip->c);
-    std::memcpy(to.cell, cell, sizeof(number));
+    if constexpr (type == type_decimal)
+        copy_decimal(to.cell, cell);
+    else
+        std::memcpy(to.cell, cell, sizeof(number));
     to.value.set_pointer(to.cell);
     put_type(to, type, value_word::heap | null);
     NEXT(ip + 1, at);
@@ -52,14 +54,10 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    if constexpr (form == value_form::nullable) {
-        record->bits = slot(at, ip->c).value.bits;
-        take_null(*record, slot(at, ip->c).value.flags);
-    } else {
-        record->bits = form == value_form::plain ? slot(at, ip->c).value.bits : static_cast<std::uint32_t>(ip->c);
-        if (record->is_null()) [[unlikely]]
-            take_null(*record, 0);
-    }
+    std::uint16_t flags = form == value_form::nullable ? slot(at, ip->c).value.flags : 0;
+    record->bits =
+        form == value_form::constant ? static_cast<std::uint32_t>(ip->c) : slot(at, ip->c).value.bits;
+    Place::take_null(ip, at, *record, flags);
     NEXT(ip + 1, at);
 }
 
@@ -77,8 +75,10 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (is_decimal && record->detail() != no_places)
         shr_dec_round(record->pointer<shr_dec>(), reinterpret_cast<const shr_dec*>(value.cell),
                       static_cast<int>(record->detail()));
+    else if (is_decimal)
+        copy_decimal(record->pointer<void>(), value.cell);
     else
-        std::memmove(record->pointer<void>(), value.cell, is_decimal ? sizeof(shr_dec) : sizeof(double));
+        std::memmove(record->pointer<void>(), value.cell, sizeof(double));
     NEXT(ip + 1, at);
 }
 
@@ -95,7 +95,8 @@ position store_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
-    return Place::is_public ? put_public_texts(session, ip, at, *record) : put_texts(session, ip, at, *record);
+    return Place::is_public ? put_public_texts(session, ip, at, *record)
+                            : put_texts(session, ip, at, *record);
 }
 
 template <typename Place>
@@ -144,7 +145,8 @@ position put_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto bounds = constant_of<ob_array_bound>(ip);
     const value_record &subscript = slot(at, ip->a).value, &before = slot(at, ip->b).value;
     if (subscript.is_null() || subscript.as_long() < bounds.lower || subscript.as_long() > bounds.upper)
-        [[unlikely]] return bail_out(session, ip, at);
+        [[unlikely]]
+        return bail_out(session, ip, at);
     std::uint32_t steps_taken = subscript.as_ulong() - static_cast<std::uint32_t>(bounds.lower);
     put_bare<type_ulong>(slot(at, ip->c),
                          steps_taken * static_cast<std::uint32_t>(ip[1].a) + (adds ? before.as_ulong() : 0));

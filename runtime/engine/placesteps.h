@@ -18,7 +18,7 @@ struct place_steps {
     step *store_cell, *store_decimal;
     // An object that the operand counts, or does not. The instruction behind runs nothing: it tells where the
     // routine stands when the former object ends.
-    step *store_object[2];
+    step* store_object[2];
     // c texts (textsteps.h) are joined.
     step* store_texts;
     // Makes an lvalue operand.
@@ -26,14 +26,14 @@ struct place_steps {
 };
 
 enum class place_kind {
-    variable,     // a: of the routine; b: its group
-    fixed,        // bits: the record of a shared or global variable; b: its group
-    address,      // a: an lvalue operand
-    referent,     // a: a reference packet, as a variable or an operand
+    variable,           // a: of the routine; b: its group
+    fixed,              // bits: the record of a shared or global variable; b: its group
+    address,            // a: an lvalue operand
+    referent,           // a: a reference packet, as a variable or an operand
     referent_variable,  // the same, if it refers to no field
-    own_field,    // b: the distance of the field from the first
-    field,        // of the object at a
-    plain_field,  // that nobody wants to be told about; bits: the last class of which that was found
+    own_field,          // b: the distance of the field from the first
+    field,              // of the object at a
+    plain_field,        // that no system class has; bits: the last class of which that was found
 };
 const place_steps& steps_of(place_kind kind);
 

@@ -19,4 +19,11 @@ bool take_call_result(COB_THIS* session, expr_stack_slot* result) {
     return true;
 }
 
+void leave_no_result(COB_THIS* session, std::uint16_t type) {
+    objmgr::drop_last_result(session);
+    expr_stack_slot* result = objmgr::result_register(session);
+    if (result->value.bits) objmgr::release_result(session, *result);
+    *result = {{0, value_word::inline32 | value_flag::null, type}, {}, no_index, 0};
+}
+
 }  // namespace engine

@@ -26,4 +26,8 @@ inline bool has_overflown(const expr_stack_slot& value) {
 // overflown; the register is void then.
 bool take_call_result(COB_THIS* session, expr_stack_slot* result);
 
+// The result of a call that has failed, or that an exception has ended, for a finally block that goes on:
+// null, and zero as a number of any type.
+void leave_no_result(COB_THIS* session, std::uint16_t type = type_void);
+
 }  // namespace engine

@@ -30,18 +30,40 @@ inline T constant_of(const rt_instruction* ip) {
     return value;
 }
 
+// In halves, as decimals are written: reading both at once would wait for them to reach the memory.
+inline void copy_decimal(void* to, const void* from) {
+    std::uint64_t low, high;
+    std::memcpy(&low, from, sizeof low);
+    std::memcpy(&high, static_cast<const std::byte*>(from) + sizeof low, sizeof high);
+    asm("" : "+r"(low), "+r"(high));
+    std::memcpy(to, &low, sizeof low);
+    std::memcpy(static_cast<std::byte*>(to) + sizeof low, &high, sizeof high);
+}
+template <std::uint16_t type>
+inline decltype(auto) number_at(const expr_stack_slot& slot) {
+    if constexpr (type == type_decimal)
+        return reinterpret_cast<const shr_dec&>(slot.cell);
+    else
+        return number_in<type>(slot);
+}
+
 // Writes the number alone; who reads the flags of the slot finds them as they were.
 template <std::uint16_t type>
-inline void put_bare(expr_stack_slot& slot, numbers::number<type> value) {
-    if constexpr (numbers::storage_of<type>::in_cell)
+inline void put_bare(expr_stack_slot& slot, const numbers::number<type>& value) {
+    if constexpr (type == type_decimal)
+        copy_decimal(slot.cell, &value);
+    else if constexpr (numbers::storage_of<type>::in_cell)
         std::memcpy(slot.cell, &value, sizeof value);
     else
         numbers::put_inline<type>(slot.value, value);
 }
 // Type and flags are one word.
-inline void put_type(expr_stack_slot& slot, std::uint16_t type, std::uint16_t flags) {
+inline void put_type(value_record& record, std::uint16_t type, std::uint16_t flags) {
     std::uint32_t both = std::uint32_t{type} << 16 | flags;
-    std::memcpy(&slot.value.flags, &both, sizeof both);
+    std::memcpy(&record.flags, &both, sizeof both);
+}
+inline void put_type(expr_stack_slot& slot, std::uint16_t type, std::uint16_t flags) {
+    put_type(slot.value, type, flags);
 }
 inline void copy_type(value_record& to, const value_record& from) {
     std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
@@ -58,7 +80,7 @@ inline void take_null(value_record& to, std::uint16_t flags) {
     std::memcpy(&to.flags, &word, sizeof word);
 }
 template <std::uint16_t type>
-inline void put_complete(expr_stack_slot& slot, numbers::number<type> value, std::uint16_t null) {
+inline void put_complete(expr_stack_slot& slot, const numbers::number<type>& value, std::uint16_t null) {
     put_bare<type>(slot, value);
     if constexpr (numbers::storage_of<type>::in_cell) slot.value.set_pointer(slot.cell);
     put_type(slot, type, numbers::storage_of<type>::flags | null);
@@ -85,7 +107,7 @@ inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
     copy_record(to.value, from.value);
     if (!in_cell) return;
     if (from.value.type == type_decimal)
-        std::memmove(to.cell, from.cell, sizeof to.cell);
+        copy_decimal(to.cell, from.cell);
     else
         copy_cell(to, from);
     to.value.set_pointer(to.cell);

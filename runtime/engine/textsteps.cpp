@@ -5,6 +5,7 @@
 #include "operands.h"
 #include "shr/text.h"
 #include "steps.h"
+#include "textcuts.h"
 
 namespace engine {
 
@@ -31,7 +32,8 @@ inline std::uint32_t length_of(char16_t* cell) {
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
 inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (ip->b == text_constant) return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
+    if (ip->b == text_constant)
+        return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
     const expr_stack_slot& from = slot(at, ip->a);
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
     if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
@@ -110,7 +112,8 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
                                 const pieces& added) {
     std::uint64_t length = kept + added.length();
     if (length > values::longest_text) return false;
-    char16_t* cell = new_text(session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
+    char16_t* cell = new_text(
+        session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
     if (!cell) return false;
     copy_units(cell, target.pointer<char16_t>(), kept);
     added.append_to(cell, *shr_heap_measure(cell).number = kept);
@@ -172,14 +175,45 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     return true;
 }
 
+// The most frequent case: constants, variables and items are appended to a text that has room for them.
+inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count,
+                            frame* at) {
+    if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits ||
+        !values::owns_text(target) || target.is_null())
+        return false;
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    if (!block.number || *block.number == values::unknown_length) return false;
+    std::size_t end = *block.number;
+    const rt_instruction *each = texts + 1, *last = texts + count;
+    for (; each != last && each->b != text_operand; ++each) {
+        text added{static_cast<const char16_t*>(each->data), static_cast<std::uint32_t>(each->c)};
+        if (each->b == text_record) {
+            const value_record& value = slot(at, each->a).value;
+            if (!values::owns_text(value) || value.is_null()) break;
+            added = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
+        }
+        if (end + added.length >= block.size / sizeof(char16_t)) break;
+        copy_units(cell + end, added.units, added.length);
+        end += added.length;
+    }
+    if (each == last) *block.number = static_cast<std::uint32_t>(end);
+    cell[*block.number] = 0;
+    return each == last;
+}
+
+// The operand owns it. Null for null.
+inline void put_text(expr_stack_slot& to, char16_t* cell) {
+    to.value.set_pointer(cell);
+    put_type(to, type_string, value_word::heap | (cell ? 0 : value_flag::null));
+    to.group_id = no_index;
+    to.flags = cell ? expr_stack_slot::owns_value : 0;
+}
+
 [[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record made{0, value_word::heap, type_string};
     if (!assign(session, made, ip + 1, ip->c, at)) return false;
-    expr_stack_slot& to = slot(at, ip->a);
-    to.value.bits = made.bits;
-    put_type(to, type_string, made.flags);
-    to.group_id = no_index;
-    to.flags = made.bits ? expr_stack_slot::owns_value : 0;
+    put_text(slot(at, ip->a), made.pointer<char16_t>());
     return true;
 }
 
@@ -189,8 +223,8 @@ void compare(COB_THIS* session, const rt_instruction* texts, frame* at, expr_sta
     bool null = !a || !b;
     bool holds = !null && Relation::of(shr_text_compare(a, b), 0);
     release(session, texts, 2, at);
-    to.value = {holds, static_cast<std::uint16_t>(value_word::inline16 | (null ? value_flag::null : 0)),
-                type_boolean};
+    to.value.bits = holds;
+    put_type(to, type_boolean, value_word::inline16 | (null ? value_flag::null : 0));
     to.flags = 0;
 }
 
@@ -211,7 +245,8 @@ position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
-    if (!assign(session, record, ip + 1, ip->c, at)) [[unlikely]]
+    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at))
+        [[unlikely]]
         return bail_out(session, ip, at);
     ip += 1 + ip->c;
     NEXT(ip, at);
@@ -242,6 +277,73 @@ position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at
     put_length(session, ip + 1, at, slot(at, ip->c));
     NEXT(ip + 2, at);
 }
+
+namespace {
+
+// Null arguments are left to the function itself.
+template <std::size_t count>
+inline bool has_numbers(const rt_instruction* ip, frame* at) {
+    return (count < 1 || !is_null(slot(at, ip->a))) && (count < 2 || !is_null(slot(at, ip->b)));
+}
+
+template <bool has_start>
+[[gnu::noinline]] bool finds(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    text whole = text_at(session, ip + 1, at), sought = text_at(session, ip + 2, at);
+    if (!whole.units || !sought.units || !has_numbers<has_start>(ip, at)) return false;
+    std::int32_t found = text_cuts::position_in({whole.units, whole.length}, {sought.units, sought.length},
+                                                has_start ? slot(at, ip->a).value.as_long() : 1);
+    release(session, ip + 1, 2, at);
+    put_complete<type_long>(slot(at, ip->c), found, 0);
+    return true;
+}
+
+// `cut` gives a part of the text, of which `change` may change the copy.
+template <std::size_t numbers, typename Cut>
+[[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
+                                  void (*change)(std::span<char16_t>) = nullptr) {
+    text whole = text_at(session, ip + 1, at);
+    if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
+    std::u16string_view part =
+        cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    char16_t* cell = new_text(session, part.size());
+    if (!cell) return false;
+    copy_units(cell, part.data(), *shr_heap_measure(cell).number = static_cast<std::uint32_t>(part.size()));
+    cell[part.size()] = 0;
+    if (change) change({cell, part.size()});
+    release(session, ip + 1, 1, at);
+    put_text(slot(at, ip->c), cell);
+    return true;
+}
+
+}  // namespace
+
+position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<false>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<true>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+
+#define TAKE_PART(name, numbers, part, ...)                                                     \
+    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {              \
+        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                \
+                      [[maybe_unused]] std::int32_t b) { return part; };                        \
+        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]] \
+            return bail_out(session, ip, at);                                                   \
+        NEXT(ip + 2, at);                                                                       \
+    }
+TAKE_PART(left, 1, text_cuts::left_part(text, a))
+TAKE_PART(right, 1, text_cuts::right_part(text, a))
+TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
+TAKE_PART(middle, 2, text_cuts::middle_part(text, a, b))
+TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
+TAKE_PART(upper, 0, text, shr::make_upper)
+TAKE_PART(lower, 0, text, shr::make_lower)
+#undef TAKE_PART
 
 #define COMPARE_TEXTS(name, relation)                                               \
     position name##_texts(COB_THIS* session, const rt_instruction* ip, frame* at) { \

@@ -27,6 +27,10 @@ step take_text_length;
 // Two texts; to c.
 step equal_texts, unequal_texts, greater_texts, less_texts, greater_or_equal_texts, less_or_equal_texts;
 
+// Functions on texts, to c. The numbers that they take are at a and b.
+step find_text, find_text_from, take_left, take_right, take_rest, take_middle, take_trimmed, take_upper,
+    take_lower;
+
 // With room for so many units, and empty. Null when memory runs out; no error is raised.
 char16_t* new_text(COB_THIS* session, std::uint64_t room);
 

@@ -130,7 +130,7 @@ position make_cell_whole(COB_THIS* session, const rt_instruction* ip, frame* at)
 }
 position make_decimal_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
-    std::memmove(to.cell, slot(at, ip->a).cell, sizeof to.cell);
+    copy_decimal(to.cell, slot(at, ip->a).cell);
     put_whole(to, reinterpret_cast<std::uint64_t>(to.cell), type_and_flags(ip, at));
     NEXT(ip + 1, at);
 }

@@ -26,10 +26,10 @@ std::uint16_t assigned_number(std::uint16_t opcode) {
 
 // An operator that changes a place, as the operation between two operands. Null for other opcodes.
 const operation_steps* operation_in_place(std::uint16_t opcode) {
-#define IN_PLACE(name)                                           \
-    case op_incr_##name:                                         \
+#define IN_PLACE(name)                                              \
+    case op_incr_##name:                                            \
     case op_addassign_##name: return find_operation(op_add_##name); \
-    case op_decr_##name:                                         \
+    case op_decr_##name:                                            \
     case op_subassign_##name: return find_operation(op_sub_##name); \
     case op_multassign_##name: return find_operation(op_mult_##name);
     switch (opcode) {
@@ -54,7 +54,8 @@ std::uint64_t one_of(std::uint16_t type) {
 // Without steps when the handler must do it.
 translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
     switch (lvalue.is) {
-        case operand_note::lvalue: return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
+        case operand_note::lvalue:
+            return form ? access{} : access{&steps_of(place_kind::variable), lvalue.place};
         case operand_note::field:
         case operand_note::unmade: return form == lvalue.form ? lvalue.target : access{};
         case operand_note::whole:
@@ -62,6 +63,11 @@ translator::access translator::target_of(const operand& lvalue, std::uint16_t fo
             return {&steps_of(form ? place_kind::referent_variable : place_kind::address), lvalue.place};
         default: return {};
     }
+}
+
+// When nothing has been computed since, the step that assigns to a field is early enough to miss its object.
+void translator::begin_assignment(const operand& lvalue) {
+    if (lvalue.is == operand_note::field && is_last_made(lvalue)) out_.instructions.pop_back();
 }
 
 void translator::end_assignment(std::size_t operands) {
@@ -85,6 +91,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
         save_uses(index, taken);
     else
         protect(taken);
+    begin_assignment(top(taken));
     if (by_one) push_constant(one_of(type), type, flags_of_number(type));
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
     // A decimal is rounded as its variable is declared.
@@ -102,11 +109,12 @@ bool translator::translate_assignment(const std::uint16_t* words) {
 }
 
 void translator::store(const access& to, operand value, std::uint16_t type) {
-    if (value.is == operand_note::constant && !value.may_be_null() && !lies_in_cell(type) && type != type_longptr)
+    if (value.is == operand_note::constant && !value.may_be_null() && !lies_in_cell(type) &&
+        type != type_longptr)
         return emit(to.steps->store_constant, to, static_cast<std::int32_t>(value.bits));
     if (lies_in_cell(type)) need_flags(value);
-    step* run = type == type_decimal ? to.steps->store_decimal
-                : lies_in_cell(type) ? to.steps->store_cell
+    step* run = type == type_decimal  ? to.steps->store_decimal
+                : lies_in_cell(type)  ? to.steps->store_cell
                 : value.may_be_null() ? to.steps->store
                                       : to.steps->store_plain;
     emit(run, to, read(value, stack_.size() - 1));
@@ -130,7 +138,8 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     operand value = top();
     bool is_plain = !variables_[target].nullable;
     if (!is_plain) need_flags(value);
-    operand_form form = value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
+    operand_form form =
+        value.is == operand_note::constant && !value.may_be_null() ? from_instruction : from_slot;
     if (form == from_slot) read(value, stack_.size() - 1);
     emit(steps.run[form][is_plain], place_of(target), value.place, place_of(target), value.bits);
 }
@@ -139,9 +148,8 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
 void translator::assign(std::uint16_t target) {
     operand value = top();
     const variable& to = variables_[target];
-    bool last = value.maker >= 0 && value.maker + 1 == static_cast<std::int32_t>(out_.instructions.size());
     if (to.nullable) need_flags(value);
-    if (last && (to.nullable ? value.type == to.type : value.complete != nullptr)) {
+    if (is_last_made(value) && (to.nullable ? value.type == to.type : value.complete != nullptr)) {
         out_.instructions.back().c = place_of(target);
         return;
     }
@@ -160,6 +168,7 @@ bool translator::assign_object(std::uint16_t form) {
     if (top().is != operand_note::record && top().is != operand_note::whole) return false;
     access to = target_of(top(2), form);
     if (!to.steps) return false;
+    begin_assignment(top(2));
     emit(to.steps->store_object[top().is == operand_note::whole], to, top().place);
     end_assignment(2);
     emit_behind(nullptr);

@@ -1,5 +1,6 @@
 // Translating jumps, returns and calls.
 #include "callsteps.h"
+#include "objectsteps.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
 #include "translator.h"
@@ -22,6 +23,19 @@ bool translator::translate_control(const std::uint16_t* words) {
                       0, 0, words[1] / 2u);
             return true;
         }
+        case op_push_try:
+            place_below(0);
+            emit(begin_try, words[1], words[2]);
+            return true;
+        case op_pop_try:
+            place_below(0);
+            emit(end_try);
+            return true;
+        case op_throw_exception:
+            place_below(0);
+            emit(throw_object, pop().place);
+            emit_behind(nullptr);
+            return true;
         case op_store_return_val: return translate_return(words);
         case op_return:
             if (!stack_.empty() || stores_by_handler_) return false;
@@ -63,7 +77,8 @@ bool translator::translate_return(const std::uint16_t* words) {
 }
 
 void translator::release_variables() {
-    if (!out_.owners.empty()) emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
+    if (!out_.owners.empty())
+        emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
 }
 
 // All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
@@ -81,6 +96,10 @@ bool translator::translate_call(const std::uint16_t* words) {
     else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
              *call != (of_class ? op_class_call_any : op_dotfunccall_any))
         return false;
+    if (of_class && words[2] == system_type::systemfunctions::id && !call[3] && !type) {
+        std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
+        if (end && call_on_texts(call[1], call[2])) return next_ = end, true;
+    }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
     if (type) emit_behind(expect_number, top().place, type);
@@ -116,7 +135,8 @@ bool translator::call_method(const std::uint16_t* words) {
     std::memcpy(descriptor, constant(words), sizeof descriptor);
     operand_note::kind is = top(count + 1).is;
     bool is_object = is == operand_note::self || is == operand_note::record || is == operand_note::whole;
-    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env) return false;
+    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env)
+        return false;
     place_arguments(count, 1);
     stack_.resize(stack_.size() - count);
     operand object = pop();
@@ -136,7 +156,8 @@ void translator::place_arguments(std::size_t count, std::size_t between) {
         bool is_number = argument.type != type_decimal && flags_of_number(argument.type);
         if (is_number && argument.is == operand_note::constant)
             read(argument, i);
-        else if (is_number && argument.place == own_place(i) && (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
+        else if (is_number && argument.place == own_place(i) &&
+                 (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
             need_flags(argument);
         else
             place(i);

@@ -79,7 +79,8 @@ void translator::apply(const function_steps& steps) {
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
     std::uint32_t made = emit(steps.run[is_plain], a.place, 0, next_place());
-    push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? steps.run[marked] : nullptr);
+    push_number(steps.type, !is_plain, static_cast<std::int32_t>(made),
+                is_plain ? steps.run[marked] : nullptr);
 }
 
 void translator::compare(const comparison_steps& steps) {

@@ -3,7 +3,6 @@
 // Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
 // the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
 #include "classes.h"
-#include "fields.h"
 #include "objectsteps.h"
 #include "translator.h"
 
@@ -11,9 +10,12 @@ namespace engine {
 
 namespace {
 
-constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong, op_dot_dec};
+constexpr opcode field_readings[reading_count] = {op_dot, op_noop, op_dot_double, op_dot_longlong,
+                                                  op_dot_dec};
 
-std::int32_t distance_of(std::uint16_t field) { return field * static_cast<std::int32_t>(sizeof(value_record)); }
+std::int32_t distance_of(std::uint16_t field) {
+    return field * static_cast<std::int32_t>(sizeof(value_record));
+}
 
 }  // namespace
 
@@ -63,13 +65,13 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     return true;
 }
 
-// The field as the class of this routine declares it; null when it is another object's or wants to be told.
+// The field as the class of this routine declares it; null when it is another object's or a system class's.
 const value_record* translator::own_field(const operand& object, std::uint16_t index) const {
     if (object.is != operand_note::self) return nullptr;
     ob_group* group = out_.group;
     const ob_class_entry* record = ob_get_class_entry(session_, &group, out_.class_id);
     if (!record || !record->instance_image || index >= record->ext->image_length) return nullptr;
-    if (ob_field_requires_update_notification(session_, out_.group, out_.class_id, index)) return nullptr;
+    if (index < record->ext->first_user_field) return nullptr;
     return record->instance_image[index].type == type_any ? nullptr : record->instance_image + index;
 }
 
@@ -82,8 +84,9 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
 bool translator::translate_field(const std::uint16_t* words) {
     std::uint32_t reference = words[1] | std::uint32_t{words[2]} << 16;
     const std::uint16_t* use = word_at(next_);
-    auto how = use && *use != op_noop ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
-                                      : reading_count;
+    auto how = use && *use != op_noop
+                   ? static_cast<reading>(std::ranges::find(field_readings, *use) - field_readings)
+                   : reading_count;
     bool writes = follows(op_dot_lv) && use[1];
     bool is_object = !stack_.empty() && (top().is == operand_note::self || top().is == operand_note::record);
     if (!is_object || (how == reading_count && !writes)) {
@@ -94,7 +97,8 @@ bool translator::translate_field(const std::uint16_t* words) {
     if (writes) {
         constexpr std::uint16_t tells_window = 2, own_packet = 2;
         operand& object = top();
-        if (object.is != operand_note::self) emit(need_object, object.place, distance_of(index));
+        if (object.is != operand_note::self)
+            object.maker = static_cast<std::int32_t>(emit(need_object, object.place, distance_of(index)));
         object.target = field_to_assign(object, index);
         object.form = own_packet;
         object.is = operand_note::field;
@@ -103,7 +107,8 @@ bool translator::translate_field(const std::uint16_t* words) {
         object.note = 0;
     } else {
         const value_record* field = own_field(top(), index);
-        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place, distance_of(index)};
+        access from{&steps_of(field ? place_kind::own_field : place_kind::field), pop().place,
+                    distance_of(index)};
         load(from, how, field && !field->is_array() ? field->type : std::uint16_t{type_void});
         if (field && field->is_array() && how == as_record) top().type = field->type;
     }

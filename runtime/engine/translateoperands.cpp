@@ -123,7 +123,8 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
                  made.place, null, own, word);
             return true;
         case operand_note::record:
-            emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id, own);
+            emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id,
+                 own);
             return true;
         case operand_note::lvalue: emit(make_lvalue_whole, made.place, out_.group->id, own); return true;
         default: return false;

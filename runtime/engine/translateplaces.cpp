@@ -17,12 +17,12 @@ struct variable_opcodes {
     source from;
     opcode by_form[form_count];
 };
-#define VARIABLE(from, name)                                                                           \
-    {                                                                                                  \
-        source::from, {                                                                                \
-            op_push_##name, op_noop, op_push_##name##_double, op_push_##name##_longlong,               \
-                op_push_##name##_dec, op_push_##name##_lv, op_push_##name##_rp                         \
-        }                                                                                              \
+#define VARIABLE(from, name)                                                             \
+    {                                                                                    \
+        source::from, {                                                                  \
+            op_push_##name, op_noop, op_push_##name##_double, op_push_##name##_longlong, \
+                op_push_##name##_dec, op_push_##name##_lv, op_push_##name##_rp           \
+        }                                                                                \
     }
 constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARIABLE(argument, local_argref),
                                                 VARIABLE(shared, shared_var), VARIABLE(global, local_globref),
@@ -48,12 +48,14 @@ bool translator::translate_variable(const std::uint16_t* words) {
             emit(pass_packet, place_of(words[1]), 0, next_place());
             push_whole();
         } else if (from == source::argument) {
-            load({&steps_of(place_kind::referent), place_of(words[1])}, static_cast<reading>(form), type_void);
+            load({&steps_of(place_kind::referent), place_of(words[1])}, static_cast<reading>(form),
+                 type_void);
         } else {
             // While programs are developed, their variables may move.
             if (form == as_packet || session_->development_env) return false;
             const place_steps& steps = steps_of(place_kind::fixed);
-            emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0, next_place(),
+            emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0,
+                 next_place(),
                  reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : steps.load[form]));
             if (form == as_lvalue)
                 push_whole();

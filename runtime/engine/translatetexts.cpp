@@ -2,6 +2,7 @@
 //
 // Concatenations that follow each other become one, and go straight to the place that they are assigned to.
 // There s = s + a + b appends to s.
+#include "prototypes.h"
 #include "shr/text.h"
 #include "textsteps.h"
 #include "translator.h"
@@ -26,6 +27,16 @@ step* comparison_of(std::uint16_t opcode) {
     }
 }
 
+struct text_function {
+    std::u16string_view name;
+    std::size_t texts, numbers;
+    step* run;
+};
+constexpr text_function text_functions[] = {{u"pos", 2, 0, find_text},    {u"pos", 2, 1, find_text_from},
+                                            {u"left", 1, 1, take_left},   {u"right", 1, 1, take_right},
+                                            {u"mid", 1, 1, take_rest},    {u"mid", 1, 2, take_middle},
+                                            {u"trim", 1, 0, take_trimmed}};
+
 }  // namespace
 
 bool translator::translate_text(const std::uint16_t* words) {
@@ -39,11 +50,21 @@ bool translator::translate_text(const std::uint16_t* words) {
             else
                 make_text({top()}, 1);
             return true;
+        case op_upper:
+        case op_lower: {
+            if (!is_text(top())) return false;
+            make_items();
+            operand text = pop();
+            emit(*words == op_upper ? take_upper : take_lower, 0, 0, next_place());
+            emit_text(text);
+            push_whole();
+            return true;
+        }
+        case op_dup_stacked_lvalue: return append();
         case op_cat_string: return join();
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
         case op_len_string: {
             if (!is_text(top())) return false;
-            make_items();
             operand text = pop();
             emit(take_text_length, 0, 0, next_place());
             emit_text(text);
@@ -54,7 +75,6 @@ bool translator::translate_text(const std::uint16_t* words) {
     }
     step* compare = comparison_of(*words);
     if (!compare || !is_text(top()) || !is_text(top(2))) return false;
-    make_items();
     operand b = pop(), a = pop();
     emit(compare, 0, 0, next_place());
     emit_text(a);
@@ -82,6 +102,39 @@ void translator::emit_text(const operand& text) {
              text.bits);
     else
         emit(nullptr, text.place, text.is == operand_note::record ? text_record : text_operand);
+}
+
+// The most frequent system functions need no call.
+bool translator::call_on_texts(std::uint16_t slot, std::size_t count) {
+    ob_called_routine called = find_system_function(session_, slot);
+    if (!called) return false;
+    std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
+    const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
+        return each.name == name && each.texts + each.numbers == count;
+    });
+    if (function == std::end(text_functions) || called.prototype().argument_count() != count) return false;
+    const ob_prototype_argument* declared = objmgr::arguments_of(called.group, called.prototype());
+    for (std::size_t i = 0; i < count; ++i) {
+        bool is_a_text = i < function->texts;
+        if (declared[i].type != (is_a_text ? type_string : type_long) ||
+            (is_a_text && !is_text(top(count - i))))
+            return false;
+    }
+    make_items();
+    std::size_t first = stack_.size() - count;
+    std::int32_t numbers[2] = {};
+    for (std::size_t i = 0, index = first + function->texts; i < function->numbers; ++i, ++index) {
+        need_flags(stack_[index]);
+        numbers[i] = read(stack_[index], index);
+    }
+    emit(function->run, numbers[0], numbers[1], own_place(first));
+    for (std::size_t i = 0; i < function->texts; ++i) emit_text(stack_[first + i]);
+    stack_.resize(first);
+    if (called.prototype().return_type == type_long)
+        push_number(type_long, true);
+    else
+        push_whole();
+    return true;
 }
 
 // The opcode that joins, and the one that puts the result in place.
@@ -121,11 +174,26 @@ bool translator::join() {
         else if (!add_piece(pieces))
             break;
     }
-    if (follows(op_assign_string) && assign_texts(pieces, operands, word_at(next_)))
-        skip();
-    else
-        make_text(pieces, operands);
+    bool is_assigned = follows(op_assign_string) && operands < stack_.size();
+    if (is_assigned && assign_texts(pieces, operands, word_at(next_))) return skip(), true;
+    // The handler can append to places that have no steps, which copying would make slower and slower.
+    if (is_assigned && pieces.size() == 2) return next_ = behind, false;
+    make_text(pieces, operands);
     return true;
+}
+
+// s += x, where x has been computed first. The slot above the operands takes the record of s.
+bool translator::append() {
+    std::uint32_t behind = next_;
+    bool is_assigned =
+        stack_.size() == 2 && is_text(top()) && skip_concatenation() && follows(op_assign_string);
+    access to = is_assigned ? target_of(top(2), word_at(next_)[1]) : access{};
+    if (!to.steps) return next_ = behind, false;
+    operand present;
+    present.is = operand_note::record;
+    present.place = next_place();
+    emit(to.steps->load[as_inline], to, present.place);
+    return assign_texts({present, top()}, 1, skip());
 }
 
 // Only as a statement of its own: another operand might share the former text.
@@ -133,6 +201,7 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
                               const std::uint16_t* words) {
     access to = stack_.size() == operands + 1 ? target_of(stack_[0], words[1]) : access{};
     if (!to.steps) return false;
+    begin_assignment(stack_[0]);
     emit(to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     end_assignment(operands + 1);

@@ -83,9 +83,9 @@ void translator::open_routine() {
 
 void translator::translate_opcode(const std::uint16_t* words) {
     bool known = *words != by_handler_ &&
-                 (translate_constant(words) || translate_variable(words) || translate_number(words) || translate_assignment(words) ||
-                  translate_control(words) || translate_call(words) || translate_item(words) ||
-                  translate_object(words) || translate_text(words));
+                 (translate_constant(words) || translate_variable(words) || translate_number(words) ||
+                  translate_assignment(words) || translate_control(words) || translate_call(words) ||
+                  translate_item(words) || translate_object(words) || translate_text(words));
     if (!known) emit_handler(words);
 }
 
@@ -103,7 +103,9 @@ std::uint32_t translator::emit(step* run, std::int32_t a, std::int32_t b, std::i
     return static_cast<std::uint32_t>(out_.instructions.size() - 1);
 }
 
-void translator::emit(step* run, const access& place, std::int32_t c) { emit(run, place.a, place.b, c, place.bits); }
+void translator::emit(step* run, const access& place, std::int32_t c) {
+    emit(run, place.a, place.b, c, place.bits);
+}
 
 // An instruction that stands behind the opcodes that have been translated, and their operands.
 void translator::emit_behind(step* run, std::int32_t a, std::int32_t b) {
@@ -120,8 +122,9 @@ void translator::emit_handler(const std::uint16_t* words) {
         if (kinds[i] == 'd') taken = std::max<std::uint32_t>(taken, words[i + 1]);
     if (*words == op_push_local_var_lv || *words == op_push_local_var_rp) share(words[1]);
     if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
-    bool steers = opcode_details[*words].family == opcode_family::control;
-    place_topmost(steers ? stack_.size() : taken);
+    bool is_control = opcode_details[*words].family == opcode_family::control;
+    bool steers = is_control && *words != op_catch_exception;
+    place_topmost(is_control ? stack_.size() : taken);
     emit(steers ? run_handler_and_follow : run_handler, 0, 0, 0, reinterpret_cast<std::uint64_t>(words));
     stack_.resize(stack_.size() - taken);
     push_whole(taken + effect);

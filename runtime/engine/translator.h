@@ -42,7 +42,7 @@ class translator {
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
         bool is_placed = false;    // and a copy lies in its own slot
-        std::int32_t maker = -1;   // the instruction that left only the number here
+        std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
         step* complete = nullptr;  // its step when somebody reads the flags, too
         access target;             // of a field or an item that is assigned to
         std::uint16_t form = 0;    // with which the assignment names that
@@ -104,6 +104,7 @@ class translator {
     bool emit_whole(const operand& made, std::int32_t own);
     void place_below(std::size_t topmost);
     void place_topmost(std::size_t count);
+    bool is_last_made(const operand& made) const { return made.maker + 1 == std::ssize(out_.instructions); }
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
     bool is_used(std::int32_t place, std::size_t index) const;
@@ -137,6 +138,7 @@ class translator {
 
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
+    void begin_assignment(const operand& lvalue);
     void end_assignment(std::size_t operands);
     bool translate_assignment(const std::uint16_t* words);
     void assign(std::uint16_t variable);
@@ -167,9 +169,11 @@ class translator {
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void emit_text(const operand& text);
+    bool call_on_texts(std::uint16_t slot, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
     bool join();
+    bool append();
     bool assign_texts(const std::vector<operand>& pieces, std::size_t operands, const std::uint16_t* words);
     void make_text(const std::vector<operand>& pieces, std::size_t operands);
 

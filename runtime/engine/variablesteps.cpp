@@ -42,7 +42,8 @@ position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     bool is_lent = parameter.value.bits && !(parameter.flags & expr_stack_slot::owns_value);
-    take_type(ip, parameter, parameter.value.bits ? value_flag::null | value_flag::storage : value_flag::null);
+    take_type(ip, parameter,
+              parameter.value.bits ? value_flag::null | value_flag::storage : value_flag::null);
     if (is_lent) put_type(parameter, parameter.value.type, parameter.value.flags | value_flag::read_only);
     NEXT(ip + 1, at);
 }
@@ -57,7 +58,7 @@ bool starts_as_copy(const ob_lookup_entry& entry) {
 void put_first_number(const rt_translation& code, expr_stack_slot& first) {
     value_record& value = first.value;
     const void* number =
- value.kind() == storage_kind::constant ? constant_at(code, value.as_ulong()) : value.pointer<void>();
+        value.kind() == storage_kind::constant ? constant_at(code, value.as_ulong()) : value.pointer<void>();
     if (number)
         std::memcpy(first.cell, number, value.type == type_decimal ? sizeof(shr_dec) : sizeof(double));
     else if (value.type == type_decimal)
@@ -142,7 +143,8 @@ passing passing_of(const value_record& declared) {
     if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
         return passing::converted;
     if (declared.is_array())
-        return declared.type == type_decimal && declared.detail() != no_places ? passing::converted : passing::data;
+        return declared.type == type_decimal && declared.detail() != no_places ? passing::converted
+                                                                               : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
     if (is_inline(declared) || lies_in_cell(declared.type)) return passing::nothing;
     if (holds_object(declared)) return passing::object;
@@ -191,10 +193,14 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 1, at);
 }
 
-position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    for (std::int32_t place : ip->owner->owners)
-        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place)))
-            return release_other_variables(session, ip, at);
+bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
+    for (std::int32_t place : code.owners)
+        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place))) return false;
+    return true;
+}
+
+[[gnu::flatten]] position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!release_quietly(session, at, *ip->owner)) return release_other_variables(session, ip, at);
     NEXT(ip + 1, at);
 }
 

@@ -31,5 +31,7 @@ void describe_variables(rt_translation& code);
 step open_variables, make_variables;
 // Before a return. bits: the translation.
 step release_variables;
+// False when it has come to a variable that may run script, which stays.
+bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code);
 
 }  // namespace engine

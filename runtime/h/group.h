@@ -50,6 +50,7 @@ struct ob_group : ob_group_record {
     const char16_t* stored_library;
     const char16_t* stored_entry;
     std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
+    std::atomic<struct ob_bound_entry*> bound_entries;  // of native libraries, which they keep loaded
 
     unsigned group_kind() const { return flags >> 2 & 7; }
     bool is_development_only() const { return group_kind() == 1; }
@@ -155,6 +156,8 @@ OV_EXPORT void ob_close_typedef_group(COB_THIS* session);
 void ob_remove_group(COB_THIS* session, ob_group* group);
 // Frees the group, whoever holds it.
 void ob_del_group_structure(COB_THIS* session, ob_group* group);
+// No prototype's slot may lead to them any more.
+void ob_release_bound_entries(ob_group* group);
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group);
 void ob_destroy_group_instances(COB_THIS* session, ob_group* group);
 OV_EXPORT void ob_restore_group(COB_THIS* session, std::uint16_t group_id);

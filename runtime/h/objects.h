@@ -253,6 +253,8 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // In its group's list, with empty fields. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
+    // Ends an object that nothing names, and whose fields own nothing but cells.
+    void discard();
     bool initialise();
     ob_status construct();
 };
@@ -271,8 +273,8 @@ OV_EXPORT ob_status ob_create_object_using(COB_THIS* session, value_record* resu
                                            const char16_t* class_name);
 OV_EXPORT ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_class_id class_id,
                                               std::uint32_t field, OB_OBJECT** object);
-// System function: gives the global variables of the current object's group their objects.
-OV_EXPORT std::uint32_t ob_make_global_objects(COB_THIS* session, std::uint32_t count);
+// Gives the usual global variables of an application their objects.
+void ob_make_global_objects(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_instantiate_system_object(COB_THIS* session, ob_class_id class_id, OB_OBJECT** object);
 ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
                                            OB_OBJECT** object);

@@ -146,7 +146,7 @@ static_assert(sizeof(ob_prototype_argument) == 12);
 
 struct ob_prototype_slot {
     ob_prototype* prototype;
-    void* entry_point;  // resolved on the first call, cleared after each run
+    void* entry_point;  // resolved on the first call; of an external function its ob_bound_entry
 };
 
 class OB_RUNTIME_CLASS;

@@ -1,6 +1,7 @@
 #include "arrays.h"
 #include "calls.h"
 #include "engine.h"
+#include "nocollection.h"
 
 #include <cassert>
 
@@ -118,6 +119,7 @@ void start_items(ob_array& array, std::uint32_t first, bool initialise) {
         i += static_cast<std::uint32_t>(run.size());
     }
     if (!initialise || array.plain_items || !array.item_callback) return;
+    objmgr::no_collection meanwhile(array.session);
     // An item may run a constructor, which may change the array.
     for (std::uint32_t i = first; i < std::min(end, array.size()); ++i)
         if (!array.item_callback(array.session, &array, array_item(&array, i))) return;

@@ -85,8 +85,15 @@ void make_value(COB_THIS* session, ob_group* group, const value_record& declared
 }
 
 value_record copied_value(const value_record& declared) {
-    std::uint16_t dropped = value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
+    std::uint16_t dropped =
+        value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
+}
+
+// In a cell of their own.
+bool starts_as_zeros(const value_record& declared) {
+    return declared.kind() == storage_kind::heap && !declared.bits && !declared.is_array() &&
+           (declared.type == type_string || declared.type == type_double || declared.type == type_longlong);
 }
 
 void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
@@ -133,6 +140,19 @@ void set_menu_window(COB_THIS* session, OB_OBJECT_LOCAL* menu) {
 }
 
 }  // namespace
+
+bool objmgr::provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    return has_image(session, runtime_class);
+}
+
+void objmgr::make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
+                        value_record* field) {
+    const value_record& declared = runtime_class->instance_image[number];
+    if (starts_as_copy(declared))
+        *field = copied_value(declared);
+    else
+        make_value(session, runtime_class->group, declared, field);
+}
 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                            std::uint32_t field_count, OB_OBJECT* parent) {
@@ -229,18 +249,40 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 }
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->collect_always || runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
-        !has_image(session, runtime_class) || objmgr::runs_event(session, runtime_class, 0))
+    if (session->collect_always || runtime_class->is_menu ||
+        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class) ||
+        objmgr::runs_event(session, runtime_class, 0))
         return false;
     const value_record* image = runtime_class->instance_image;
-    return std::all_of(image, image + runtime_class->field_count, objmgr::starts_as_copy);
+    return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {
+        return objmgr::starts_as_copy(declared) || starts_as_zeros(declared);
+    });
 }
 
-[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session,
+                                                          OB_RUNTIME_CLASS* runtime_class) {
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, nullptr);
-    const value_record* image = runtime_class->instance_image;
-    if (made) std::transform(image, image + made->field_count, made->fields, copied_value);
+    for (std::uint32_t i = 0; made && i < made->field_count; ++i) {
+        const value_record& declared = runtime_class->instance_image[i];
+        made->fields[i] = copied_value(declared);
+        if (!starts_as_zeros(declared)) continue;
+        auto* cell = static_cast<std::uint64_t*>(
+            shr_heap_alloc(session->heap, sizeof(double), session->value_subpool));
+        made->fields[i].set_pointer(cell);
+        if (cell)
+            *cell = 0;
+        else
+            std::exchange(made, nullptr)->discard();
+    }
     return made;
+}
+
+void OB_OBJECT_LOCAL::discard() {
+    for (value_record& field : std::span(fields, field_count))
+        if (field.kind() == storage_kind::heap && !field.is_null())
+            shr_heap_free(session->heap, field.pointer<void>());
+    objmgr::leave_instance_list(session, this);
+    deleteObject(1);
 }
 
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.

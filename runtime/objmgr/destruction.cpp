@@ -97,6 +97,17 @@ void finish(COB_THIS* session, OB_OBJECT_LOCAL* object, bool keep) {
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
 
+// Whether nobody can notice the end, and nothing else ends with it.
+bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
+    auto leads_on = [](const value_record& field) {
+        return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
+    };
+    return object->is_unused() && !object->parent && session->call_stack_list && !session->creation_depth &&
+           !session->gc_running && !session->shared_operands && !session->trace_file &&
+           !trace_active(session) && !objmgr::runs_event(session, object->runtime_class, 1) &&
+           std::none_of(object->fields, object->fields + object->field_count, leads_on);
+}
+
 // Somebody took hold of it while it waited.
 bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->is_unused() && !ob_is_instance_held(session, object)) return false;
@@ -109,6 +120,10 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {
     if (phase != life::alive) return status::ok;
     COB_THIS* owner = session;
+    if (ends_unseen(owner, this)) {
+        discard();
+        return status::ok;
+    }
     if (owner->ending_objects && argument && force) {
         owner->ending_objects->add(this);
         return status::ok;

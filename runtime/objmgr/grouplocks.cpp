@@ -185,6 +185,7 @@ void clear_entry_points(ob_group* group) {
         for (std::uint32_t each = 0; each < record->ext->prototype_count; ++each)
             record->prototype_slots[each].entry_point = nullptr;
     }
+    ob_release_bound_entries(group);
 }
 
 }  // namespace
@@ -197,10 +198,11 @@ void ob_reset_locked_groups(COB_THIS* session) {
         ob_destroy_group_instances(session, reference->group);
         restore_variables(session, static_cast<std::uint16_t>(id));
     }
-    for (std::uint32_t id = 0; id < session->group_table_size; ++id) {
+    // Libraries may be built anew between the runs of a developer. What other sessions may run keeps its own.
+    for (std::uint32_t id = 0; session->development_env && id < session->group_table_size; ++id) {
         OB_GroupReference* reference = session->group_table[id].reference;
-        // What other sessions run keeps its entry points.
-        if (reference && reference->group && reference->count == 1) clear_entry_points(reference->group);
+        ob_group* group = reference && reference->count == 1 ? reference->group.load() : nullptr;
+        if (group && group->holders == 1) clear_entry_points(group);
     }
 }
 

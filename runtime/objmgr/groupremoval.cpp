@@ -74,6 +74,7 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
         if (group->types) ob_free_group_reflection_caches(session, group);
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
+    ob_release_bound_entries(group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
     if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)
         ob_free_group_property_list(properties);

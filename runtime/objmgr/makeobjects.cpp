@@ -143,17 +143,13 @@ ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
     return released;
 }
 
-std::uint32_t ob_make_global_objects(COB_THIS* session, std::uint32_t) {
-    ob_group* group = nullptr;
-    ob_get_obinst_class_id(session, session->current_object, &group);
-    if (!group || group->id >= session->group_table_size) return 1;
+void ob_make_global_objects(COB_THIS* session, ob_group* group) {
     ob_looksym* variables = session->group_table[group->id].shared_variables;
-    if (!variables) return 1;
+    if (!variables) return;
     for (const usual_global& each : usual_globals) {
         ob_lookup_entry* entry = variables->entry(ob_looksym_reference(session, variables, each.name.data()));
         if (entry && holds_object(entry->value)) make_object(session, group, entry->value);
     }
-    return 1;
 }
 
 ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object) {

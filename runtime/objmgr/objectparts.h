@@ -62,6 +62,11 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
 // Moves the result of the call that has just ended into a native caller's record.
 void take_result(COB_THIS* session, value_record* result);
 
+// For objects that are no local ones: whether the class has its initial values, and a field that starts so.
+bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
+                value_record* field);
+
 // Nothing runs for an event that the class and its ancestors leave empty.
 bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
 

@@ -42,7 +42,9 @@ void take_flags(const value_record& declared, value_record& value) {
         if (value.type == type_blob) value.flags &= ~value_flag::detail;
         return;
     }
-    value.flags = (declared.flags & ~own_flags) | (value.flags & own_flags) | value_flag::declared;
+    // A bare null does not say how values of its type lie.
+    std::uint16_t taken = value.kind() == storage_kind::none ? value_flag::null : own_flags;
+    value.flags = (declared.flags & ~taken) | (value.flags & taken) | value_flag::declared;
     value.type = declared.type;
 }
 

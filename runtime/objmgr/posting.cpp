@@ -39,8 +39,13 @@ bool is_shared_variable(const COB_THIS* session, const void* value) {
 // A value that owns all it has; the record stays where it is.
 void keep_value(COB_THIS* session, value_record& kept) {
     kept.flags &= ~(value_flag::reference_mode | value_flag::declared);
-    if (!kept.bits || kept.is_null()) return;
-    if (holds_object(kept))
+    // An array that is null is still somebody's.
+    if (kept.is_null() && !kept.is_array()) return;
+    if (kept.kind() == storage_kind::constant)
+        ot_copy_const_to_heap(session, session->current_group, &kept);
+    else if (!kept.bits)
+        return;
+    else if (holds_object(kept))
         ob_insert_instance_ref(session, kept.pointer<OB_OBJECT>(), &kept);
     else if (has_data(kept))
         ot_duplicate_any(session, &kept);
@@ -56,7 +61,8 @@ bool keep_packet(COB_THIS* session, value_record& kept) {
     if (!copy) return false;
     *copy = {*packet, {}};
     if (packet->kind != refpak_variable) {
-        ob_insert_instance_ref(session, static_cast<OB_OBJECT*>(packet->target), &copy->packet.target);
+        if (packet->target)
+            ob_insert_instance_ref(session, static_cast<OB_OBJECT*>(packet->target), &copy->packet.target);
     } else if (!is_shared_variable(session, packet->target)) {
         copy->value = *static_cast<value_record*>(packet->target);
         copy->packet.target = &copy->value;

@@ -11,6 +11,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "objectrequests.h"
+#include "proxyparts.h"
 #include "remoteobject.h"
 #include "routineplace.h"
 #include "sessionobject.h"
@@ -25,16 +26,6 @@ constexpr std::uint32_t trace_calls = 30;
 constexpr std::uint32_t no_dynamic_function = 20565, posted_reference = 20573, visual_argument = 20577;
 
 bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
-bool may_travel(COB_THIS* session, OB_OBJECT* object) {
-    switch (ob_get_obinst_system_class(session, object)) {
-        case system_type::nonvisualobject::id:
-        case system_type::corbaobject::id:
-        case system_type::adoresultset::id:
-        case system_type::resultsets::id: return true;
-        default: return ob_is_rtinst_autoinstantiate(session, object);
-    }
-}
 
 // False after the runtime error.
 bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
@@ -81,6 +72,16 @@ ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const
 }
 
 }  // namespace
+
+bool objmgr::may_travel(COB_THIS* session, OB_OBJECT* object) {
+    switch (ob_get_obinst_system_class(session, object)) {
+        case system_type::nonvisualobject::id:
+        case system_type::corbaobject::id:
+        case system_type::adoresultset::id:
+        case system_type::resultsets::id: return true;
+        default: return ob_is_rtinst_autoinstantiate(session, object);
+    }
+}
 
 // One request of a proxy, from its marshaler to its reply.
 template <typename Request>

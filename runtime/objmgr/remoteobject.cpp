@@ -7,24 +7,12 @@
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "parcel.h"
+#include "proxyparts.h"
 #include "sessionobject.h"
 
 using namespace objmgr;
 
 namespace {
-
-// The kinds of the activity trace's records, and the flags that ask for them.
-struct traced_event {
-    std::uint32_t kind, flag;
-};
-constexpr traced_event creation{5, 0x20}, destruction{6, 0x40};
-
-void trace_event(traced_event event, std::uint32_t phase, OB_OBJECT* proxy) {
-    if (!proxy->session->trace_file || !(proxy->session->trace_flags & event.flag)) return;
-    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(proxy);
-    _ob_trace_event(proxy->session, event.kind, phase,
-                    class_handle(its_class->group->id, its_class->class_id), proxy);
-}
 
 OB_RUNTIME_CLASS* class_named(OB_ILOCAL_SESSION* local, const char16_t* name) {
     OB_RUNTIME_CLASS* found = nullptr;
@@ -33,6 +21,13 @@ OB_RUNTIME_CLASS* class_named(OB_ILOCAL_SESSION* local, const char16_t* name) {
 }
 
 }  // namespace
+
+void objmgr::trace_proxy_event(traced_event event, std::uint32_t phase, OB_OBJECT* proxy) {
+    if (!proxy->session->trace_file || !(proxy->session->trace_flags & event.flag)) return;
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(proxy);
+    _ob_trace_event(proxy->session, event.kind, phase,
+                    class_handle(its_class->group->id, its_class->class_id), proxy);
+}
 
 OB_OBJECT_REMOTE::OB_OBJECT_REMOTE(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
                                    OB_RUNTIME_CLASS* its_class)
@@ -72,7 +67,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
         made->deleteObject(slots::free_memory);
         return nullptr;
     }
-    trace_event(creation, 1, made);
+    trace_proxy_event(traced_creation, 1, made);
     if (class_name) made->class_name_ = class_name;
     if (as_class_name) made->as_class_name_ = as_class_name;
     made->has_real_class_ = made->as_class_name_.empty() && made->home();
@@ -82,7 +77,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
         "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       "
         "Obinst id: %#08lX\n",
         made->class_name_.c_str(), made->as_class_name_.c_str(), trace_address(made));
-    trace_event(creation, 2, made);
+    trace_proxy_event(traced_creation, 2, made);
     return made;
 }
 
@@ -112,7 +107,7 @@ ob_status OB_OBJECT_REMOTE::destroy(std::uint32_t release_only, std::uint32_t fo
 
 void OB_OBJECT_REMOTE::end() {
     shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_REMOTE::deinitialize");
-    trace_event(destruction, 1, this);
+    trace_proxy_event(traced_destruction, 1, this);
     connection_->removeProxy(this);
     trace_line(
         session, trace_instance_details,
@@ -120,7 +115,7 @@ void OB_OBJECT_REMOTE::end() {
         class_->class_name, trace_address(this));
     forget_places();
     leave_instance_list(session, this, class_->group, list_slot_);
-    trace_event(destruction, 2, this);
+    trace_proxy_event(traced_destruction, 2, this);
     if (!read_fields_.empty()) {
         kept_operands kept(session);
         for (auto& [field, value] : read_fields_) ot_free_out_node(session, &value);

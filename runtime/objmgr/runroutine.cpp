@@ -148,6 +148,7 @@ ob_status run_external(COB_THIS* session, const ob_called_routine& routine, OB_O
         rt_formatted_error(session, secured_session, name);
         return status::fail;
     }
+    trace_line(session, trace_calls, "Executing external function\n");
     return run_other(session, object, [&] {
         return ot_run_dllfunccall(session, routine.group, routine.record->header->class_id, name,
                                   session->expr_stack_top - count, count, routine.slot);

@@ -8,6 +8,7 @@
 #include "numbers.h"
 #include "shr/ansi.h"
 #include "shr/text.h"
+#include "shr/textfile.h"
 
 using namespace sysfunc;
 
@@ -22,19 +23,11 @@ std::u16string_view units_in(std::span<const std::byte> bytes) {
     return text.substr(0, text.find(u'\0'));
 }
 
-std::u16string read_utf8(std::span<const std::byte> bytes) {
+std::u16string read_narrow(std::span<const std::byte> bytes, shr::encoding which) {
     std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-    std::u16string read(text.size(), u'\0');
-    read.resize(shr_utf8_to_wide(read.data(), read.size(), text.data(), text.size()));
-    return read;
-}
-
-std::u16string read_ansi(std::span<const std::byte> bytes) {
-    auto* text = reinterpret_cast<const char*>(bytes.data());
-    std::u16string read(shr_ansi_to_wide_n(nullptr, 0, text, bytes.size()), u'\0');
-    shr_ansi_to_wide_n(read.data(), read.size(), text, bytes.size());
-    return read;
+    if (std::string_view mark = shr::byte_order_mark(which); text.starts_with(mark))
+        text.remove_prefix(mark.size());
+    return shr::decode(which, text);
 }
 
 std::u16string read_utf16be(std::span<const std::byte> bytes) {
@@ -119,9 +112,9 @@ bool overwrite(COB_THIS* session, const value_record& value, std::uint32_t posit
 
 std::u16string sysfunc::read_text(std::span<const std::byte> bytes, std::uint32_t encoding) {
     switch (encoding) {
-        case encoding_ansi: return read_ansi(bytes);
+        case encoding_ansi: return read_narrow(bytes, shr::encoding::ansi);
         case encoding_utf16le: return std::u16string(units_in(bytes));
-        case encoding_utf8: return read_utf8(bytes);
+        case encoding_utf8: return read_narrow(bytes, shr::encoding::utf8);
         case encoding_utf16be: return read_utf16be(bytes);
         default: return {};
     }

@@ -56,11 +56,7 @@ bool assign(COB_THIS* session, const variable& target, OB_OBJECT* object) {
     ob_group* group;
     auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
     ob_insert_instance_ref(session, object, &object);
-    // A field would take any object.
-    ot_refpak* packet = target.packet();
-    bool is_assigned = (packet->kind != refpak_field ||
-                        values::check_class(session, target.look(), object, packet->class_group)) &&
-                       ot_assign_ref_obinst(session, packet, object, 0, class_id) == 1;
+    bool is_assigned = ot_assign_ref_obinst(session, target.packet(), object, 0, class_id) == 1;
     ob_clear_instance_ref(session, &object);
     return is_assigned;
 }

@@ -87,6 +87,21 @@ std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
     return static_cast<std::int16_t>(place + 1);
 }
 
+// The file's number, or -1.
+std::int16_t FN_FileEntryNew(COB_THIS* session, const opening& wanted) {
+    const std::int16_t number = FN_FileNumberAlloc(session);
+    if (!number) return file_failed;
+    std::unique_ptr<FN_FILEDATA>& place = session->rtdata->open_files->files[number - 1];
+    place = open_file(wanted);
+    return place ? number : file_failed;
+}
+
+// Null when the number is not open.
+std::unique_ptr<FN_FILEDATA> FN_FileRelease(COB_THIS* session, std::int16_t number) {
+    if (!FN_FileFind(session, number)) return nullptr;
+    return std::move(session->rtdata->open_files->files[number - 1]);
+}
+
 // Positions in text count from behind the mark. One above `highest` can't be told, so it is not sought.
 std::int64_t FN_FileSetPointer(FN_FILEDATA* data, std::int64_t distance, std::int16_t origin,
                                std::int64_t highest) {
@@ -130,11 +145,7 @@ OV_EXPORT std::uint32_t fnFileOpen(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::optional<opening> wanted = read_opening(given);
     if (given.has_null()) return give_null(session, type_int);
-    const std::int16_t number = wanted ? FN_FileNumberAlloc(session) : std::int16_t{0};
-    std::unique_ptr<FN_FILEDATA> opened = number ? open_file(*wanted) : nullptr;
-    if (!opened) return give_int(session, file_failed);
-    session->rtdata->open_files->files[number - 1] = std::move(opened);
-    return give_int(session, number);
+    return give_int(session, wanted ? FN_FileEntryNew(session, *wanted) : file_failed);
 }
 
 OV_EXPORT std::uint32_t fnFileClose(COB_THIS* session, std::uint32_t count) {
@@ -142,9 +153,8 @@ OV_EXPORT std::uint32_t fnFileClose(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::int16_t number = given.int_number();
     if (given.has_null()) return give_null(session, type_int);
-    if (!FN_FileFind(session, number)) return give_int(session, file_failed);
-    const std::unique_ptr<FN_FILEDATA> closing = std::move(session->rtdata->open_files->files[number - 1]);
-    return give_int(session, closing->file.close() ? 1 : file_failed);
+    const std::unique_ptr<FN_FILEDATA> closing = FN_FileRelease(session, number);
+    return give_int(session, closing && closing->file.close() ? 1 : file_failed);
 }
 
 OV_EXPORT std::uint32_t fnFileSeek(COB_THIS* session, std::uint32_t count) {

@@ -1,5 +1,5 @@
 // Help for the user, and the bell.
-#include "win/help.h"
+#include "shr/help.h"
 
 #include "arguments.h"
 #include "controlhelp.h"
@@ -17,7 +17,7 @@ constexpr std::int16_t shown = 1, not_shown = -1;
 // A context takes a number and a keyword a text; all other commands take nothing.
 bool show_help(COB_THIS* session, const char16_t* file, std::int16_t command, const value_record* topic) {
     HWND owner = session->rtdata ? session->rtdata->active_window : nullptr;
-    bool is_html = win::is_html_help(file);
+    bool is_html = shr::is_html_help(file);
     if (command == command_item::helpcontext) {
         if (!topic || !is_number(*topic)) return false;
         std::uint32_t context = ot_get_ulong_value(session, topic);

@@ -42,6 +42,11 @@ win::file open_to_look(std::u16string_view name) {
     return CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING);
 }
 
+std::optional<shr::encoding> FN_FileDetectEncoding(std::u16string_view name) {
+    const win::file file = open_to_look(name);
+    return file ? std::optional(FN_FileDetectEncodingHandle(file)) : std::nullopt;
+}
+
 }  // namespace
 
 OV_EXPORT std::uint32_t fnFileExists(COB_THIS* session, std::uint32_t count) {
@@ -67,9 +72,8 @@ OV_EXPORT std::uint32_t fnFileLength64(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnFileEncoding(COB_THIS* session, std::uint32_t count) {
     return with_path(session, count, u"FileEncoding", type_int, [&](std::u16string_view path) {
-        const win::file file = open_to_look(path);
-        if (!file) return give_null(session, type_int);
-        return give_int(session, static_cast<std::int16_t>(FN_FileDetectEncodingHandle(file)));
+        const std::optional<shr::encoding> found = FN_FileDetectEncoding(path);
+        return found ? give_int(session, static_cast<std::int16_t>(*found)) : give_null(session, type_int);
     });
 }
 

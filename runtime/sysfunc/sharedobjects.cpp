@@ -17,13 +17,12 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint16_t value) {
 // The variable must be of the object's class or of an ancestor; else the runtime error is raised.
 void assign(COB_THIS* session, ot_refpak* packet, OB_OBJECT* object) {
     if (!object) return static_cast<void>(ot_assign_ref_obinst(session, packet, nullptr, 1, packet->type));
-    const value_record declared{0, packet->flags, packet->type};
     // Held meanwhile, so that a proxy which nothing takes goes at once.
     value_record held{0, value_word::heap, ob_get_obinst_record(object)->class_id};
     ot_assign_lvalue_obinst(session, &held, object, 0);
     if (!is_class_type(packet->type) || packet->flags & value_flag::takes_any)
         ot_assign_ref_any(session, packet, &held, type_any);
-    else if (values::check_class(session, declared, object, packet->class_group))
+    else
         ot_assign_ref_obinst(session, packet, object, 0, held.type);
     ot_free_out_node(session, &held);
 }

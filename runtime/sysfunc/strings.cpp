@@ -93,7 +93,7 @@ OV_EXPORT std::uint32_t fnLeft(COB_THIS* session, std::uint32_t count) {
     std::u16string_view text = given.text();
     std::int32_t length = given.long_number();
     if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, text.substr(0, clamp_length(length, text.size())));
+    return give_text(session, left_part(text, length));
 }
 
 OV_EXPORT std::uint32_t fnLeftTrim(COB_THIS* session, std::uint32_t count) {
@@ -134,7 +134,7 @@ OV_EXPORT std::uint32_t fnMid(COB_THIS* session, std::uint32_t count) {
     std::u16string_view text = given.text();
     std::int32_t start = given.long_number(), length = given.has_more() ? given.long_number() : INT32_MAX;
     if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, text.substr(index_of(start, text.size()), clamp_length(length, text.size())));
+    return give_text(session, middle_part(text, start, length));
 }
 
 OV_EXPORT std::uint32_t fnPos(COB_THIS* session, std::uint32_t count) {
@@ -142,8 +142,7 @@ OV_EXPORT std::uint32_t fnPos(COB_THIS* session, std::uint32_t count) {
     std::u16string_view text = given.text(), sought = given.text();
     std::int32_t start = given.has_more() ? given.long_number() : 1;
     if (given.has_null()) return give_null(session, type_long);
-    if (start < 1) return give_long(session, 0);
-    return give_position(session, shr::find(text, sought, static_cast<std::uint32_t>(start) - 1));
+    return give_long(session, position_in(text, sought, start));
 }
 
 OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
@@ -169,7 +168,7 @@ OV_EXPORT std::uint32_t fnRight(COB_THIS* session, std::uint32_t count) {
     std::u16string_view text = given.text();
     std::int32_t length = given.long_number();
     if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, text.substr(text.size() - clamp_length(length, text.size())));
+    return give_text(session, right_part(text, length));
 }
 
 OV_EXPORT std::uint32_t fnRightTrim(COB_THIS* session, std::uint32_t count) {

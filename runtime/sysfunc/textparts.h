@@ -2,20 +2,14 @@
 #pragma once
 
 #include "arguments.h"
+#include "textcuts.h"
 
 namespace sysfunc {
 
-inline std::size_t clamp_length(std::int32_t length, std::size_t limit) {
-    return length < 0 ? 0 : std::min<std::size_t>(static_cast<std::uint32_t>(length), limit);
-}
-
-// Positions count from 1 and are moved into the text.
-inline std::size_t index_of(std::int32_t position, std::size_t length) {
-    return clamp_length(position > 0 ? position - 1 : 0, length);
-}
+using namespace text_cuts;
 
 inline std::uint32_t give_position(COB_THIS* session, std::size_t found) {
-    return give_long(session, found == std::u16string_view::npos ? 0 : static_cast<std::int32_t>(found) + 1);
+    return give_long(session, position_of(found));
 }
 
 // The text again and again, cut at the end, and then the rest.

@@ -3,6 +3,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "nocollection.h"
 #include "objects.h"
 
 // Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
@@ -115,6 +116,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
         rt_error(session, null_array);
         return nullptr;
     }
+    objmgr::no_collection meanwhile(session);
     if (describes_objects(session, *source, form)) return make_objects(session, *source, form);
     bool from_any = source->item_type == type_any && form.item_type != type_any;
     if (from_any && !items_fit(session, *source, form.item_type)) return nullptr;
@@ -144,6 +146,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
 ob_array* convert_any(COB_THIS* session, value_record* record, const array_form& form) {
     if (record->is_null()) {
         if (record->is_array()) ot_free_array(session, record);
+        objmgr::no_collection meanwhile(session);
         ob_array* empty = make_form(session, form, item_handle(session, form.item_type),
                                     value_flag::declared | value_flag::null, 0);
         for (std::uint32_t i = 0; empty && i < empty->size(); ++i)

@@ -223,8 +223,11 @@ void ot_assign_ref_blob(COB_THIS* session, ot_refpak* packet, ob_blob* value, st
 std::uint32_t ot_assign_ref_obinst(COB_THIS* session, ot_refpak* packet, OB_OBJECT* value, std::uint32_t null,
                                    std::uint16_t type) {
     if (packet->kind == refpak_field) {
-        if (!null && value)
+        if (!null && value && is_class_type(packet->type)) {
+            const value_record declared{0, packet->flags, packet->type};
+            if (!values::check_class(session, declared, value, packet->class_group)) return 0;
             value = values::copy_if_structure(session, packet->type, value, packet->class_group);
+        }
         value_record object{reinterpret_cast<std::uint64_t>(value),
                             static_cast<std::uint16_t>(value_word::heap | (null != 0)), type};
         set_field(session, packet, &object);

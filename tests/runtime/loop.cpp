@@ -272,7 +272,7 @@ class Loops : public testing::Test {
         std::size_t live = shr_heap_stats(made.session()->heap).live_blocks;
         stack_places.clear();
         made.run("again");
-        EXPECT_EQ(std::set(stack_places.begin() + 1, stack_places.end()).size(), 1u)
+        EXPECT_EQ(std::set(stack_places.begin() + 2, stack_places.end()).size(), 1u)
             << "steps leave frames behind";
         forgets_code = true;
         EXPECT_EQ(made.run("again").as_long(), 4 * result);

@@ -53,14 +53,16 @@ def same(got, wanted, *context):
         assert one == other, (context, place, repr(one)[:80], repr(other)[:80])
 
 
-def some_lines(letters):
-    """Among them line ends on both sides of every place where a buffer could end."""
-    return ["a", "", "", letters, "x" * 40000, "y" * LIMIT, letters[0] * 70000] + ["z" * (n % 3) for n in range(30000)]
+def some_lines(name, mark, letters):
+    """Among them some whose end is parted by the end of a block of 65,536 or 256 bytes."""
+    first = "w" * ((65536 - len(mark)) // len("w".encode(name)) - 1)
+    short = ["z" * length for length in (126, 127, 128, 254, 255, 256) for _ in range(5)]
+    return [first, "", "", letters, "x" * 40000, "y" * LIMIT, letters[0] * 70000] + short + ["many" * 9] * 2000
 
 
 def lines_are_read():
     for _, name, mark, locale, letters in ENCODINGS:
-        lines = some_lines(letters)
+        lines = some_lines(name, mark, letters)
         # A lone CR and a lone LF would make a pair.
         ends = itertools.cycle(["\r\n", "\n", "\r", "\r\n", "\r\n"])
         data = mark + ("".join(line + next(ends) for line in lines) + "last").encode(name)
@@ -86,7 +88,7 @@ def zero_units_are_passed():
 
 def lines_are_written():
     for number, name, mark, locale, letters in ENCODINGS:
-        lines = some_lines(letters)
+        lines = some_lines(name, mark, letters)
         Path("source").write_text("\n".join(lines) + "\n", encoding="utf-8-sig")
         for form in "long", "short":
             Path("f").unlink(missing_ok=True)

@@ -128,6 +128,8 @@ public subroutine test_the_present ()
     date day = Today()
     time hour = Now()
     any held = day
+    date days[] = {day}, same[] = {Date(String(day))}
+    days = same                                                     // => true
     Year(day) >= 2024                                               // => true
     day = Date(Year(day), Month(day), Day(day))                     // => true
     held = Date(String(day))                                        // => true

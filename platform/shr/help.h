@@ -1,7 +1,7 @@
 // Help files, and the bell.
 //
-// This layer has no viewer of its own: it hands a file to the one that the user's desktop has for it, through
-// xdg-open, and does not wait. A topic of an HTML page is the anchor of that name or number; viewers of other
+// There is no viewer here: a file is handed to the one that the user's desktop has for it, through
+// xdg-open, and nobody waits. A topic of an HTML page is the anchor of that name or number; viewers of other
 // files start at their contents. Only files whose names say that they are help are handed on, since the
 // desktop would run others.
 #pragma once
@@ -26,9 +26,9 @@ struct HH_AKLINK {
 };
 bool HtmlHelpW(HWND owner, const char16_t* file, std::uint32_t command, std::uintptr_t data);
 
-namespace win {
+namespace shr {
 
 // Whether the name is one for HtmlHelpW.
 bool is_html_help(std::u16string_view file);
 
-}  // namespace win
+}  // namespace shr

@@ -1,0 +1,51 @@
+// The arguments of one call of a C function: the words that it gets, and the way back for what was passed by
+// reference.
+#pragma once
+
+#include "nativeblocks.h"
+#include "shr/dllcall.h"
+#include "typedef.h"
+
+namespace engine {
+
+class native_arguments {
+  public:
+    native_arguments(native_values& native, const char16_t* function, bool is_packed)
+        : native_(native), function_(function), is_packed_(is_packed) {}
+
+    // One operand for each parameter. False after the runtime error that one can't be passed.
+    [[nodiscard]] bool build(std::span<expr_stack_slot> operands, const ob_prototype_argument* parameters);
+    std::uint64_t* words() { return words_; }
+    // Variables get their new values; then those are told who show them.
+    void write_back() {
+        if (!references_.empty()) write_back_references();
+    }
+
+  private:
+    struct reference {
+        const ot_refpak* packet;
+        native_block block = {};    // of an array or a structure
+        std::uint64_t address = 0;  // what the function was given
+        std::uint64_t sent = 0;     // of a text its length, else the word that lay at the address
+    };
+    using passed = std::optional<std::uint64_t>;
+
+    passed by_value(expr_stack_slot& operand, const ob_prototype_argument& parameter);
+    passed by_reference(const value_record& operand);
+    passed as_block(value_record& value, native_block* kept);
+    std::uint64_t as_list_of_texts(const value_record& text);
+    std::uint64_t place_of(value_record& variable, reference& kept);
+    passed refuse(std::uint32_t error);
+
+    void write_back_references();
+    void take_back(value_record& variable, const reference& kept);
+    void take_record(value_record& variable, std::uint64_t address);
+
+    native_values& native_;
+    const char16_t* function_;
+    bool is_packed_;
+    std::vector<reference> references_;
+    std::uint64_t words_[shr_dllcall_most_arguments];
+};
+
+}  // namespace engine

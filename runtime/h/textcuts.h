@@ -1,0 +1,36 @@
+// Parts of texts, by the positions and lengths that scripts give. Positions count from 1, and 0 is nowhere;
+// what is out of range is moved into it. The system functions and translated code share these.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "shr/textview.h"
+
+namespace text_cuts {
+
+inline std::size_t clamp_length(std::int32_t length, std::size_t limit) {
+    return length < 0 ? 0 : std::min<std::size_t>(static_cast<std::uint32_t>(length), limit);
+}
+inline std::size_t index_of(std::int32_t position, std::size_t length) {
+    return clamp_length(position > 0 ? position - 1 : 0, length);
+}
+inline std::int32_t position_of(std::size_t index) {
+    return index == std::u16string_view::npos ? 0 : static_cast<std::int32_t>(index) + 1;
+}
+
+inline std::int32_t position_in(std::u16string_view text, std::u16string_view sought, std::int32_t start) {
+    return start < 1 ? 0 : position_of(shr::find(text, sought, static_cast<std::uint32_t>(start) - 1));
+}
+
+inline std::u16string_view left_part(std::u16string_view text, std::int32_t length) {
+    return text.substr(0, clamp_length(length, text.size()));
+}
+inline std::u16string_view right_part(std::u16string_view text, std::int32_t length) {
+    return text.substr(text.size() - clamp_length(length, text.size()));
+}
+inline std::u16string_view middle_part(std::u16string_view text, std::int32_t start, std::int32_t length) {
+    return left_part(text.substr(index_of(start, text.size())), length);
+}
+
+}  // namespace text_cuts

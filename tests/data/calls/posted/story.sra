@@ -1,0 +1,4 @@
+global type story from application
+end type
+
+global string so_far

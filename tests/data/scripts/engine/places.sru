@@ -1,0 +1,197 @@
+// Every kind of place with every kind of value. Each test goes round, since a step links itself when it first
+// runs.
+global type places from nonvisualobject
+    long number, numbers[], grid[2, 0 to 2]
+    double ratio
+    decimal{2} money
+    longlong big
+    string text, texts[]
+    cell held, cells[]
+    any anything
+end type
+
+shared long s_number
+shared double s_ratio
+shared decimal{1} s_money
+shared string s_text
+shared cell s_cell
+shared long ended
+
+public function long one ()
+    return 1
+end function
+
+public function string word ()
+    return "w"
+end function
+
+public subroutine change (ref long n, ref double d, ref decimal{2} m, ref string s, ref cell c)
+    n += one()
+    n++
+    d = d * 2
+    m += 0.125
+    s += word()
+    s = s + "." + s
+    c = create cell
+    c.number = n
+end subroutine
+
+public subroutine test_shared_variables ()
+    long i
+    for i = 1 to 3
+        s_number = 5
+        s_number += one()
+        s_ratio = 0.5
+        s_ratio += one()
+        s_money = 1.26
+        s_text = "a"
+        s_text += "b"
+        s_text += word()
+        s_cell = create cell
+        s_cell.number = s_number
+        s_cell.number                           // => long 6
+        s_ratio                                 // => double 1.5
+        s_money                                 // => 1.3
+        s_text                                  // => abw
+        s_number = null
+        s_ratio = null
+        s_text = null
+        IsNull(s_number + 1) and IsNull(s_ratio * 2) and IsNull(s_text + "x")  // => true
+    end for
+end subroutine
+
+public subroutine test_fields ()
+    long i
+    places other
+    other = this
+    for i = 1 to 3
+        number = 1
+        other.number += one()
+        ratio = null
+        ratio = 0.25
+        other.ratio *= one() + 1
+        money = 2.345
+        other.money -= one()
+        big = 4000000000
+        other.big += one()
+        text = "a"
+        other.text += word()
+        text += text
+        anything = 5
+        other.anything = "five"
+        number                                  // => long 2
+        other.ratio                             // => double 0.5
+        money                                   // => 1.35
+        other.big                               // => longlong 4000000001
+        other.text                              // => awaw
+        anything                                // => string five
+    end for
+end subroutine
+
+public subroutine test_references ()
+    long i, n, ns[2]
+    double d
+    decimal{2} m
+    string s
+    cell c
+    for i = 1 to 3
+        n = 1
+        d = 1.5
+        m = 1
+        s = "s"
+        change(n, d, m, s, c)
+        String(n) + " " + String(d) + " " + String(m) + " " + s + " " + String(c.number)  // => 3 3 1.13 sw.sw 3
+        number = 1
+        ratio = 1
+        money = 0
+        text = ""
+        change(number, ratio, money, text, held)
+        String(number) + String(ratio) + String(money) + text + String(held.number)  // => 320.13w.w3
+        ns[2] = 7
+        texts[2] = "t"
+        change(ns[2], d, m, texts[2], cells[1])
+        String(ns[2]) + texts[2] + String(cells[1].number)  // => 9tw.tw9
+    end for
+end subroutine
+
+public subroutine test_items ()
+    long i, zero, nothing, local[], table[0 to 1, 3]
+    int small = 2
+    double ratios[2]
+    decimal{1} amounts[]
+    string names[]
+    nothing = null
+    for i = 1 to 20
+        local[i] = i
+        numbers[i] = local[i] * 2
+        numbers[i] += one()
+        amounts[i] = i / 8
+        names[i] = "n" + String(i)
+        names[i] += "!"
+        texts[i] = names[i] + names[1]
+        ratios[small] = i
+        table[1, small] = i
+        grid[small, 0] = table[1, small] + grid[small, 0]
+        // The subscript is still known when the value has failed, or was null.
+        local[local[1] + 1] = 1 / zero          // fails 1
+        numbers[small + local[1]] = Mod(1, zero)  // fails 1
+        local[small] = nothing
+        IsNull(local[2])                        // => true
+        local[small] = 2
+        local[nothing] = 1                      // fails 8
+        table[2, 1] = 1                         // fails 3
+        grid[1, small + 1]                      // => error 3
+        local[i + 5]                            // => error 3
+    end for
+    numbers[20]                                 // => 41
+    amounts[19]                                 // => 2.4
+    texts[20]                                   // => n20!n1!
+    ratios[2]                                   // => double 20
+    grid[2, 0]                                  // => 210
+    UpperBound(names) + UpperBound(table)       // => 21
+end subroutine
+
+public function long destroy_it (cell c)
+    destroy c
+    return 1
+end function
+
+public subroutine test_objects_end_with_their_last_place ()
+    long i
+    cell a, row[2]
+    for i = 1 to 3
+        ended = 0
+        a = create noisy
+        held = a
+        row[1] = held
+        s_cell = row[1]
+        a = null
+        held = a
+        row[1] = row[2]
+        s_cell = s_cell
+        ended                                   // => 0
+        s_cell = create cell
+        ended                                   // => 1
+        a = create cell
+        a.next = create noisy
+        a = a.next
+        ended                                   // => 1
+        a = a.next
+        ended                                   // => 2
+        a.number = 1                            // fails 2
+        a = create cell
+        a.number = destroy_it(a)                // fails 2
+    end for
+end subroutine
+
+type cell from nonvisualobject
+    long number
+    cell next
+end type
+
+type noisy from cell
+end type
+
+on noisy.destroy
+    ended++
+end on

@@ -1,0 +1,2 @@
+global type item from nonvisualobject
+end type
