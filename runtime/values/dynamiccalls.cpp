@@ -32,7 +32,10 @@ ob_group* running_group(COB_THIS* session) {
 // searched by name and arguments, as for proxies whose class only stands for that of their object.
 bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLASS* runtime_class,
                       const ob_group* running) {
-    if (object->isRemote()) return !as_proxy(object)->has_real_class();
+    if (object->isRemote()) {
+        const OB_OBJECT_REMOTE* proxy = as_proxy(object);
+        return !proxy || !proxy->has_real_class();
+    }
     if (!session->development_env || !running || running->id == session->system_typedef_group_id)
         return false;
     ob_group* group = runtime_class->group;
