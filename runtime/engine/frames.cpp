@@ -79,6 +79,7 @@ void put_self(expr_stack_slot& to, OB_OBJECT* object) {
 void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
+    // A proxy tells its class only when asked.
     const OB_RUNTIME_CLASS* its_class = object ? ob_get_obinst_record(object) : nullptr;
     std::uint16_t group_id = its_class ? its_class->group->id : no_index;
     to = {};

@@ -8,6 +8,7 @@
 #include "linker.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "remoteobject.h"
 #include "rtdata.h"
 
 namespace {
@@ -105,7 +106,8 @@ std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, val
     if (!called.runtime_class) return routine_failed;
     outside_call outside(session, *target);
     objmgr::object_in_use in_use(session, called.object);
-    if (called.object && called.object->isRemote()) return forward(session, called, slot, arguments, count);
+    if (called.object && called.object->isRemote() && as_proxy(called.object))
+        return forward(session, called, slot, arguments, count);
     objmgr::call_arguments operands(session, arguments, count, called.runtime_class->group->id);
     ob_called_routine routine = objmgr::find_routine(session, called.runtime_class, slot);
     if (!operands || !routine) return routine_failed;

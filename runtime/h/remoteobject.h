@@ -106,7 +106,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     std::map<std::uint32_t, value_record> read_fields_;
 };
 
-// Null for an object that is no proxy.
+// Null for any other object, also for the proxies of extension classes, which call themselves remote too.
 inline OB_OBJECT_REMOTE* as_proxy(OB_OBJECT* object) {
     void* proxy = nullptr;
     object->QueryInterface(IID_OB_OBJECT_REMOTE, &proxy);

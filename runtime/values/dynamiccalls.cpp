@@ -33,8 +33,8 @@ ob_group* running_group(COB_THIS* session) {
 bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLASS* runtime_class,
                       const ob_group* running) {
     if (object->isRemote()) {
-        OB_OBJECT_REMOTE* of_session = as_proxy(object);
-        return !of_session || !of_session->has_real_class();
+        const OB_OBJECT_REMOTE* proxy = as_proxy(object);
+        return !proxy || !proxy->has_real_class();
     }
     if (!session->development_env || !running || running->id == session->system_typedef_group_id)
         return false;

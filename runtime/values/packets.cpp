@@ -146,8 +146,9 @@ ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, O
 
 ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::uint16_t class_group,
                                         OB_OBJECT* object, std::uint32_t field, std::uint32_t item) {
-    return new_field_packet(session, refpak_field_item, class_group, object, field, item,
-                            object && as_proxy(object) ? ob_send_remote_array : FN_FieldItemUpdate);
+    return new_field_packet(
+        session, refpak_field_item, class_group, object, field, item,
+        object && object->isRemote() && as_proxy(object) ? ob_send_remote_array : FN_FieldItemUpdate);
 }
 
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
