@@ -34,7 +34,7 @@ void mutate(std::vector<std::u16string>& words, std::mt19937& random) {
 TEST(Mutations, DoNoHarm) {
     any_source compiler;
     std::mt19937 random(5);
-    for (const char* folder : {TEST_DATA "/compiler/run", TEST_DATA "/compiler/errors"})
+    for (const char* folder : {TEST_DATA "/scripts/language", TEST_DATA "/compiler/errors"})
         for (const auto& file : std::filesystem::directory_iterator(folder)) {
             const std::vector<std::u16string> whole = words_of(file.path());
             for (int i = 0; i < (getenv("MANY") ? 3000 : 40); ++i) {

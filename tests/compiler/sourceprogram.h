@@ -94,14 +94,6 @@ class source_program {
     bool stores = true;
 };
 
-inline std::string text_of(value_texts& texts, const value_record& value) {
-    if (is_class_type(value.type))
-        return value.is_null()                      ? "null"
-               : value.kind() == storage_kind::heap ? "object"
-                                                    : "item " + std::to_string(value.as_int());
-    return texts.text(value);
-}
-
 inline std::string reported;
 inline void note_error(const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
     *action = 1;  // nothing else happens
@@ -121,7 +113,7 @@ inline std::string call_function(COB_THIS* session, OB_OBJECT* object, const std
     } else if (result) {
         text = "failed " + std::to_string(result);
     } else if (expr_stack_slot* returned = rtReturnValGet(session)) {
-        text = text_of(texts, returned->value);
+        text = texts.text(returned->value);
     }
     rtReturnValFree(session);
     session->stop_requested = 0;

@@ -170,12 +170,14 @@ TEST(Text, ConvertsCodePages) {
     for (int byte = 0; byte < 256; byte++) all += static_cast<char>(byte);
     char16_t units[256];
     char back[256];
-    EXPECT_EQ(shr_ansi_to_wide_n(units, 256, all.data(), 256), 256u);
+    std::size_t length = 0;
+    ASSERT_TRUE(shr_code_page_to_wide(1252, units, 256, all.data(), 256, &length));
+    EXPECT_EQ(length, 256u);
     EXPECT_EQ(units[0x80], 0x20AC);
-    EXPECT_EQ(shr_wide_to_ansi_n(back, 256, units, 256), 256u);
-    EXPECT_EQ(std::string(back, 256), all);
-    EXPECT_EQ(shr_wide_to_ansi_n(back, 256, u"\U0001F600\u4E00", 3), 2u);
-    EXPECT_EQ(std::string(back, 2), "??");
+    ASSERT_TRUE(shr_wide_to_code_page(1252, back, 256, units, 256, &length));
+    EXPECT_EQ(std::string(back, length), all);
+    ASSERT_TRUE(shr_wide_to_code_page(1252, back, 256, u"\U0001F600\u4E00", 3, &length));
+    EXPECT_EQ(std::string(back, length), "??");
 
     struct {
         std::uint32_t page;
@@ -184,7 +186,6 @@ TEST(Text, ConvertsCodePages) {
     } const cases[] = {{1251, u"\u0416", "\xC6"},  {932, u"\u3042", "\x82\xA0"},   {437, u"\u00E9", "\x82"},
                        {28592, u"\u0159", "\xF8"}, {65001, u"\u00E9", "\xC3\xA9"}, {1251, u"\u4E00", "?"}};
     for (const auto& each : cases) {
-        std::size_t length = 0;
         ASSERT_TRUE(shr_wide_to_code_page(each.page, back, 256, each.text.data(), each.text.size(), &length));
         EXPECT_EQ(std::string(back, length), each.bytes) << each.page;
         ASSERT_TRUE(
@@ -194,7 +195,6 @@ TEST(Text, ConvertsCodePages) {
             shr_code_page_to_wide(each.page, nullptr, 0, each.bytes.data(), each.bytes.size(), &length));
         EXPECT_EQ(length, 1u);
     }
-    std::size_t length = 0;
     EXPECT_FALSE(shr_wide_to_code_page(77777, back, 256, u"a", 1, &length));
 }
 

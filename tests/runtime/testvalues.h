@@ -8,6 +8,7 @@
 #include "numbers.h"
 #include "shr/datetime.h"
 #include "testsession.h"
+#include "win/utf8.h"
 
 inline constexpr const char* value_of_every_type[] = {"integer -5",
                                                       "long 70000",
@@ -62,6 +63,10 @@ class value_texts {
     }
 
     std::string text(const value_record& value) {
+        if (is_class_type(value.type))
+            return value.is_null()                      ? "null"
+                   : value.kind() == storage_kind::heap ? "object"
+                                                        : "item " + std::to_string(value.as_int());
         std::string name = narrow(ot_get_class_name(session_, nullptr, value.type));
         return value.is_null() ? "null " + name : name + " " + content(value);
     }
@@ -82,7 +87,7 @@ class value_texts {
     }
 
     static std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
-    static std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+    static std::string narrow(std::u16string_view text) { return win::to_utf8(text); }
 
   private:
     template <typename T>
@@ -135,7 +140,7 @@ class value_texts {
                 return narrow(text);
             }
             case type_boolean: return value.as_uint() ? "true" : "false";
-            default: return std::string(1, static_cast<char>(value.as_uint()));
+            default: return narrow(std::u16string(1, value.as_uint()));
         }
     }
 

@@ -1,0 +1,138 @@
+// Test programs: Quillon sources with the expected values beside their lines.
+//
+//     global type sums from nonvisualobject
+//     end type
+//
+//     public subroutine test_small ()
+//         long zero = 0
+//         2 + 3                            // => long 5
+//         "a" + "b"                        // => ab
+//         1 / zero                         // => error 1
+//         zero = 1 / zero                  // fails 1
+//     end subroutine
+//
+//     public function long answer ()       // => long 42
+//
+// A program is one source file, or a folder of them whose main entry has the folder's name. The subroutines
+// test_... of the main entry, and its functions with a result beside their head, are called in their order
+// on one object: the application's, or a new one. No error may end them, unless the result is
+// "error N in line L".
+//
+// Within any script, a line with `// =>` is an expression, and one with `// fails` a statement that raises
+// the runtime error of that number. Each must be reached, in the first session, and hold whenever it is. A
+// value is written as its type and its content (tests/runtime/testvalues.h), or as the content alone; a text
+// may stand in double quotes, with ~r, ~n and ~t for those characters.
+//
+// Each file or folder data/scripts/AREA/NAME is the test AREA.NAME. It runs in translated code, and again in
+// the exact loop, with a collection before each object that is made unless its main entry has the line
+// "// many objects". Each run has a runtime of its own, and an empty working folder that is its home, too.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "session.h"
+
+// Of a test, gone with it.
+class temporary_folder {
+  public:
+    temporary_folder();
+    ~temporary_folder();
+    temporary_folder(const temporary_folder&) = delete;
+    temporary_folder& operator=(const temporary_folder&) = delete;
+
+    const std::filesystem::path& path() const { return path_; }
+
+  private:
+    std::filesystem::path path_;
+};
+
+std::string read_file(const std::filesystem::path& path);
+void write_file(const std::filesystem::path& path, std::string_view bytes);
+
+enum class which_loop { translated, exact };
+
+// Whatever goes wrong is a failure of the running test.
+class script_program {
+  public:
+    // Texts of the sources, such as "@CONNECTION@", and what takes their place.
+    using replacements = std::map<std::string, std::string>;
+
+    // Compiles it. A path that is not absolute starts at tests/data.
+    explicit script_program(const std::filesystem::path& source, const replacements& replaced = {});
+    // Whether it is compiled.
+    explicit operator bool() const { return is_compiled_; }
+    std::filesystem::path library() const { return folder_.path() / (main_name_ + ".ovl"); }
+
+    // All its tests, in both loops.
+    void run() const;
+
+  private:
+    friend class script_run;
+    struct line {
+        std::string file;
+        int number;
+    };
+    struct check {
+        line place;
+        std::string expected;
+    };
+    struct test {
+        std::string routine;
+        check result;
+    };
+
+    void add(const std::filesystem::path& file, const replacements& replaced);
+    bool compile() const;
+    int written_line(const std::string& entry, std::size_t compiled_line) const;
+
+    temporary_folder folder_;
+    std::string main_name_;
+    bool has_many_objects_ = false, is_compiled_ = false;
+    std::string application_;
+    std::vector<check> checks_;
+    std::vector<test> tests_;
+    std::map<std::string, std::vector<int>> written_lines_;  // by entry, for each line that is compiled
+};
+
+// A runtime of a program, for tests that act between its routines. While it lasts, its folder is the
+// process's working folder.
+class script_run {
+  public:
+    explicit script_run(const script_program& program, which_loop loop = which_loop::translated);
+    ~script_run();
+    script_run(const script_run&) = delete;
+    script_run& operator=(const script_run&) = delete;
+
+    // Whether it has started.
+    explicit operator bool() const { return object_ != nullptr; }
+    COB_THIS* session() const { return session_; }
+    OB_OBJECT* object() const { return object_; }
+    const std::filesystem::path& folder() const { return folder_.path(); }
+
+    // What a routine of the main object gives: "long 5", "" for nothing, "error 1 in line 7". The lines that
+    // it reaches are checked.
+    std::string call(const std::string& routine);
+    // Calls all tests, which must reach all lines that are checked.
+    void run_tests();
+
+  private:
+    std::string call(OB_OBJECT* object, const std::string& routine);
+    void check_reached_lines();
+
+    const script_program& program_;
+    temporary_folder folder_;
+    std::filesystem::path former_folder_ = std::filesystem::current_path();
+    shr_heap* heap_;
+    COB_THIS* session_ = nullptr;
+    OB_OBJECT *object_ = nullptr, *results_ = nullptr;
+    std::vector<bool> reached_;
+};
+
+// The files and folders in the folders of a folder, such as AREA/NAME.sru, in their order.
+std::vector<std::filesystem::path> programs_below(const std::filesystem::path& folder);
+// Makes a test while the test program starts.
+void register_test(const std::string& suite, const std::string& name, std::function<void()> body);
