@@ -90,7 +90,8 @@ void script_compiler::emit_sql_object(expression* object, const sql_object& usua
         named->kind = name_use::own_kind;
         named->line = line;
         named->word = unit_.names.find(usual.word);
-        if (!find_name(line, named->word).is_known) return fail(line, message::no_transaction, {usual.word});
+        if (!scope_.find(line, named->word).is_known)
+            return fail(line, message::no_transaction, {usual.word});
         object = named;
     }
     value_type type = analyse(object);
