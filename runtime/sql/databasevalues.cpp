@@ -1,6 +1,7 @@
 // Between the values of scripts and those of the database layer.
 #include "arrays.h"
 #include "convert.h"
+#include "numbers.h"
 #include "transactions.h"
 
 namespace sql {

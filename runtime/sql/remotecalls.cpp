@@ -128,10 +128,13 @@ class remote_call {
 
     // An array without bounds gets as many items as the procedure gave.
     void write_items(value_record& target, std::span<value_record> items) {
-        if (!target.is_array()) return;
-        if (!target.bits || target.pointer<ob_array>()->is_unbounded())
-            ot_reset_array(session_, &target, static_cast<std::uint32_t>(items.size()));
-        for (std::uint32_t i = 0; target.bits && i < items.size(); ++i) {
+        ob_array* array = target.is_array() ? target.pointer<ob_array>() : nullptr;
+        if (array && array->is_unbounded()) {
+            array = ot_array_create_unbounded(session_, ot_array_class_hndl(session_, array),
+                                              array->item_flags & ~value_flag::null);
+            if (array) ot_assign_lvalue_array(session_, &target, array, 0);
+        }
+        for (std::uint32_t i = 0; array && i < items.size(); ++i) {
             value_record* item = array_item(target.pointer<ob_array>(), i);
             if (!item) return;
             ot_set_lvalue(session_, no_index, item, &items[i], 0);
@@ -169,7 +172,7 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
     const std::u16string procedure = external_name ? external_name : name, shown = u"RPCEXECUTE " + procedure;
     type == type_void ? ot_no_return_val(session) : ot_set_null_return_val(session, type);
     if (!sql::preview(*record, sql::statement_kind::remote_call, shown)) return 1;
-    remote_call call(session, {arguments, count}, arguments_of(group, prototype));
+    remote_call call(session, {arguments, count}, objmgr::arguments_of(group, prototype));
     if (std::uint32_t error = call.bind(record->connection->can())) return raise(session, error, name);
     value_record result{};
     const shr::db::outcome ran = call.run(*record->connection, procedure, type, result);

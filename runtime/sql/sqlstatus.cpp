@@ -8,12 +8,11 @@
 #include "shr/textview.h"
 #include "systemtypes.h"
 
-namespace field = system_type::transaction::field;
+using field = system_type::transaction::field;
 using shr::db::outcome;
 
 namespace {
 
-constexpr std::uint16_t dbnotification = 694, dberror = 695, sqlpreview = 696;  // tokens of the events
 constexpr std::uint32_t stopped_by_preview = 25962;
 constexpr std::int32_t stopped_code = -2;
 
@@ -50,8 +49,9 @@ std::int32_t rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token,
 }
 
 void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, std::u16string_view sql) {
-    rtdb_fire_transaction_event(
-        object, dberror, {static_cast<std::uint32_t>(code), value_word::inline32, type_long}, {text, sql});
+    rtdb_fire_transaction_event(object, ovm_dberror,
+                                {static_cast<std::uint32_t>(code), value_word::inline32, type_long},
+                                {text, sql});
 }
 
 // What dberror is told of a failure that the database has no code for.
@@ -124,13 +124,13 @@ statement_kind kind_of(std::u16string_view sql) {
 }
 
 bool has_preview(const rtdb_transaction& record) {
-    return record.object && script_for(record.object, sqlpreview) != no_index;
+    return record.object && script_for(record.object, ovm_sqlpreview) != no_index;
 }
 
 bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql) {
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
     if (record.object &&
-        rtdb_fire_transaction_event(record.object, sqlpreview, its_kind, {shr::trim_left(sql, true)})) {
+        rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shr::trim_left(sql, true)})) {
         rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0, stopped_by_preview,
                        nullptr);
         return false;
@@ -149,7 +149,7 @@ bool report(rtdb_transaction& record, const outcome& outcome, std::u16string_vie
     if (record.connection && record.connection->has_notices())
         for (const std::u16string& notice : record.connection->take_notices())
             if (record.object)
-                rtdb_fire_transaction_event(record.object, dbnotification,
+                rtdb_fire_transaction_event(record.object, ovm_dbnotification,
                                             enumerated(system_type::dbnotification::id, 0), {sql, notice});
     if (record.object) {
         set_text_field(record.object, field::returndata, {});

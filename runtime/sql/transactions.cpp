@@ -9,7 +9,7 @@
 #include "sqlstatus.h"
 #include "systemtypes.h"
 
-namespace field = system_type::transaction::field;
+using field = system_type::transaction::field;
 using shr::db::outcome;
 
 // Of a session, while it has anything of this.
@@ -129,7 +129,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) 
 // Gives the outcome of the transaction's end.
 outcome disconnect(rtdb_transaction& record) {
     constexpr std::uint32_t connection_ends = 1350;
-    constexpr ob_class_id gridlet_classes[] = {16527, 16528};
+    constexpr ob_class_id gridlet_classes[] = {system_type::gridlet::id, system_type::datastore::id};
     outcome ended = end_transaction(record, record.connection->can().commits_at_disconnect);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
     for (ob_class_id each : gridlet_classes)
