@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Runs one fuzz target for a minute from its stored inputs; prints what it printed only when it fails. The seed is
-# fixed, so that a change is judged by what it does; OV_FUZZ_SEED=0 searches anew.
+# fixed, so that a change is judged by what it does; OV_FUZZ_SEED=0 searches anew. Leaks are looked for once, at the
+# end: looking after each input takes nine tenths of the time.
 set -u
 name=$(basename "$1"); name=${name#fuzz_}
 work=$(mktemp -d)
@@ -8,7 +9,7 @@ trap 'rm -rf "$work"' EXIT
 mkdir "$work/found"
 seeds=()
 [ -d "tests/data/fuzz/$name" ] && seeds=("tests/data/fuzz/$name")
-if "$1" -seed="${OV_FUZZ_SEED:-1}" -max_total_time="${OV_FUZZ_SECONDS:-60}" -timeout=10 -rss_limit_mb=2048 -artifact_prefix="$work/" \
+if "$1" -seed="${OV_FUZZ_SEED:-1}" -max_total_time="${OV_FUZZ_SECONDS:-60}" -timeout=10 -detect_leaks=0 -rss_limit_mb=2048 -artifact_prefix="$work/" \
         "$work/found" "${seeds[@]}" >"$work/log" 2>&1; then
     echo "fuzz $name: no find"
 else

@@ -44,7 +44,8 @@ value_type script_compiler::analyse(expression* value) {
 
 value_type script_compiler::analyse_name(name_use& use) {
     if (!use.word) return use.type;  // a hidden variable
-    class_scope::meaning found = find_name(use.line, use.word);
+    name_scope::meaning found = scope_.find(use.line, use.word);
+    if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         bool is_type = find_type(unit_, {use.word, nullptr, use.line, -1}) != no_class;
@@ -84,16 +85,22 @@ value_type script_compiler::analyse_object(object_use& use) {
 }
 
 value_type script_compiler::analyse_member(member_use& use) {
-    value_type object = analyse(use.object);
+    ob_class_id named = scope_.class_named(*use.object);
+    value_type object = named == no_class ? analyse(use.object) : value_type{named};
     if (object.code == type_void) return {};
     if (!object.is_object() || is_enumeration(unit_, object)) {
         fail(use.line, message::not_an_object, {text_of(unit_, object)});
         return {};
     }
-    class_scope::meaning found = find_field(use.line, object.code, use.word, true);
+    name_scope::meaning found = scope_.find_field(use.line, object.code, use.word);
+    if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
         fail(use.line, message::unknown_member, {text_of(unit_, object), use.word->text});
+        return {};
+    }
+    if (named != no_class && found.place.kind != variable_place::constant) {
+        fail(use.line, message::needs_object, {use.word->text, text_of(unit_, object)});
         return {};
     }
     use.place = found.place;
@@ -278,38 +285,21 @@ bool script_compiler::check_changeable(const expression& target) {
 
 // Whether others may run, and change variables, while the value is computed.
 bool script_compiler::may_call(const expression& value) const {
-    switch (value.kind) {
-        case expression_kind::literal:
-        case expression_kind::object: return false;
-        case expression_kind::name: return as<name_use>(value).reader != nullptr;
-        case expression_kind::member:
-            return as<member_use>(value).reader || may_call(*as<member_use>(value).object);
-        case expression_kind::item: {
-            const auto& use = as<item_use>(value);
-            return may_call(*use.array) ||
-                   std::any_of(use.subscripts.begin(), use.subscripts.end(),
-                               [this](const expression* each) { return may_call(*each); });
-        }
-        case expression_kind::sign: return may_call(*as<sign_use>(value).operand);
-        case expression_kind::operation:
-            return may_call(*as<operation_use>(value).left) || may_call(*as<operation_use>(value).right);
-        case expression_kind::list: {
-            const auto& use = as<list_use>(value);
-            return std::any_of(use.items.begin(), use.items.end(),
-                               [this](const expression* each) { return may_call(*each); });
-        }
-        case expression_kind::call: {
-            const auto& use = as<call_use>(value);
-            if (use.known) return false;
-            // Rand gives another number each time, and so is never the same value.
-            return !use.target || use.target->kind != call_target::inlined ||
-                   use.target->code == op_rand_long ||
-                   std::any_of(use.arguments.begin(), use.arguments.end(),
-                               [this](const expression* each) { return may_call(*each); });
-        }
-        case expression_kind::create: return true;
-    }
-    return true;
+    return any_part(value, [](const expression& part) {
+        if (part.kind != expression_kind::call) return part.kind == expression_kind::create;
+        const auto& use = as<call_use>(part);
+        // Rand gives another number each time, and so is never the same value.
+        return !use.known &&
+               (!use.target || use.target->kind != call_target::inlined || use.target->code == op_rand_long);
+    });
+}
+
+// Such a value changes when an array grows to have a place.
+bool script_compiler::asks_for_bound(const expression& value) const {
+    return any_part(value, [](const expression& part) {
+        const call_target* target = part.kind == expression_kind::call ? as<call_use>(part).target : nullptr;
+        return target && target->code == op_upperbound;
+    });
 }
 
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of

@@ -20,7 +20,7 @@ enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event =
 }  // namespace
 
 value_type script_compiler::analyse_call(call_use& use) {
-    use.known = constant_of(unit_, use);
+    use.known = constant_of(scope_, use);
     if (use.known) return use.known->type;
     if (use.object) {
         value_type object = analyse(use.object);

@@ -76,8 +76,8 @@ class entry_compilation {
         if (!has_main_type()) return tell();
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
-        // Members whose types are still unknown come with a later pass, which also tells about mistakes.
-        if (!with_scripts && has_all_types()) return true;
+        // Members whose types or constants are still unknown come with a later pass.
+        if (!with_scripts) return tell() || has_all_types();
         // What is declared wrongly would make many scripts look wrong.
         if (with_scripts && declarations_are_sound_ && errors_.all().size() == told)
             compile_scripts_of(classes);
@@ -104,7 +104,7 @@ class entry_compilation {
 
     void compile_scripts_of(std::vector<declared_class>& classes) {
         for (declared_class& each : classes) {
-            class_scope scope;
+            name_scope scope(unit_, each.id);
             for (declared_script& script : each.scripts)
                 if (script.source->has_body) script_compiler(unit_, each, script, scope).run();
         }
@@ -134,7 +134,9 @@ class entry_compilation {
 class evaluation {
   public:
     evaluation(own_context& context, ob_group* group, ob_class_id class_id)
-        : session_(context.session), unit_{session_, group, context.names, memory_, errors_} {
+        : session_(context.session),
+          unit_{session_, group, context.names, memory_, errors_},
+          scope_(unit_, class_id) {
         ob_group* holder = group;
         owner_.source = &type_;
         owner_.id = class_id;
@@ -166,7 +168,7 @@ class evaluation {
     routine routine_;
     declared_class owner_{};
     declared_script script_{};
-    class_scope scope_;
+    name_scope scope_;
 };
 
 }  // namespace

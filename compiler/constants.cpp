@@ -15,14 +15,16 @@ bool has_cell(std::uint16_t type) {
 }
 
 // Date("..."), Time("...") and DateTime(date, time).
-const literal* date_of(unit& unit, const call_use& call) {
+const literal* date_of(name_scope& scope, const call_use& call) {
+    unit& unit = scope.compiled;
     std::u16string_view word = call.word->text;
     std::uint16_t type = word == u"date" ? type_date : word == u"time" ? type_time : type_datetime;
     if (call.object || call.ancestor || call.arguments.empty() ||
         (type == type_datetime && word != u"datetime"))
         return nullptr;
-    const literal* first = constant_of(unit, *call.arguments[0]);
-    const literal* second = call.arguments.size() == 2 ? constant_of(unit, *call.arguments[1]) : nullptr;
+    const literal* first = constant_of(scope, *call.arguments[0]);
+    const literal* second = call.arguments.size() == 2 ? constant_of(scope, *call.arguments[1]) : nullptr;
+    if ((first && first->is_null) || (second && second->is_null)) return nullptr;
     auto* made = unit.memory.make<shr_datetime>();
     if (type == type_datetime && second && first && first->type.is(type_date) && second->type.is(type_time)) {
         *made = *static_cast<const shr_datetime*>(second->cell);
@@ -39,26 +41,53 @@ const literal* date_of(unit& unit, const call_use& call) {
     return make_literal(unit, call.line, {type}, 0, made);
 }
 
-const literal* sum_of(unit& unit, const operation_use& use) {
-    const literal *left = constant_of(unit, *use.left), *right = constant_of(unit, *use.right);
-    if (!left || !right || left->is_null || right->is_null) return nullptr;
-    if (use.operation == operation::add && left->type.is(type_string) && right->type.is(type_string)) {
-        std::u16string text(left->text());
-        return make_literal(unit, use.line, {type_string}, 0, unit.memory.keep(text += right->text()).data());
+const literal* whole_result(unit& unit, operation operation, const literal& left, const literal& right) {
+    auto a = static_cast<std::int64_t>(left.bits), b = static_cast<std::int64_t>(right.bits), result = a;
+    bool is_too_large = operation == operation::add        ? __builtin_add_overflow(a, b, &result)
+                        : operation == operation::subtract ? __builtin_sub_overflow(a, b, &result)
+                                                           : __builtin_mul_overflow(a, b, &result);
+    if (is_too_large || (left.type.is(type_long) && result != static_cast<std::int32_t>(result)))
+        return nullptr;
+    return make_literal(unit, left.line, left.type, static_cast<std::uint64_t>(result));
+}
+
+const literal* decimal_result(unit& unit, operation operation, const literal& left, const literal& right) {
+    constexpr decltype(&shr_dec_add) functions[] = {shr_dec_add, shr_dec_sub, shr_dec_mul, shr_dec_div};
+    const shr_dec* result = functions[static_cast<std::size_t>(operation)](
+        unit.memory.make<shr_dec>(), static_cast<const shr_dec*>(left.cell),
+        static_cast<const shr_dec*>(right.cell));
+    return result ? make_literal(unit, left.line, {type_decimal}, 0, result) : nullptr;
+}
+
+const literal* double_result(unit& unit, operation operation, const literal& left, const literal& right) {
+    double a = std::bit_cast<double>(left.bits), b = std::bit_cast<double>(right.bits);
+    double result = operation == operation::add        ? a + b
+                    : operation == operation::subtract ? a - b
+                    : operation == operation::multiply ? a * b
+                                                       : a / b;
+    if (!std::isfinite(result)) return nullptr;
+    return make_literal(unit, left.line, {type_double}, std::bit_cast<std::uint64_t>(result));
+}
+
+// Joining, and the four basic operations, with the types that they have in a script. What would raise an
+// error there is not known.
+const literal* result_of(unit& unit, operation operation, const literal* left, const literal* right) {
+    if (!left || !right || left->is_null || right->is_null || operation > operation::divide) return nullptr;
+    value_type type = common_type(unit, left->type, right->type);
+    if (operation == operation::add && is_text(type.code)) {
+        std::u16string text(turned_into(unit, *left, {type_string})->text());
+        text += turned_into(unit, *right, {type_string})->text();
+        return make_literal(unit, left->line, {type_string}, 0, unit.memory.keep(text).data());
     }
-    if (!is_whole_number(left->type.code) || !is_whole_number(right->type.code)) return nullptr;
-    auto a = static_cast<std::int64_t>(left->bits), b = static_cast<std::int64_t>(right->bits), sum = a;
-    bool is_too_large = false;
-    switch (use.operation) {
-        case operation::add: is_too_large = __builtin_add_overflow(a, b, &sum); break;
-        case operation::subtract: is_too_large = __builtin_sub_overflow(a, b, &sum); break;
-        case operation::multiply: is_too_large = __builtin_mul_overflow(a, b, &sum); break;
-        default: return nullptr;
-    }
-    bool is_wide = left->type.is(type_longlong) || right->type.is(type_longlong);
-    if (is_too_large || (!is_wide && sum != static_cast<std::int32_t>(sum))) return nullptr;
-    return make_literal(unit, use.line, {static_cast<std::uint16_t>(is_wide ? type_longlong : type_long)},
-                        static_cast<std::uint64_t>(sum));
+    if (!is_number(type.code)) return nullptr;
+    if (operation == operation::divide && is_whole_number(type.code)) type = {type_double};
+    left = turned_into(unit, *left, type);
+    right = turned_into(unit, *right, type);
+    if (!left || !right) return nullptr;
+    auto compute = type.is(type_double)    ? double_result
+                   : type.is(type_decimal) ? decimal_result
+                                           : whole_result;
+    return compute(unit, operation, *left, *right);
 }
 
 std::u16string text_of(const literal& value) {
@@ -72,7 +101,8 @@ std::u16string text_of(const literal& value) {
 }
 
 // Whole numbers must fit.
-const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
+const literal* number_as(unit& unit, const literal& value, const value_type& wanted) {
+    std::uint16_t type = wanted.code;
     value_record record = record_of(value);
     COB_THIS* session = unit.session;
     switch (type) {
@@ -87,6 +117,7 @@ const literal* number_as(unit& unit, const literal& value, std::uint16_t type) {
             if (!number) return nullptr;
             auto* kept = unit.memory.make<shr_dec>(*number);
             ob_free_memory(session, number);
+            if (wanted.detail) shr_dec_round(kept, kept, wanted.detail - 1);
             return make_literal(unit, value.line, {type}, 0, kept);
         }
         default: break;
@@ -127,18 +158,55 @@ const literal* find_item(unit& unit, std::uint32_t line, const name* word) {
     return make_literal(unit, line, {class_id}, static_cast<std::uint16_t>(value));
 }
 
-const literal* constant_of(unit& unit, const expression& value) {
+const literal* constant_of(name_scope& scope, const expression& value) {
+    unit& unit = scope.compiled;
+    // Messages about it belong to the line that names it.
+    auto value_of = [&](const name_scope::meaning& found) -> const literal* {
+        if (found.place.kind != variable_place::constant || found.is_hidden) return nullptr;
+        auto* copy = unit.memory.make<literal>(*found.place.value);
+        copy->line = value.line;
+        return copy;
+    };
     switch (value.kind) {
         case expression_kind::literal: return &as<literal>(value);
         case expression_kind::name: {
-            auto known = unit.constants.find(as<name_use>(value).word);
-            return known == unit.constants.end() ? find_item(unit, value.line, as<name_use>(value).word)
-                                                 : known->second;
+            const name* word = as<name_use>(value).word;
+            return word ? value_of(scope.find(value.line, word)) : nullptr;
         }
-        case expression_kind::operation: return sum_of(unit, as<operation_use>(value));
-        case expression_kind::call: return date_of(unit, as<call_use>(value));
+        case expression_kind::member: {
+            const auto& use = as<member_use>(value);
+            ob_class_id named = scope.class_named(*use.object);
+            return named == no_class ? nullptr : value_of(scope.find_field(value.line, named, use.word));
+        }
+        case expression_kind::sign: {
+            const auto& use = as<sign_use>(value);
+            if (use.is_not) return nullptr;
+            return result_of(unit, operation::subtract, make_literal(unit, value.line, {type_int}, 0),
+                             constant_of(scope, *use.operand));
+        }
+        case expression_kind::operation: {
+            const auto& use = as<operation_use>(value);
+            return result_of(unit, use.operation, constant_of(scope, *use.left),
+                             constant_of(scope, *use.right));
+        }
+        case expression_kind::call: return date_of(scope, as<call_use>(value));
         default: return nullptr;
     }
+}
+
+const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type) {
+    unit& unit = scope.compiled;
+    const literal* value =
+        declared.initial && !type.is_array ? constant_of(scope, *declared.initial) : nullptr;
+    if (value) value = turned_into(unit, *value, type);
+    if (value) return value;
+    unit.errors.add(declared.line,
+                    type.is_array      ? message::constant_array
+                    : declared.initial ? message::not_constant
+                                       : message::constant_without_value,
+                    {declared.word->text});
+    unit.untyped.insert(declared.word);
+    return nullptr;
 }
 
 const literal* turned_into(unit& unit, const literal& value, const value_type& type) {
@@ -150,7 +218,7 @@ const literal* turned_into(unit& unit, const literal& value, const value_type& t
     }
     if (type.is(type_any)) return &value;
     if (value.type.code == type.code && type.code != type_decimal) return &value;
-    if (is_number(value.type.code) && is_number(type.code)) return number_as(unit, value, type.code);
+    if (is_number(value.type.code) && is_number(type.code)) return number_as(unit, value, type);
     if (value.type.is(type_string) && type.is(type_char))
         return make_literal(unit, value.line, type, value.text().empty() ? 0 : value.text()[0]);
     if (value.type.is(type_char) && type.is(type_string)) {
@@ -175,7 +243,7 @@ value_record record_of(const literal& value) {
     return record;
 }
 
-const literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value) {
+literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value) {
     value_record copy = value;
     if (!value.is_null()) ot_resolve_const_ptr(unit.session, group, &copy);
     std::uint16_t type = copy.type;
@@ -219,14 +287,9 @@ void store(unit& unit, value_record& variable, const literal& value) {
             variable.set_pointer(ob_dup_longlong(session, &number));
             return;
         }
-        case type_decimal: {
-            shr_dec number = *static_cast<const shr_dec*>(value.cell);
-            constexpr unsigned no_places = 31;
-            if (variable.detail() != no_places)
-                shr_dec_round(&number, &number, static_cast<int>(variable.detail()));
-            variable.set_pointer(ob_dup_dec(session, &number));
+        case type_decimal:
+            variable.set_pointer(ob_dup_dec(session, static_cast<const shr_dec*>(value.cell)));
             return;
-        }
         case type_date:
         case type_time:
         case type_datetime:
@@ -236,8 +299,9 @@ void store(unit& unit, value_record& variable, const literal& value) {
     }
 }
 
-void store_list(unit& unit, value_record& variable, const value_type& type, const list_use& list,
+void store_list(name_scope& scope, value_record& variable, const value_type& type, const list_use& list,
                 const name* word) {
+    unit& unit = scope.compiled;
     std::uint32_t type_handle = class_handle(unit.group->id, type.code);
     std::uint16_t flags = flags_of(unit, type.item());
     std::uint32_t room =
@@ -253,17 +317,18 @@ void store_list(unit& unit, value_record& variable, const value_type& type, cons
     variable.set_pointer(array);
     for (std::uint32_t i = 0; i < std::min<std::size_t>(room, list.items.size()); ++i) {
         value_record* item = ot_array_index(unit.session, array, i);
-        if (item) set_initial(unit, *item, type.item(), *list.items[i], word);
+        if (item) set_initial(scope, *item, type.item(), *list.items[i], word);
     }
 }
 
 }  // namespace
 
-void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value,
+void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word) {
+    unit& unit = scope.compiled;
     if (type.is_array && value.kind == expression_kind::list)
-        return store_list(unit, variable, type, as<list_use>(value), word);
-    const literal* known = constant_of(unit, value);
+        return store_list(scope, variable, type, as<list_use>(value), word);
+    const literal* known = constant_of(scope, value);
     if (!known || type.is_array || (type.is_object() && !is_enumeration(unit, type) && !known->is_null)) {
         unit.errors.add(value.line, message::not_constant, {word->text});
         return;

@@ -1,12 +1,14 @@
 // Values that are known when a program is compiled.
 #pragma once
 
-#include "types.h"
+#include "scope.h"
 
 namespace quillon {
 
 // What the expression amounts to; null when it is not known yet.
-const literal* constant_of(unit& unit, const expression& value);
+const literal* constant_of(name_scope& scope, const expression& value);
+// Of a constant that is being declared. Null after a message.
+const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
 // The literal as one of another type. Null when it has no such value, after a message.
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
@@ -17,10 +19,10 @@ const literal* find_item(unit& unit, std::uint32_t line, const name* word);
 // The literal as the runtime keeps values. The record owns nothing.
 value_record record_of(const literal& value);
 // The other way round; the value lies in a pool of the group or in the heap.
-const literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
+literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
 
 // Makes the expression the initial value of a variable that is declared. Tells when it can't be one.
-void set_initial(unit& unit, value_record& variable, const value_type& type, const expression& value,
+void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word);
 
 }  // namespace quillon

@@ -23,7 +23,8 @@ std::uint32_t keep_name(unit& unit, std::u16string_view text) {
 
 class declaration {
   public:
-    declaration(unit& unit, const source_entry& entry) : unit_(unit), entry_(entry), session_(unit.session) {}
+    declaration(unit& unit, const source_entry& entry)
+        : unit_(unit), entry_(entry), session_(unit.session), scope_(std::in_place, unit) {}
 
     std::vector<declared_class> run() {
         declare_types();
@@ -84,7 +85,7 @@ class declaration {
         if (made == no_class) return fail(type.line, message::type_refused, {type.word->text});
         ob_type_init_process(session_, unit_.group, made, 1);
         for (const enumeration_item& each : type.items) {
-            const literal* value = each.value ? constant_of(unit_, *each.value) : nullptr;
+            const literal* value = each.value ? constant_of(*scope_, *each.value) : nullptr;
             if (value) value = turned_into(unit_, *value, {type_int});
             if (each.value && !value) fail(each.line, message::not_constant, {each.word->text});
             if (!ob_enum_entry_decl(session_, unit_.group, made, each.word->c_str(), value != nullptr,
@@ -123,8 +124,9 @@ class declaration {
 
     void declare_variables(const std::vector<variable>& variables, bool is_global) {
         for (const variable& each : variables) {
-            value_type type = type_of(unit_, each);
-            if (type.code == type_void) continue;
+            value_type type = type_of(*scope_, each);
+            if (!can_declare(each, type)) continue;
+            std::uint16_t attributes = each.is_constant ? field_attribute::constant : 0;
             std::uint32_t error;
             ob_index taken =
                 ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str());
@@ -137,15 +139,14 @@ class declaration {
                     ? ob_global_array_declare(session_, unit_.group, each.word->c_str(), type.code,
                                               flags_of(unit_, type), 0, bounds_of(unit_, type), &error)
                     : ob_global_var_declare(session_, unit_.group, each.word->c_str(), type.code,
-                                            flags_of(unit_, type), 0, &error);
+                                            flags_of(unit_, type), attributes, &error);
             if (index == no_index) {
                 fail(each.line, message::entry_too_large);
                 continue;
             }
             if (is_global) ob_add_glbsym_var(session_, unit_.group, each.word->c_str(), 1, type.code, index);
-            note_constant(each, type);
             if (each.initial)
-                set_initial(unit_, variables_of(session_, unit_.group).entry(index)->value, type,
+                set_initial(*scope_, variables_of(session_, unit_.group).entry(index)->value, type,
                             *each.initial, each.word);
         }
     }
@@ -156,30 +157,31 @@ class declaration {
                                                     {u"sqlca", u"transaction"},
                                                     {u"sqlda", u"dynamicdescriptionarea"},
                                                     {u"sqlsa", u"dynamicstagingarea"}};
-        if (std::none_of(classes_.begin(), classes_.end(), is_application)) return;
+        auto application = std::find_if(classes_.begin(), classes_.end(), is_application);
+        if (application == classes_.end()) return;
         std::vector<variable> missing;
-        for (const auto& [word, type] : usual) {
-            variable each{unit_.names.find(word), 0, {unit_.names.find(type)}};
-            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), each.word->c_str()) ==
+        auto add = [&](const name* word, const name* type) {
+            if (ob_looksym_reference(session_, &variables_of(session_, unit_.group), word->c_str()) ==
                 no_index)
-                missing.push_back(each);
-        }
+                missing.push_back({word, 0, {type}});
+        };
+        for (const auto& [word, type] : usual) add(unit_.names.find(word), unit_.names.find(type));
+        add(application->source->word, application->source->word);
         declare_variables(missing, true);
     }
     static bool is_application(const declared_class& each) {
         return each.source->is_global && each.system_class == system_type::application::id;
     }
 
-    void note_constant(const variable& each, const value_type& type) {
-        if (!each.is_constant) return;
-        const literal* value = each.initial ? constant_of(unit_, *each.initial) : nullptr;
-        if (!each.initial) fail(each.line, message::constant_without_value, {each.word->text});
-        if (value) unit_.constants[each.word] = turned_into(unit_, *value, type);
+    // Others must not take a constant's value before it is known.
+    bool can_declare(const variable& each, const value_type& type) {
+        return type.code != type_void && (!each.is_constant || value_of_constant(*scope_, each, type));
     }
 
     // Members.
 
     void declare_members(declared_class& made) {
+        scope_.emplace(unit_, made.id);
         ob_type_init_process(session_, unit_.group, made.id, 1);
         for (const variable& each : made.source->fields) declare_field(made, each);
         ob_convert_fields_to_const(session_, unit_.group, made.id);
@@ -216,8 +218,8 @@ class declaration {
     }
 
     void declare_field(declared_class& made, const variable& field) {
-        value_type type = type_of(unit_, field);
-        if (type.code == type_void) return;
+        value_type type = type_of(*scope_, field);
+        if (!can_declare(field, type)) return;
         auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) | field_flag::instance_variable |
                                                 field.access << field_flag::access_shift);
         constexpr unsigned read_shift = 4, write_shift = 6;
@@ -234,10 +236,8 @@ class declaration {
             return fail(field.line, is_own ? message::declared_twice : message::field_differs,
                         {field.word->text});
         }
-        if (field.is_constant && !field.initial)
-            fail(field.line, message::constant_without_value, {field.word->text});
         if (field.initial)
-            set_initial(unit_, made.record->fields.entry(entry)->value, type, *field.initial, field.word);
+            set_initial(*scope_, made.record->fields.entry(entry)->value, type, *field.initial, field.word);
     }
 
     // Prototypes.
@@ -369,7 +369,7 @@ class declaration {
         for (const parameter& each : source.parameters) {
             bool is_list = each.mode == pass_variable;
             value_type type =
-                is_list ? value_type{type_any} : type_of(unit_, each.type, each.is_array, each.bounds);
+                is_list ? value_type{type_any} : type_of(*scope_, each.type, each.is_array, each.bounds);
             parameters.push_back({each.word, type, each.mode});
         }
         return parameters;
@@ -423,6 +423,7 @@ class declaration {
     unit& unit_;
     const source_entry& entry_;
     COB_THIS* session_;
+    std::optional<name_scope> scope_;  // of the entry, then of each class
     std::set<const type_declaration*> done_;
     std::vector<declared_class> classes_;
 };

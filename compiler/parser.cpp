@@ -331,32 +331,14 @@ type_name parser::parse_type_name() {
     return made;
 }
 
-bool parser::parse_bound(std::int32_t& bound) {
-    bool is_negative = take(token_kind::minus);
-    token digits = peek();
-    if (!digits.is(token_kind::whole_number) || digits.end - digits.start > 9) {
-        fail(message::expected_before, {u"A bound", text_of(digits)});
-        return false;
-    }
-    std::u16string_view text = scanner_.text_of(scanner_.next());
-    bound = std::stoi(std::string(text.begin(), text.end()));
-    if (is_negative) bound = -bound;
-    return true;
-}
-
-void parser::parse_bounds(bool& is_array, std::span<const ob_array_bound>& bounds) {
+void parser::parse_bounds(bool& is_array, std::span<const written_bound>& bounds) {
     if (!take(token_kind::open_bracket)) return;
     is_array = true;
     if (take(token_kind::close_bracket)) return;
-    std::vector<ob_array_bound> read;
+    std::vector<written_bound> read;
     do {
-        ob_array_bound bound{1, 0};
-        if (!parse_bound(bound.upper)) break;
-        if (take(word::to_)) {
-            bound.lower = bound.upper;
-            if (!parse_bound(bound.upper)) break;
-        }
-        if (bound.upper < bound.lower) fail(message::bounds_reversed);
+        written_bound bound{nullptr, parse_expression()};
+        if (take(word::to_)) bound = {bound.upper, parse_expression()};
         read.push_back(bound);
     } while (take(token_kind::comma));
     expect(token_kind::close_bracket, u"\"]\"");
@@ -402,7 +384,7 @@ routine parser::parse_routine_head() {
     }
     if (has_result) {
         made.result = parse_type_name();
-        std::span<const ob_array_bound> bounds;
+        std::span<const written_bound> bounds;
         parse_bounds(made.returns_array, bounds);
     }
     made.word = take_name(made.is_event ? u"The name of the event" : u"The name of the function");

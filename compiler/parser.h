@@ -55,8 +55,7 @@ class parser {
     void parse_parameters(routine& made);
     void parse_throws(routine& made);
     type_name parse_type_name();
-    void parse_bounds(bool& is_array, std::span<const ob_array_bound>& bounds);
-    bool parse_bound(std::int32_t& bound);
+    void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);
     bool end_part(word begun, std::uint32_t line);
     bool end_block(word begun, std::uint32_t line);
 

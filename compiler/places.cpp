@@ -30,13 +30,44 @@ opcode store_opcode(const value_type& type) {
     }
 }
 
-const expression* array_behind(const expression& target) {
-    const expression* each = &target;
-    while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
-    return each;
+// What an item or a member is part of; null for others.
+const expression* container_of(const expression& value) {
+    return value.kind == expression_kind::item     ? as<item_use>(value).array
+           : value.kind == expression_kind::member ? as<member_use>(value).object
+                                                   : nullptr;
+}
+
+// Whether a routine that computes the value gets at a variable of the script.
+bool hands_over(const expression& value, const name* variable) {
+    auto names_it = [variable](const expression& part) {
+        return part.kind == expression_kind::name && as<name_use>(part).word == variable;
+    };
+    return any_part(value, [&](const expression& part) {
+        return part.kind == expression_kind::call && any_part(part, names_it);
+    });
 }
 
 }  // namespace
+
+// What a place lies in. An array of structures grows up to an item whose field is written.
+void script_compiler::emit_container(const expression& value) {
+    if (has_failed_) return;
+    if (value.kind == expression_kind::item && is_structure(unit_, value.type)) {
+        const auto& use = as<item_use>(value);
+        settle_subscripts(use);
+        emit_container(*use.array);
+        emit_position(use);
+        return code_.emit(op_index);
+    }
+    if (value.kind == expression_kind::member && is_variable(value) &&
+        (value.type.is_array || is_structure(unit_, value.type))) {
+        const auto& use = as<member_use>(value);
+        emit_container(*use.object);
+        emit_field(use.place.index, use.word, use.type);
+        return;
+    }
+    emit(value);
+}
 
 // Leaves the object of a field and the field's name on the stack. False for what is no field.
 bool script_compiler::emit_field_place(const expression& target) {
@@ -44,7 +75,7 @@ bool script_compiler::emit_field_place(const expression& target) {
     std::uint16_t field;
     if (target.kind == expression_kind::member) {
         const auto& use = as<member_use>(target);
-        emit(*use.object);
+        emit_container(*use.object);
         word = use.word;
         field = use.place.index;
     } else if (target.kind == expression_kind::name &&
@@ -127,14 +158,27 @@ void script_compiler::emit_assignment(const value_type& target, const value_type
     code_.emit(is_checked ? op_assign_ancestor : store_opcode(target), {word});
 }
 
-// Whether computing the value could change or free what the target lies in: then the value comes first.
+// Whether the value could see the target's array grow, or could free what the target lies in. An item of a
+// field is safe: it is found again when it is written.
 bool script_compiler::is_endangered(const expression& target, const expression& value) const {
-    if (target.kind != expression_kind::item || !may_call(value)) return false;
-    const expression* array = array_behind(target);
-    bool is_field =
-        array->kind == expression_kind::member ||
-        (array->kind == expression_kind::name && as<name_use>(*array).place.kind == variable_place::field);
-    return !is_field;
+    const expression* item = &target;
+    while (item && item->kind != expression_kind::item) item = container_of(*item);
+    if (item && asks_for_bound(value)) return true;
+    if (item != &target || !may_call(value)) return false;
+    const name_use* array = when<name_use>(as<item_use>(target).array);
+    if (!array || array->place.kind == variable_place::field) return false;
+    return array->place.kind != variable_place::local || hands_over(value, array->word);
+}
+
+// An endangered value is computed before its place is made, but after the subscripts.
+expression* script_compiler::settle_before(const expression& target, expression* value,
+                                           const value_type& type) {
+    if (!is_endangered(target, *value)) return value;
+    if (target.kind == expression_kind::item) {
+        for (expression*& each : as<item_use>(target).subscripts)
+            if (each->kind != expression_kind::literal) each = settle(each, {type_long});
+    }
+    return settle(value, type);
 }
 
 }  // namespace quillon

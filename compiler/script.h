@@ -11,6 +11,7 @@
 #include "codewriter.h"
 #include "declare.h"
 #include "prototypes.h"
+#include "scope.h"
 
 namespace quillon {
 
@@ -27,27 +28,17 @@ struct call_target {
     bool frees = false;     // it is told whether its operand is to be freed
 };
 
-// What names of the group and its classes mean in the scripts of one class.
-struct class_scope {
-    struct meaning {
-        variable_place place;
-        value_type type;
-        std::uint16_t levels = 0;  // up to the outer object that has the field
-        bool is_known = false, is_indirect = false;
-    };
-    std::unordered_map<const name*, meaning> names = {};
-    std::unordered_map<const name*, std::uint16_t> functions = {};  // references to global functions
-};
-
 class script_compiler {
   public:
-    script_compiler(unit& unit, declared_class& owner, declared_script& script, class_scope& scope)
+    script_compiler(unit& unit, declared_class& owner, declared_script& script, name_scope& scope)
         : unit_(unit),
           session_(unit.session),
           owner_(owner),
           script_(script),
           scope_(scope),
-          code_(unit.session) {}
+          code_(unit.session) {
+        locals_.clear();
+    }
 
     // Gives the routine its variables and code, when nothing is wrong with it.
     void run();
@@ -60,24 +51,14 @@ class script_compiler {
         has_failed_ = true;
     }
 
-    // Variables (names.cpp).
-    struct local {
-        const name* word;
-        value_type type;
-        variable_place place;
-        const sql_statement* declared = nullptr;  // of a cursor or procedure
-    };
+    // Variables (locals.cpp).
+    using local = name_scope::local;
     void declare_parameters();
     void know_locals(const ob_looksym& table);
     local* declare_local(std::uint32_t line, const name* word, const value_type& type);
     std::uint16_t hidden_local(const value_type& type);
     void declare_constant(const variable& source, const value_type& type);
-    local* find_local(const name* word);
-    class_scope::meaning find_name(std::uint32_t line, const name* word);
-    class_scope::meaning find_shared(const name* word);
-    class_scope::meaning find_field(std::uint32_t line, ob_class_id class_id, const name* word, bool tells);
-    class_scope::meaning find_outer_field(std::uint32_t line, const name* word);
-    class_scope::meaning find_global(const name* word);
+    local* find_local(const name* word) { return scope_.find_local(word); }
 
     // Meaning of expressions (analysis.cpp).
     value_type analyse(expression* value);
@@ -97,6 +78,7 @@ class script_compiler {
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
+    bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;
 
     // Calls (calls.cpp).
@@ -160,9 +142,11 @@ class script_compiler {
     // A packet that refers to the variable; whether it was made for this.
     bool emit_reference(const expression& target);
     bool emit_field_place(const expression& target);
+    void emit_container(const expression& value);
     void emit_assignment(const value_type& target, const value_type& value, place_form form);
     bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
+    expression* settle_before(const expression& target, expression* value, const value_type& type);
 
     // Statements (statements.cpp).
     void compile(block body);
@@ -173,17 +157,20 @@ class script_compiler {
     void compile_step(step_statement& each);
     void compile_choice(choice_statement& each);
     void compile_loop(block body, label& next, label& end);
+    expression* fixed(expression* value, const value_type& type);
     bool can_count(const count_statement& each);
     void compile_count(count_statement& each);
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
     void compile_leave(leave_statement& each);
+    void round_parameters();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
     call_use* writer_of(const assignment_statement& each);
     double number_of(const literal& value);
     void emit_condition(const expression& condition, label& otherwise);
+    void emit_limit_test(const count_statement& each, expression* last, expression* by, label& end);
     void emit_count_test(const count_statement& each, expression* last, bool goes_down, label& end);
     void leave_attempts(std::size_t kept);
 
@@ -220,10 +207,10 @@ class script_compiler {
     COB_THIS* session_;
     declared_class& owner_;
     declared_script& script_;
-    class_scope& scope_;
+    name_scope& scope_;
     code_writer code_;
     ob_routine* routine_ = nullptr;
-    std::vector<local> locals_;
+    std::vector<local>& locals_ = scope_.locals;
     std::vector<loop> loops_;
     std::vector<attempt> attempts_;
     bool in_finally_ = false, has_failed_ = false;

@@ -43,7 +43,7 @@ expression* script_compiler::analyse_sql_object(expression* object, const sql_ob
         named->line = line;
         named->word = unit_.names.find(usual.word);
         object = named;
-        if (!find_name(line, named->word).is_known)
+        if (!scope_.find(line, named->word).is_known)
             return fail(line, message::no_transaction, {usual.word}), object;
     }
     value_type type = analyse(object);

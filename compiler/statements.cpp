@@ -40,6 +40,31 @@ bool converts_exactly(const value_type& from, const value_type& to) {
     return to.code == type_double || to.code == type_decimal;
 }
 
+// Whether the body of a loop has an `exit` of its own.
+bool has_exit(block body) {
+    auto any_has = [](const auto& parts) {
+        return std::any_of(parts.begin(), parts.end(), [](const auto& part) { return has_exit(part.body); });
+    };
+    for (const statement* each = body; each; each = each->next) {
+        bool found = false;
+        if (each->kind == statement_kind::leave) found = !static_cast<const leave_statement*>(each)->goes_on;
+        if (each->kind == statement_kind::choice)
+            found = any_has(static_cast<const choice_statement*>(each)->branches);
+        if (each->kind == statement_kind::selection)
+            found = any_has(static_cast<const selection_statement*>(each)->branches);
+        if (each->kind == statement_kind::attempt) {
+            const auto* attempt = static_cast<const attempt_statement*>(each);
+            found = has_exit(attempt->body) || any_has(attempt->clauses);
+        }
+        if (found) return true;
+    }
+    return false;
+}
+
+bool is_always_true(const expression& condition) {
+    return condition.kind == expression_kind::literal && as<literal>(condition).bits == 1;
+}
+
 // Whether the end of a block is never reached.
 bool always_leaves(block body) {
     const statement* last = body;
@@ -69,7 +94,7 @@ bool always_leaves(block body) {
     // A loop without a condition ends with a result or never.
     if (last->kind != statement_kind::repetition) return false;
     const auto* loop = static_cast<const repetition_statement*>(last);
-    return loop->condition->kind == expression_kind::literal && as<literal>(*loop->condition).bits == 1;
+    return is_always_true(*loop->condition) && !has_exit(loop->body);
 }
 
 }  // namespace
@@ -80,6 +105,7 @@ void script_compiler::run() {
     if (!routine_) return fail(script_.source->line, message::entry_too_large);
     std::size_t told = unit_.errors.all().size();
     declare_parameters();
+    round_parameters();
     compile(script_.source->body);
     bool needs_result = script_.result.code != type_void && !script_.source->is_event;
     if (needs_result && !always_leaves(script_.source->body))
@@ -152,7 +178,7 @@ void script_compiler::compile(statement& each) {
 
 void script_compiler::compile_declaration(declaration_statement& each) {
     for (const variable& source : each.variables) {
-        value_type type = type_of(unit_, source);
+        value_type type = type_of(scope_, source);
         if (type.code == type_void) {
             has_failed_ = true;
             continue;
@@ -182,7 +208,7 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     if (!check_changeable(*each.target)) return;
     if (each.is_compound) return compile_compound(each);
     analyse_as(each.value, type);
-    if (is_endangered(*each.target, *each.value)) each.value = settle(each.value, type);
+    each.value = settle_before(*each.target, each.value, type);
     place_form form = emit_place(*each.target);
     emit_owned(*each.value, type);
     emit_assignment(type, each.value->type, form);
@@ -210,7 +236,8 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
-    return !(is_local && is_number(target.type.code)) && !may_call(target) && !(value && may_call(*value));
+    return !(is_local && is_number(target.type.code)) && !may_call(target) && !asks_for_bound(target) &&
+           !(value && may_call(*value));
 }
 
 // Numbers are changed in place. For other values the target's present one is read from its place.
@@ -231,8 +258,7 @@ void script_compiler::compile_compound(assignment_statement& each) {
         return compile_assignment(each);
     }
     bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
-    expression* value = each.value;
-    if (is_endangered(*each.target, *value)) value = settle(value, is_exact ? type : use->operands);
+    expression* value = settle_before(*each.target, each.value, is_exact ? type : use->operands);
     place_form form = emit_place(*each.target);
     if (is_exact) {
         emit_as(*value, type);
@@ -334,20 +360,59 @@ void script_compiler::emit_count_test(const count_statement& each, expression* l
     emit_condition(*make_operation(relation, each.variable, last), end);
 }
 
-// The last value and the step are computed once.
+// The loop ends, too, where the next step would wrap around. With 32 bits and a computed last value or step
+// that is the script's own care: the test would slow down every loop.
+void script_compiler::emit_limit_test(const count_statement& each, expression* last, expression* by,
+                                      label& end) {
+    struct range {
+        std::uint16_t type;
+        std::int64_t least, most;
+    };
+    constexpr range ranges[] = {{type_byte, 0, UINT8_MAX},
+                                {type_int, INT16_MIN, INT16_MAX},
+                                {type_uint, 0, UINT16_MAX},
+                                {type_long, INT32_MIN, INT32_MAX},
+                                {type_ulong, 0, UINT32_MAX}};
+    const range* limits = std::ranges::find(ranges, each.variable->type.code, &range::type);
+    const literal *known_last = when<literal>(last), *step = when<literal>(by);
+    if (limits == std::end(ranges) || (limits->type == type_long && !(known_last && step))) return;
+    if (known_last && step) {
+        double past = number_of(*known_last) + number_of(*step);
+        if (past >= static_cast<double>(limits->least) && past <= static_cast<double>(limits->most)) return;
+    }
+    auto test = [&](operation relation, std::int64_t limit) {
+        auto* bound = make_literal(unit_, each.line, by->type, static_cast<std::uint64_t>(limit));
+        expression* room = make_operation(operation::subtract, bound, by);
+        emit_condition(*make_operation(relation, each.variable, step ? fixed(room, by->type) : room), end);
+    };
+    if (!step || number_of(*step) > 0) test(operation::less_equal, limits->most);
+    if (!step || number_of(*step) < 0) test(operation::greater_equal, limits->least);
+}
+
+// The value as it is now: a literal, or a hidden variable.
+expression* script_compiler::fixed(expression* value, const value_type& type) {
+    const literal* known = constant_of(scope_, *value);
+    if (known) known = turned_into(unit_, *known, type);
+    return known && !known->is_null ? unit_.memory.make<literal>(*known) : settle(value, type);
+}
+
+// The last value and the step are computed once. The last value keeps its fraction, and the step its sign.
 void script_compiler::compile_count(count_statement& each) {
     label test, next, end;
     value_type type = analyse(each.variable);
     if (!can_count(each)) return compile_loop(each.body, next, end);
+    value_type wide = common_type(unit_, type, type);
+    if (!each.step) each.step = make_literal(unit_, each.line, {type_int}, 1);
     analyse_as(each.first, type);
     analyse_as(each.last, type);
-    if (each.step) analyse_as(each.step, type);
+    analyse_as(each.step, wide);
     std::size_t known = locals_.size();
-    const literal* step = each.step ? constant_of(unit_, *each.step) : nullptr;
+    bool is_numeric = is_number(each.last->type.code) && !each.last->type.is_array;
+    expression* last = fixed(each.last, is_numeric ? common_type(unit_, type, each.last->type) : wide);
+    expression* by = fixed(each.step, wide);
+    const literal* step = when<literal>(by);
     double known_step = step ? number_of(*step) : 1;
     if (known_step == 0) fail(each.line, message::step_is_zero);
-    expression* last = each.last->kind == expression_kind::literal ? each.last : settle(each.last, type);
-    expression* by = !each.step || step ? each.step : settle(each.step, type);
     place_form form = emit_place(*each.variable);
     emit_owned(*each.first, type);
     emit_assignment(type, each.first->type, form);
@@ -355,20 +420,24 @@ void script_compiler::compile_count(count_statement& each) {
     code_.place(test);
     // Which way a computed step goes is seen in each round; one of 0 ends the loop at once.
     label body, down;
-    bool is_computed = by && !step;
     expression* zero = make_literal(unit_, each.line, {type_int}, 0);
-    if (is_computed) emit_condition(*make_operation(operation::greater, by, zero), down);
+    if (!step) emit_condition(*make_operation(operation::greater, by, zero), down);
     emit_count_test(each, last, known_step < 0, end);
     code_.place(body);
     compile_loop(each.body, next, end);
     code_.place(next);
     code_.begin_line(each.line);
+    emit_limit_test(each, last, by, end);
     const in_place& in_place = *find_in_place(type);
     auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
-    if (by) emit_as(*by, type);
-    code_.emit(by ? in_place.add : in_place.increase, {word, 0});
+    if (step && std::abs(known_step) == 1) {
+        code_.emit(known_step > 0 ? in_place.increase : in_place.decrease, {word, 0});
+    } else {
+        convert(emit(*by), wide, type);
+        code_.emit(in_place.add, {word, 0});
+    }
     code_.jump(op_jump, test);
-    if (is_computed) {
+    if (!step) {
         code_.place(down);
         emit_condition(*make_operation(operation::less, by, zero), end);
         emit_count_test(each, last, true, end);
@@ -387,9 +456,7 @@ void script_compiler::compile_repetition(repetition_statement& each) {
     label test, end;
     code_.place(test);
     analyse_condition(each.condition);
-    bool is_endless =
-        each.condition->kind == expression_kind::literal && as<literal>(*each.condition).bits == 1;
-    if (!is_endless) emit_condition(*each.condition, end);
+    if (!is_always_true(*each.condition)) emit_condition(*each.condition, end);
     compile_loop(each.body, test, end);
     code_.jump(op_jump, test);
     code_.place(end);
@@ -441,6 +508,17 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
+// Decimals are rounded when they are assigned.
+void script_compiler::round_parameters() {
+    for (const local& each : locals_) {
+        if (each.place.kind != variable_place::local || !each.type.is(type_decimal) || !each.type.detail)
+            continue;
+        code_.emit(op_push_local_var_lv, {each.place.index});
+        emit_variable(each.place, each.type);
+        emit_assignment(each.type, each.type, place_form::variable);
+    }
+}
+
 void script_compiler::compile_result(result_statement& each) {
     if (in_finally_) return fail(each.line, message::leave_finally, {u"return"});
     const value_type& type = script_.result;
@@ -449,6 +527,7 @@ void script_compiler::compile_result(result_statement& each) {
         return fail(each.line, message::result_missing, {text_of(unit_, type)});
     if (each.value) {
         analyse_as(each.value, type);
+        if (type.detail) each.value = settle(each.value, type);
         emit_owned(*each.value, type);
         if (!has_failed_) code_.emit(op_store_return_val, {1});
     }
@@ -467,7 +546,7 @@ void script_compiler::compile_attempt(attempt_statement& each) {
         label next;
         std::size_t known = locals_.size();
         code_.begin_line(clause.line);
-        value_type type = type_of(unit_, clause.caught);
+        value_type type = type_of(scope_, clause.caught);
         if (type.code != type_void && family_of(unit_, type.code) != type_family::object)
             fail(clause.line, message::throw_needs_exception, {text_of(unit_, type)});
         const local* caught = declare_local(clause.line, clause.caught.word, type);

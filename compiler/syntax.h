@@ -158,13 +158,42 @@ T* when(expression* each) {
     return each && each->kind == T::own_kind ? static_cast<T*>(each) : nullptr;
 }
 
+// Whether the test holds for the expression or for one within it.
+template <typename Test>
+bool any_part(const expression& whole, const Test& test) {
+    auto in = [&](const expression* part) { return part && any_part(*part, test); };
+    auto in_all = [&](std::span<expression*> parts) { return std::any_of(parts.begin(), parts.end(), in); };
+    if (test(whole)) return true;
+    switch (whole.kind) {
+        case expression_kind::literal:
+        case expression_kind::object: return false;
+        case expression_kind::name: return in(as<name_use>(whole).reader);
+        case expression_kind::member:
+            return in(as<member_use>(whole).reader) || in(as<member_use>(whole).object);
+        case expression_kind::item:
+            return in(as<item_use>(whole).array) || in_all(as<item_use>(whole).subscripts);
+        case expression_kind::call:
+            return in(as<call_use>(whole).object) || in_all(as<call_use>(whole).arguments);
+        case expression_kind::sign: return in(as<sign_use>(whole).operand);
+        case expression_kind::operation:
+            return in(as<operation_use>(whole).left) || in(as<operation_use>(whole).right);
+        case expression_kind::list: return in_all(as<list_use>(whole).items);
+        case expression_kind::create: return in(as<create_use>(whole).class_name);
+    }
+    return false;
+}
+
+struct written_bound {
+    const expression *lower, *upper;  // no lower one: 1
+};
+
 // Variables of all kinds.
 struct variable {
     const name* word;
     std::uint32_t line;
     type_name type;
     bool is_array = false;
-    std::span<const ob_array_bound> bounds = {};
+    std::span<const written_bound> bounds = {};
     expression* initial = nullptr;
     bool is_constant = false;
     std::uint8_t access = access_public, read_access = 0, write_access = 0;
@@ -311,7 +340,7 @@ struct parameter {
     const name* word;  // may be missing in prototypes
     type_name type;
     bool is_array = false;
-    std::span<const ob_array_bound> bounds = {};
+    std::span<const written_bound> bounds = {};
     pass_mode mode = pass_value;
 };
 

@@ -47,12 +47,6 @@ value_type type_of(unit& unit, const type_name& named, bool is_array,
     return type;
 }
 
-value_type type_of(unit& unit, const variable& declared) {
-    value_type type = type_of(unit, declared.type, declared.is_array, declared.bounds);
-    if (type.code == type_void) unit.untyped.insert(declared.word);
-    return type;
-}
-
 type_family family_of(unit& unit, std::uint16_t type) {
     if (!is_class_type(type)) return type_family::simple;
     auto [known, is_new] = unit.families.try_emplace(type, type_family::object);

@@ -21,7 +21,6 @@ struct unit {
     report& errors;
     std::unordered_map<const name*, std::uint16_t> known_types = {};
     std::unordered_map<std::uint16_t, type_family> families = {};
-    std::unordered_map<const name*, const literal*> constants = {};         // that the entry declares
     std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // those that are no texts
     std::unordered_set<const name*> untyped = {};  // variables whose type is not known
     std::uint32_t declared_cursors = 0;
@@ -39,7 +38,6 @@ std::uint16_t find_type(unit& unit, const type_name& named);
 // The same, and tells when there is none; the type is void then.
 value_type type_of(unit& unit, const type_name& named, bool is_array = false,
                    std::span<const ob_array_bound> bounds = {});
-value_type type_of(unit& unit, const variable& declared);
 type_family family_of(unit& unit, std::uint16_t type);
 inline bool is_structure(unit& unit, const value_type& type) {
     return type.is_object() && family_of(unit, type.code) == type_family::structure;

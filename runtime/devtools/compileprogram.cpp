@@ -1,12 +1,13 @@
 // A program is a folder of source files, one for each entry. They are compiled into one library file.
 //
 // Entries may name each other. So all are declared before scripts are compiled: first those whose ancestors
-// are known, until nobody waits for one any more; then all once more, when the types of all members are
-// there. The order in which that succeeded has ancestors first, and is kept.
+// are known, until nobody waits for one any more; then all again, as long as that makes more types of
+// members and more constants known. The order in which that succeeded has ancestors first, and is kept.
 #include <filesystem>
 #include <fstream>
 
 #include "compilerlibrary.h"
+#include "liblist.h"
 #include "shr/library.h"
 #include "shr/text.h"
 
@@ -112,8 +113,8 @@ class program_compilation {
         if (!library_ || !store_sources(library_.name(), files_) ||
             ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
+        choose_application();
         declare_all();
-        devtools::forget_compiler_errors(session_);
         bool all_compiled = true;
         for (const source_file& each : files_)
             all_compiled =
@@ -124,8 +125,25 @@ class program_compilation {
     }
 
   private:
+    // Its global variables are those of all entries: the one that has the library's name, or else the last.
+    void choose_application() {
+        std::u16string wanted = fs::path(target_).stem().u16string(), chosen;
+        for (const source_file& each : files_)
+            if (each.entry.ends_with(u".apl") && !shr_text_same_name(chosen.c_str(), wanted.c_str()))
+                chosen = each.path.stem().u16string();
+        if (!chosen.empty()) ob_set_default_appl(session_, library_.name(), chosen.c_str());
+    }
+
     bool declare(const source_file& each) {
         return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
+    }
+
+    // How many there were.
+    std::size_t take_messages() {
+        std::size_t count = 0;
+        for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
+        devtools::forget_compiler_errors(session_);
+        return count;
     }
 
     void declare_all() {
@@ -138,7 +156,12 @@ class program_compilation {
                 return is_declared;
             });
         }
-        for (const source_file& each : files_) declare(each);
+        bool is_incomplete = take_messages() != 0;
+        for (std::size_t before = SIZE_MAX; is_incomplete;) {
+            for (const source_file& each : files_) declare(each);
+            std::size_t told = take_messages();
+            is_incomplete = told != 0 && told < std::exchange(before, told);
+        }
         // What still waits has mistakes. They are told first, since others may follow from them.
         files_.insert(files_.begin(), waiting.begin(), waiting.end());
     }

@@ -35,7 +35,8 @@ TEST(Mutations, DoNoHarm) {
     any_source compiler;
     std::mt19937 random(5);
     for (const char* folder : {TEST_DATA "/scripts/language", TEST_DATA "/compiler/errors"})
-        for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+            if (file.is_directory()) continue;
             const std::vector<std::u16string> whole = words_of(file.path());
             for (int i = 0; i < (getenv("MANY") ? 3000 : 40); ++i) {
                 std::vector<std::u16string> words = whole;

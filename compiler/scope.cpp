@@ -1,0 +1,164 @@
+#include "scope.h"
+
+#include "constants.h"
+#include "fields.h"
+#include "liblist.h"
+#include "loader.h"
+#include "variables.h"
+
+namespace quillon {
+
+namespace {
+
+// A variable of a group, or a constant that is declared like one.
+name_scope::meaning meaning_of(unit& unit, std::uint32_t line, ob_group* group, const ob_lookup_entry& entry,
+                               const value_type& type, const variable_place& place) {
+    if (!(entry.attributes & field_attribute::constant)) return {place, type, 0, true};
+    literal* value = literal_of(unit, line, group, entry.value);
+    if (is_class_type(type.code)) value->type.code = type.code;
+    return {{variable_place::constant, true, 0, value}, type, 0, true};
+}
+
+std::optional<std::int32_t> bound_of(name_scope& scope, const expression& written) {
+    const literal* value = constant_of(scope, written);
+    if (!value || value->is_null || !is_whole_number(value->type.code)) {
+        scope.compiled.errors.add(written.line, message::bound_not_constant);
+        return {};
+    }
+    value = turned_into(scope.compiled, *value, {type_long});
+    return value ? std::optional(static_cast<std::int32_t>(value->bits)) : std::nullopt;
+}
+
+}  // namespace
+
+name_scope::local* name_scope::find_local(const name* word) {
+    for (std::size_t i = locals.size(); i--;)
+        if (locals[i].word == word) return &locals[i];
+    return nullptr;
+}
+
+name_scope::meaning name_scope::find(std::uint32_t line, const name* word) {
+    if (const local* found = find_local(word)) return {found->place, found->type, 0, true};
+    if (auto known = known_.find(word); known != known_.end()) return known->second;
+    meaning found = find_shared(line, word);
+    bool is_hidden = false;
+    if (!found.is_known && owner_ != no_class) {
+        found = find_field(line, owner_, word);
+        is_hidden = found.is_hidden;
+        if (!found.is_known) found = find_outer_field(line, word);
+    }
+    if (!found.is_known) found = find_global(line, word);
+    if (!found.is_known)
+        if (const literal* item = find_item(compiled, line, word))
+            found = {{variable_place::constant, true, 0, item}, item->type, 0, true};
+    if (found.is_known) return known_[word] = found;
+    found.is_hidden = is_hidden;
+    return found;
+}
+
+ob_class_id name_scope::class_named(const expression& value) {
+    if (value.kind != expression_kind::name) return no_class;
+    const name* word = as<name_use>(value).word;
+    if (!word || find(value.line, word).is_known) return no_class;
+    std::uint16_t type = find_type(compiled, {word, nullptr, value.line, -1});
+    return type != no_class && is_class_type(type) && !is_enumeration(compiled, {type}) ? type : no_class;
+}
+
+name_scope::meaning name_scope::find_shared(std::uint32_t line, const name* word) {
+    ob_looksym& table = variables_of(compiled.session, compiled.group);
+    ob_index index = ob_looksym_reference(compiled.session, &table, word->c_str());
+    const ob_lookup_entry* entry = table.entry(index);
+    if (!entry) return {};
+    return meaning_of(compiled, line, compiled.group, *entry, type_of(compiled, table, *entry),
+                      {variable_place::shared, false, index});
+}
+
+name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class_id, const name* word) {
+    COB_THIS* session = compiled.session;
+    ob_group *group = compiled.group, *start = group;
+    ob_class_id declaring = class_id, start_id = class_id;
+    ob_class_indirect(session, &start, &start_id);
+    ob_field_reference reference{};
+    ob_index field =
+        ob_type_field_ref(session, &group, &declaring, word->c_str(), compiled.group, owner_, &reference);
+    constexpr std::uint32_t not_accessible = 3;
+    if (field == no_index) return {.is_hidden = reference.status == not_accessible};
+    ob_group* holder = group;
+    const ob_class_entry* record = ob_get_class_entry(session, &holder, declaring);
+    const ob_lookup_entry* entry = record ? record->fields.entry(reference.entry) : nullptr;
+    if (!entry) return {};
+    value_type type = type_of(compiled, record->fields, *entry);
+    type.code = promote(compiled, start, reference.type);
+    meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
+    found.is_indirect = reference.attributes & field_attribute::indirect;
+    constexpr unsigned read_shift = 4, write_shift = 6;
+    auto allows = [&](unsigned shift) {
+        std::uint32_t access = reference.attributes >> shift & 3;
+        return ob_is_class_member_accessable(session, access, reference.situation, reference.levels, 0) != 0;
+    };
+    found.is_hidden = !allows(read_shift);
+    found.place.is_read_only = found.place.is_read_only || !allows(write_shift);
+    return found;
+}
+
+name_scope::meaning name_scope::find_outer_field(std::uint32_t line, const name* word) {
+    ob_class_id outer = ob_get_nested_class(compiled.session, compiled.group, owner_);
+    for (std::uint16_t levels = 1; outer != no_class; ++levels) {
+        meaning found = find_field(line, outer, word);
+        found.levels = levels;
+        if (found.is_known) return found;
+        outer = ob_get_nested_class(compiled.session, compiled.group, outer);
+    }
+    return {};
+}
+
+name_scope::meaning name_scope::find_global(std::uint32_t line, const name* word) {
+    COB_THIS* session = compiled.session;
+    std::uint16_t group_id;
+    ob_index index = ob_global_decl_search(session, word->c_str(), &group_id);
+    ob_group* group = index == no_index ? nullptr : find_group(session, group_id);
+    const ob_lookup_entry* entry = group ? variables_of(session, group).entry(index) : nullptr;
+    if (!entry) return {};
+    value_type type = type_of(compiled, variables_of(session, group), *entry);
+    type.code = promote(compiled, group, type.code);
+    meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::global});
+    if (found.place.kind == variable_place::constant) return found;
+    found.place.index = ob_add_glbsym_var(session, compiled.group, word->c_str(), 0, type.code, index);
+    return found.place.index == no_index ? meaning{} : found;
+}
+
+value_type type_of(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry) {
+    constexpr unsigned no_places = 31;
+    const value_record& value = entry.value;
+    value_type type{value.type, value.is_array()};
+    if (value.type == type_decimal && value.detail() != no_places)
+        type.detail = static_cast<std::uint8_t>(value.detail() + 1);
+    if (value.is_array() && entry.data_offset != no_offset)
+        type.bounds =
+            keep_bounds(unit, *reinterpret_cast<const ob_arraydef*>(table.pool->item(entry.data_offset)));
+    return type;
+}
+
+value_type type_of(name_scope& scope, const type_name& named, bool is_array,
+                   std::span<const written_bound> written) {
+    std::vector<ob_array_bound> bounds;
+    for (const written_bound& each : written) {
+        std::optional<std::int32_t> lower = each.lower ? bound_of(scope, *each.lower) : 1,
+                                    upper = bound_of(scope, *each.upper);
+        if (!lower || !upper) return {};
+        if (*upper < *lower) {
+            scope.compiled.errors.add(each.upper->line, message::bounds_reversed);
+            return {};
+        }
+        bounds.push_back({*lower, *upper});
+    }
+    return type_of(scope.compiled, named, is_array, scope.compiled.memory.keep(bounds));
+}
+
+value_type type_of(name_scope& scope, const variable& declared) {
+    value_type type = type_of(scope, declared.type, declared.is_array, declared.bounds);
+    if (type.code == type_void) scope.compiled.untyped.insert(declared.word);
+    return type;
+}
+
+}  // namespace quillon

@@ -1,0 +1,57 @@
+// What a name means in a class: a local variable of the script; a shared or global one of the entry; a field
+// of the object, or of the one around it; a global variable of another entry; an item of an enumeration. The
+// first that is there counts.
+//
+// Declarations ask, too, for the constants in their bounds and values. They see what is declared so far.
+#pragma once
+
+#include "types.h"
+
+namespace quillon {
+
+class name_scope {
+  public:
+    struct meaning {
+        variable_place place;
+        value_type type;
+        std::uint16_t levels = 0;  // up to the outer object that has the field
+        bool is_known = false, is_indirect = false;
+        bool is_hidden = false;  // it is there, but not for this class to read
+    };
+    struct local {
+        const name* word;
+        value_type type;
+        variable_place place;
+        const sql_statement* declared = nullptr;  // of a cursor or procedure
+    };
+
+    // Without a class: what the entry itself sees.
+    explicit name_scope(unit& of_unit, ob_class_id owner = no_class) : compiled(of_unit), owner_(owner) {}
+
+    meaning find(std::uint32_t line, const name* word);
+    meaning find_field(std::uint32_t line, ob_class_id class_id, const name* word);
+    local* find_local(const name* word);
+    // The class that an expression names, as in CLASS.CONSTANT; no_class when it is something else.
+    ob_class_id class_named(const expression& value);
+
+    unit& compiled;
+    std::vector<local> locals;                                 // of the script that is being compiled
+    std::unordered_map<const name*, std::uint16_t> functions;  // references to global functions
+
+  private:
+    meaning find_shared(std::uint32_t line, const name* word);
+    meaning find_outer_field(std::uint32_t line, const name* word);
+    meaning find_global(std::uint32_t line, const name* word);
+
+    ob_class_id owner_;
+    std::unordered_map<const name*, meaning> known_;
+};
+
+// The type of a variable that is declared in a table. One of a class is as the table's group names it.
+value_type type_of(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry);
+// As it is written. Void, after a message, when the type or a bound is not known.
+value_type type_of(name_scope& scope, const type_name& named, bool is_array,
+                   std::span<const written_bound> bounds);
+value_type type_of(name_scope& scope, const variable& declared);
+
+}  // namespace quillon

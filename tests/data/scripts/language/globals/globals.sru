@@ -1,0 +1,15 @@
+global type globals from nonvisualobject
+end type
+
+public subroutine test_are_known_in_all_entries ()
+    visit(counts[2])
+    visit(visits)
+    partner = this
+    names[2] = names[1] + "!"
+    visits                                  // => 17
+    counts[2]                               // => 10
+    takings                                 // => decimal 0.66
+    partner = this                          // => true
+    names[2]                                // => Ada!
+    IsValid(sqlca) and IsValid(shop)        // => true
+end subroutine
