@@ -8,6 +8,7 @@
 #include "objects.h"
 #include "prototypes.h"
 #include "systemtypes.h"
+#include "usualglobals.h"
 #include "variables.h"
 
 namespace quillon {
@@ -152,11 +153,6 @@ class declaration {
     }
     // An application has some global variables in any case.
     void declare_usual_globals() {
-        constexpr std::u16string_view usual[][2] = {{u"message", u"message"},
-                                                    {u"error", u"error"},
-                                                    {u"sqlca", u"transaction"},
-                                                    {u"sqlda", u"dynamicdescriptionarea"},
-                                                    {u"sqlsa", u"dynamicstagingarea"}};
         auto application = std::find_if(classes_.begin(), classes_.end(), is_application);
         if (application == classes_.end()) return;
         std::vector<variable> missing;
@@ -165,7 +161,7 @@ class declaration {
                 no_index)
                 missing.push_back({word, 0, {type}});
         };
-        for (const auto& [word, type] : usual) add(unit_.names.find(word), unit_.names.find(type));
+        for (const auto& [word, type] : usual_globals) add(unit_.names.find(word), unit_.names.find(type));
         add(application->source->word, application->source->word);
         declare_variables(missing, true);
     }

@@ -95,19 +95,13 @@ struct capabilities {
     bool array_arguments = false;  // of statement::call
 };
 
-// A message that came with an operation without being its failure.
-struct notice {
-    bool is_warning;
-    std::u16string text;
-};
-
 class link;
 class cursor;
 
 class connection {
   public:
     connection();
-    // Rolls back what is open. Statements that outlive the connection fail.
+    // Rolls back what it has begun. Statements that outlive the connection fail.
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
@@ -136,8 +130,9 @@ class connection {
     // still there.
     outcome reset();
 
+    // Messages that came with statements without being their failure.
     bool has_notices() const;
-    std::vector<notice> take_notices();
+    std::vector<std::u16string> take_notices();
 
     // Appends the value as this database reads it in an SQL text, null included. Whatever the value holds, it
     // stays one operand: a negative number can't join a minus before it to a comment.
@@ -147,7 +142,7 @@ class connection {
 
   private:
     friend class statement;
-    std::shared_ptr<link> link_;
+    std::unique_ptr<link> link_;
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };
@@ -184,7 +179,7 @@ class statement {
     outcome execute_procedure(std::u16string_view text, std::span<const value> parameters = {});
     // Calls a procedure or function. Outputs and the result, if one is wanted, are given in the types that
     // they have before.
-    outcome call(std::u16string_view name, std::span<argument> arguments, value* result);
+    outcome call(std::u16string_view name, std::span<argument> arguments, value* wanted);
     // Finds the columns that a text would give, and changes nothing. Its parameters need no values.
     outcome describe(std::u16string_view sql);
 

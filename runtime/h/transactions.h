@@ -1,7 +1,8 @@
 // Transaction objects: what connects them to a database, and how a statement tells them its outcome.
 //
-// A session keeps one record for each connected object. A statement resolves its object to the record, shows
-// its text to sql::preview, runs it on the record's connection and ends with sql::report or sql::refuse.
+// A session keeps one record for each object that has been connected. A statement resolves its object to the
+// record, shows its text to sql::preview, runs it on the record's connection and ends with sql::report or
+// sql::refuse.
 //
 // These three run event scripts, and a script may do anything: commit, close cursors, disconnect, destroy the
 // object. So a statement holds the record by its shared pointer, reaches the object only through the record,
@@ -31,7 +32,7 @@ enum class statement_kind : std::uint16_t { other, select, insert, delete_, upda
 struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     COB_THIS* session;
     OB_OBJECT* object;                                // null once the object has been destroyed
-    std::shared_ptr<shr::db::connection> connection;  // null once it has been disconnected
+    std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
     bool autocommit;
     bool is_borrowed;  // from a host, who disconnects it
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
@@ -66,6 +67,12 @@ using transaction = std::shared_ptr<rtdb_transaction>;
 
 // The record of an object that is not null. Without one, the object has been told that it is not connected.
 transaction resolve(COB_THIS* session, OB_OBJECT* object);
+
+// For the rest of the runtime. A script has assigned a field of any object; any object ends, whose destroy
+// event may have left it connected; an error that nobody handled ends the run, whose work is only half done.
+void field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);
+void object_ends(COB_THIS* session, OB_OBJECT* object);
+void roll_back_all(COB_THIS* session);
 
 // By its first word.
 statement_kind kind_of(std::u16string_view sql);

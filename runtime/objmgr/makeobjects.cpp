@@ -7,6 +7,7 @@
 #include "loader.h"
 #include "localsession.h"
 #include "objectparts.h"
+#include "usualglobals.h"
 
 namespace {
 
@@ -145,9 +146,13 @@ ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
 std::uint32_t ob_make_global_objects(COB_THIS* session, std::uint32_t) {
     ob_group* group = nullptr;
     ob_get_obinst_class_id(session, session->current_object, &group);
-    if (group)
-        for_each_object_variable(session, group,
-                                 [&](value_record& value) { make_object(session, group, value); });
+    if (!group || group->id >= session->group_table_size) return 1;
+    ob_looksym* variables = session->group_table[group->id].shared_variables;
+    if (!variables) return 1;
+    for (const usual_global& each : usual_globals) {
+        ob_lookup_entry* entry = variables->entry(ob_looksym_reference(session, variables, each.name.data()));
+        if (entry && holds_object(entry->value)) make_object(session, group, entry->value);
+    }
     return 1;
 }
 

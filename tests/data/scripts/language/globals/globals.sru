@@ -2,6 +2,7 @@ global type globals from nonvisualobject
 end type
 
 public subroutine test_are_known_in_all_entries ()
+    IsValid(partner)                        // => false
     visit(counts[2])
     visit(visits)
     partner = this

@@ -1,0 +1,14 @@
+// The global variables that every application has. One may declare them itself, with a descendant's type.
+// They get their objects when the application is created; other variables start without one.
+#pragma once
+
+#include <string_view>
+
+struct usual_global {
+    std::u16string_view name, type;
+};
+inline constexpr usual_global usual_globals[] = {{u"message", u"message"},
+                                                 {u"error", u"error"},
+                                                 {u"sqlca", u"transaction"},
+                                                 {u"sqlda", u"dynamicdescriptionarea"},
+                                                 {u"sqlsa", u"dynamicstagingarea"}};
