@@ -69,10 +69,17 @@ TEST_F(Programs, OfTheExamplesRun) {
     EXPECT_EQ(run(folder / "bank"),
               "Moved\n250.00\n[OK] \n"
               "Not moved\n500.00 is 150.00 too much\n[OK] \n"
-              "In the end\nAccount of Ada: 350.00\nSavings of Ada: 781.00\n[OK] \n");
-    EXPECT_EQ(run(folder / "invoice"),
-              "Invoice\n1 Desk  389.00\n4 Chair  299.80\n2 Handbook  49.80\n"
-              "Net 701.67  tax 127.63  total 829.30\n[OK] \n");
+              "In the end\nAccount of Ada: 350.00\nSavings of Ada at 3.25%: 1,813.50\n[OK] \n");
+    EXPECT_EQ(run(folder / "invoice", "2026-03-05"),
+              "Invoice of March 5, 2026\n"
+              "2 x Desk              1,178.00\n"
+              "4 x Chair               299.80\n"
+              "12 x Handbook           298.80\n"
+              "------------------------------\n"
+              "Discount 5%             -88.83\n"
+              "Tax                     286.61\n"
+              "Total                 1,974.38\n"
+              "Please pay by Monday, April 6.\n[OK] \n");
 }
 
 TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
