@@ -17,6 +17,11 @@ constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
 
+bool is_lendable(std::uint16_t type) {
+    return type == type_string || type == type_blob || type == type_date || type == type_time ||
+           type == type_datetime;
+}
+
 }  // namespace
 
 value_type script_compiler::analyse_call(call_use& use) {
@@ -251,10 +256,11 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
         bool is_alone =
             std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
                          [this](const expression* each) { return may_call(*each); });
-        // A system function changes no text that it is given, so it needs no copy.
+        // A system function changes no text, blob or date that it is given, so it needs no copy.
+        const value_type& passed = parameter.type.is(type_any) ? argument.type : parameter.type;
         bool is_lent = is_alone && target.kind == call_target::of_class &&
-                       target.class_id == system_functions && !use.is_posted && !parameter.type.is_array &&
-                       (parameter.type.code == type_string || parameter.type.code == type_blob);
+                       target.class_id == system_functions && !use.is_posted && !passed.is_array &&
+                       is_lendable(passed.code);
         if (parameter.mode == pass_reference) {
             if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});
         } else if (parameter.mode == pass_readonly && is_alone) {

@@ -36,7 +36,7 @@ const inlined_row* find_row(std::u16string_view word, std::size_t count, const v
 
 }  // namespace
 
-// The bounds of arrays have opcodes, too, with another form.
+// The bounds of arrays, and the blob of an array of bytes, have opcodes, too, with another form.
 const call_target* script_compiler::find_inlined(const call_use& use) {
     if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty()) return nullptr;
     std::u16string_view word = use.word->text;
@@ -44,9 +44,12 @@ const call_target* script_compiler::find_inlined(const call_use& use) {
     std::size_t count = use.arguments.size();
     bool is_upper = word == u"upperbound";
     inlined_row bounds{word, type_void, 1, is_upper ? op_upperbound : op_lowerbound, type_long, true};
+    inlined_row of_bytes{word, type_void, 1, op_blob, type_blob, true};
     const inlined_row* row = nullptr;
     if ((is_upper || word == u"lowerbound") && type.is_array && count <= 2) {
         if (count == 1 || is_number(use.arguments[1]->type.code)) row = &bounds;
+    } else if (word == u"blob" && type.is_array && type.code == type_byte && count == 1) {
+        row = &of_bytes;
     } else if (!type.is_array || word == u"isnull") {
         if (count == 2) type = common_type(unit_, type, use.arguments[1]->type);
         if (is_whole_number(type.code)) type = common_type(unit_, type, type);
@@ -74,11 +77,13 @@ holding script_compiler::emit_inlined(const call_use& use) {
     std::uint16_t frees = held == holding::owned;
     if (target.code == op_upperbound || target.code == op_lowerbound)
         code_.emit(target.code, {static_cast<std::uint16_t>(use.arguments.size()), frees});
+    else if (target.code == op_blob)
+        code_.emit(target.code, {frees, 1});
     else if (target.frees)
         code_.emit(target.code, {frees});
     else
         code_.emit(target.code);
-    return target.result.is(type_string) ? holding::owned : holding::plain;
+    return target.result.is(type_string) || target.result.is(type_blob) ? holding::owned : holding::plain;
 }
 
 }  // namespace quillon

@@ -4,6 +4,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "context.h"
+#include "controlhelp.h"
 #include "engine.h"
 #include "linker.h"
 #include "loader.h"
@@ -40,6 +41,9 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
 // context.h
 OB_CONTEXT* ob_create_context() { return nullptr; }
 
+// controlhelp.h
+bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
+
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
@@ -60,6 +64,10 @@ void ob_mark_extension_session_references(COB_THIS*) {}
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }
 void OVROI_ProcessDetach() {}
+std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text) {
+    *text = nullptr;
+    return status::fail;
+}
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 
 // reflection.h

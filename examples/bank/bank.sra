@@ -10,7 +10,7 @@ event open
     daily.deposit(100)
     reserve = create savings
     reserve.owner = "Ada"
-    reserve.deposit(1000)
+    reserve.deposit(2000)
     reserve.add_interest()
 
     move(reserve, daily, 250)
@@ -28,5 +28,5 @@ public subroutine move (account source, account target, decimal{2} amount)
 end subroutine
 
 public function string describe (account which)
-    return which.title() + ": " + String(which.balance)
+    return which.title() + ": " + String(which.balance, "#,##0.00")
 end function

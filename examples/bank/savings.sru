@@ -9,9 +9,9 @@ public subroutine withdraw (decimal{2} amount) throws overdrawn
 end subroutine
 
 public function string title ()
-    return "Savings of " + owner
+    return "Savings of " + owner + " at " + String(rate, "0.00%")
 end function
 
 public subroutine add_interest ()
-    deposit(balance * rate)
+    deposit(Round(balance * rate, 2))
 end subroutine

@@ -7,11 +7,13 @@
 #include <iterator>
 #include <string_view>
 
+#include "shr/maskcode.h"
+
 namespace {
 
-constexpr std::u16string_view month_names[] = {u"january",   u"february", u"march",    u"april",
-                                               u"may",       u"june",     u"july",     u"august",
-                                               u"september", u"october",  u"november", u"december"};
+constexpr std::u16string_view month_names[] = {u"January",   u"February", u"March",    u"April",
+                                               u"May",       u"June",     u"July",     u"August",
+                                               u"September", u"October",  u"November", u"December"};
 constexpr std::u16string_view day_names[] = {u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
                                              u"Thursday", u"Friday", u"Saturday"};
 constexpr std::int32_t seconds_per_minute = 60, seconds_per_hour = 3600;
@@ -183,7 +185,7 @@ class reader {
             const std::u16string_view name = month_names[month - 1];
             if ((word.size() == 3 || word.size() == name.size()) &&
                 std::equal(word.begin(), word.end(), name.begin(),
-                           [](char16_t a, char16_t b) { return lower(a) == b; }))
+                           [](char16_t a, char16_t b) { return lower(a) == lower(b); }))
                 return true;
         }
         return false;
@@ -306,17 +308,21 @@ std::uint32_t shr_datetime_format(char16_t* text, const shr_datetime* record, in
 
 std::uint32_t shr_format_datetime(char16_t* text, std::uint32_t size, const char16_t* mask,
                                   const shr_datetime* record, int null) {
-    if (size == 0) return 0;
-    char16_t whole[shr_datetime_text_size];
-    std::uint32_t length = 0;
-    if (!mask && !null && record) {
+    shr::mask::writer out(text, size);
+    if (mask) {
+        shr::mask::write_datetime(out, mask, null ? nullptr : record);
+    } else if (!null && record) {
         const bool no_date = !record->year && !record->month && !record->day;
         const int kind = no_date ? shr_kind_time : second_count(*record) ? shr_kind_datetime : shr_kind_date;
-        length = std::min(shr_datetime_format(whole, record, kind), size - 1);
+        char16_t whole[shr_datetime_text_size];
+        out.put({whole, shr_datetime_format(whole, record, kind)});
     }
-    std::copy_n(whole, length, text);
-    text[length] = 0;
-    return length;
+    return out.finish();
+}
+
+std::u16string_view shr::day_name(std::uint32_t number) { return day_names[number % std::size(day_names)]; }
+std::u16string_view shr::month_name(std::uint32_t number) {
+    return month_names[number % std::size(month_names)];
 }
 
 std::uint32_t shr_date_day_number(const shr_datetime* date) {

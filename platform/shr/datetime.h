@@ -21,6 +21,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 struct shr_datetime {
     std::uint32_t microsecond;
@@ -57,11 +58,17 @@ int shr_datetime_parse_ex(shr_datetime* record, const char16_t* text, int kind, 
 constexpr std::uint32_t shr_datetime_text_size = 32;
 // Writes the text of the kind into room for shr_datetime_text_size units and gives its length.
 std::uint32_t shr_datetime_format(char16_t* text, const shr_datetime* record, int kind);
-// The size counts units with the ending 0; longer text is cut. Without a mask the text is as above: a date
-// when the time is 00:00:00, a time when there is no date, else both. Masks are not known yet and give the
-// empty text, as a null value does.
+// The size counts units with the ending 0; longer text is cut. The mask is a compiled one of mask.h. Without
+// it the text is as above: a date when the time is 00:00:00, a time when there is no date, else both; and
+// empty for a null value.
 std::uint32_t shr_format_datetime(char16_t* text, std::uint32_t size, const char16_t* mask,
                                   const shr_datetime* record, int null);
+
+namespace shr {
+// In English. Days count from 0 for Sunday, months from 0 for January; both go round.
+std::u16string_view day_name(std::uint32_t number);
+std::u16string_view month_name(std::uint32_t number);
+}  // namespace shr
 
 // 0 Sunday to 6 Saturday.
 std::uint32_t shr_date_day_number(const shr_datetime* date);

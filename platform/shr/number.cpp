@@ -7,6 +7,7 @@
 #include <limits>
 #include <string>
 
+#include "shr/maskcode.h"
 #include "shr/numbertext.h"
 
 using namespace shr;
@@ -81,6 +82,17 @@ std::uint32_t put_text(char16_t* text, std::uint32_t size, const Unit* from, std
     return static_cast<std::uint32_t>(length);
 }
 
+// The digits are the usual text of a number, and none for null.
+template <typename Unit>
+std::uint32_t put_number(char16_t* text, std::uint32_t size, const char16_t* compiled, const Unit* digits,
+                         std::size_t length) {
+    if (!compiled) return put_text(text, size, digits, length);
+    char16_t usual[shr_number_text_size];
+    mask::writer out(text, size);
+    mask::write_number(out, compiled, {usual, put_text(usual, std::size(usual), digits, length)});
+    return out.finish();
+}
+
 }  // namespace
 
 bool shr_is_number(const char16_t* text) { return whole_text(scan(text)); }
@@ -114,20 +126,19 @@ std::uint16_t shr_text_to_uint(const char16_t* text) { return to_whole<std::uint
 std::uint32_t shr_format_double(char16_t* text, std::uint32_t size, const char16_t* mask, double value,
                                 int mode) {
     char digits[shr_number_text_size];
-    return put_text(text, size, digits, mask || mode == shr_format_null ? 0 : write_double(digits, value));
+    return put_number(text, size, mask, digits, mode == shr_format_null ? 0 : write_double(digits, value));
 }
 
 std::uint32_t shr_format_longlong(char16_t* text, std::uint32_t size, const char16_t* mask,
                                   std::int64_t value, int mode) {
     char digits[shr_number_text_size];
-    const char* end =
-        mask || mode == shr_format_null ? digits : std::to_chars(digits, std::end(digits), value).ptr;
-    return put_text(text, size, digits, static_cast<std::size_t>(end - digits));
+    const char* end = mode == shr_format_null ? digits : std::to_chars(digits, std::end(digits), value).ptr;
+    return put_number(text, size, mask, digits, static_cast<std::size_t>(end - digits));
 }
 
 std::uint32_t shr_format_decimal(char16_t* text, std::uint32_t size, const char16_t* mask,
                                  const shr_dec* value, int mode) {
     char16_t digits[shr_dec_text_size];
-    const std::uint32_t length = mask || mode == shr_format_null ? 0 : shr_dec_to_string(digits, value);
-    return put_text(text, size, digits, length);
+    const std::uint32_t length = mode == shr_format_null ? 0 : shr_dec_to_string(digits, value);
+    return put_number(text, size, mask, digits, length);
 }

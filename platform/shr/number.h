@@ -35,8 +35,8 @@ std::uint16_t shr_text_to_uint(const char16_t* text);
 constexpr std::uint32_t shr_number_text_size = 40;
 
 // The formats of numbers. The size counts units with the ending 0; longer text is cut; the result is the
-// text's length. Without a mask the number is written as above; masks are not known yet and give the empty
-// text, as a mode of 5 does, which stands for a null value.
+// text's length. The mask is a compiled one of mask.h. Without it the number is written as above, and a null
+// value, which has the mode 5, as the empty text.
 constexpr int shr_format_value = 4;
 constexpr int shr_format_null = 5;
 std::uint32_t shr_format_double(char16_t* text, std::uint32_t size, const char16_t* mask, double value,

@@ -25,3 +25,6 @@ void make_upper(std::span<char16_t> text);
 void make_lower(std::span<char16_t> text);
 
 }  // namespace shr
+
+// Whether the character is Arabic or Hebrew.
+bool shr_char_script(char16_t unit);

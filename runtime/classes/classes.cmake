@@ -10,10 +10,11 @@ add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${fol
                                 ${folder}/reader.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
-add_custom_command(OUTPUT ${generated}/systemtypes.h ${generated}/systemevents.inc
+set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc)
+add_custom_command(OUTPUT ${headers}
   COMMAND make_type_header ${folder} ${generated}
   DEPENDS ${declarations})
-target_sources(runtime PRIVATE ${generated}/systemtypes.h ${generated}/systemevents.inc)
+target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated})
 
 add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/members.cpp ${folder}/numbers.cpp

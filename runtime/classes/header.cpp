@@ -1,5 +1,6 @@
 // Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
-// number, and systemevents.inc, with the tables of the system events.
+// number; systemevents.inc, with the tables of the system events; and objectitems.inc, which tells the item
+// of the enumeration "object" that stands for a class.
 //
 //     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES
 #include <map>
@@ -140,6 +141,19 @@ std::string event_tables(declarations& all) {
            "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
 }
 
+// Cases of a switch over class ids. The item of the class NAME, where it has one, is objectNAME.
+std::string object_items(const declarations& all) {
+    std::map<std::u16string, int> items;
+    for (const enumeration& each : all.enumerations)
+        if (each.name == u"object")
+            for (const enumeration::item& item : each.items) items.emplace(item.name, item.value);
+    std::ostringstream cases;
+    for (const class_declaration& each : all.classes)
+        if (auto item = items.find(u"object" + each.name); item != items.end())
+            cases << "case " << *each.id << ": return " << item->second << ";\n";
+    return cases.str();
+}
+
 // What has not changed keeps its time, so that nothing is compiled again.
 void write_file(const std::filesystem::path& path, const std::string& text) {
     if (read_file(path) != text) std::ofstream(path, std::ios::binary) << text;
@@ -156,5 +170,6 @@ int main(int, char** arguments) {
     std::filesystem::create_directories(target);
     write_file(target / "systemtypes.h", header(all, numbered));
     write_file(target / "systemevents.inc", tables);
+    write_file(target / "objectitems.inc", object_items(all));
     return 0;
 }

@@ -119,7 +119,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
-    if (!is_fatal && has_application) fill_error_variable(session, *error);
+    if (!is_fatal && has_application) fill_error_variable(session, *error, error->number);
     if (!is_fatal && has_application && !session->native_caller && !session->in_system_error &&
         has_system_error(session)) {
         session->in_system_error = 1;
@@ -166,7 +166,7 @@ std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char1
     if (run_handler) append_place(session, error, message);
     error.text = message.c_str();
     kept_error kept(session, error);
-    fill_error_variable(session, *kept);
+    fill_error_variable(session, *kept, static_cast<std::int32_t>(number));
     rt_call_error_hook(session, &*kept, 0);
     return !run_handler || !session->appl_object || run_system_error(session) == 0;
 }

@@ -29,7 +29,8 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error);
 bool raise_exception(COB_THIS* session, const rt_error_record& error, const char16_t* exception_class);
 // What an exception object tells. The texts are the object's. False for objects that are no runtime errors.
 bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error);
-// Fills the global variable "error", which the application's event reads.
-void fill_error_variable(COB_THIS* session, const rt_error_record& error);
+// Fills the global variable "error", which the application's event reads. A record has no room for the sign
+// that a program's own number may have.
+void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number);
 
 }  // namespace engine

@@ -100,11 +100,11 @@ bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* er
     return true;
 }
 
-void fill_error_variable(COB_THIS* session, const rt_error_record& error) {
+void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number) {
     using field = system_type::error::field;
     OB_OBJECT* variable = error_variable(session);
     if (!variable) return;
-    ob_set_long_field(session, variable, field::number, error.number);
+    ob_set_long_field(session, variable, field::number, number);
     set_text(session, variable, field::text, error.text);
     set_text(session, variable, field::groupname, error.group_name);
     set_text(session, variable, field::objectname, error.class_name);

@@ -178,6 +178,9 @@ inline void store_as_declared(COB_THIS* session, value_record* target, const num
 template <std::uint16_t type>
 void assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& value, bool null);
 
+// As ot_set_lvalue does, through a packet. The value's data is used up.
+void assign_value(COB_THIS* session, const ot_refpak* packet, value_record value);
+
 // A text, date or time; the target owns the cell from now on.
 inline void store_cell(COB_THIS* session, value_record* target, void* cell, bool null) {
     value_record old = *target;

@@ -6,5 +6,7 @@
 
 std::uint32_t OVROI_ProcessAttach(HMODULE module);
 void OVROI_ProcessDetach();
+// The text of an automation object's default property, a new cell; null, and a negative answer, without one.
+std::int32_t OVOLE_GetDefaultValueString(COB_THIS* session, OB_OBJECT* object, char16_t** text);
 // True when a control took the message.
 bool FN_OlePreTranslateMessage(COB_THIS* session, const MSG* message);

@@ -75,7 +75,7 @@ OV_EXPORT std::uint32_t fnCharA(COB_THIS* session, std::uint32_t count) {
     const value_record* value = given.value();
     if (given.has_null()) return give_null(session, type_char);
     if (value->is_array()) return give_char(session, 0);
-    if (numbers::visit(value->type, [](auto) { return true; }))
+    if (is_number(*value))
         return give_char(session, character_of(static_cast<std::uint8_t>(ot_get_int_value(session, value))));
     const void* data = ot_get_valptr(session, value);
     if (data && value->type == type_string)

@@ -36,29 +36,33 @@ const value_record* variable::value() const {
                                 at->item_index);
 }
 
-std::u16string variable::text() const {
+value_record variable::look() const {
+    if (const value_record* held = value()) return *held;
     const ot_refpak* at = packet();
     value_record field{};
-    const value_record* held = value();
-    if (!held && at->kind == refpak_field && at->target &&
-        static_cast<OB_OBJECT*>(at->target)->getField(at->field_index, &field) >= 0)
-        held = &field;
-    if (!held || held->is_null() || held->is_array() || held->type != type_string) return {};
-    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, held));
+    bool is_read = at->kind == refpak_field && at->target &&
+                   static_cast<OB_OBJECT*>(at->target)->getField(at->field_index, &field) >= 0;
+    return is_read ? field : value_record{0, value_flag::null, type_void};
+}
+
+std::u16string variable::text() const {
+    value_record held = look();
+    if (held.is_null() || held.is_array() || held.type != type_string) return {};
+    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &held));
     return text ? text : u"";
 }
 
 std::uint16_t variable::type() const { return packet()->type; }
 
 void variable::set(value_record value) const {
-    if (value.type != type() && type() != type_any) {
+    if (value.type != type() && type() != type_any && !(packet()->flags & value_flag::takes_any)) {
         value_record source = value;
         ot_conversion convert = ot_find_conversion(value.type, type());
         if (convert) convert(session_, &value);
         if (!value.is_null() && source.kind() == storage_kind::heap && value.bits != source.bits)
             ot_free_out_node(session_, &source);
     }
-    ot_assign_ref_any(session_, packet(), &value, type_any);
+    values::assign_value(session_, packet(), value);
 }
 
 void variable::set_text(std::u16string_view text) const {
@@ -90,10 +94,7 @@ void variable::set_texts(std::span<const std::u16string> texts) const {
 }
 
 void variable::set_null() const {
-    value_record value{};
-    ot_init_value_of_type(session_, &value, type());
-    value.flags |= value_flag::null;
-    ot_assign_ref_any(session_, packet(), &value, type_any);
+    values::assign_value(session_, packet(), {0, value_word::inline32 | value_flag::null, type_any});
 }
 
 shr_dec arguments::decimal() {

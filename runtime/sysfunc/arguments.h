@@ -27,6 +27,10 @@
 
 namespace sysfunc {
 
+inline bool is_number(const value_record& value) {
+    return !value.is_array() && numbers::visit(value.type, [](auto) { return true; });
+}
+
 // A variable that the script has passed by reference. A function writes to it once it knows the new value.
 class variable {
   public:
@@ -35,6 +39,8 @@ class variable {
 
     // The record behind the reference; null for a field that only its object can read.
     const value_record* value() const;
+    // What it holds now, also as a field, to be looked at; null when there is nothing.
+    value_record look() const;
     // What it holds now; empty for null and for what is no text.
     std::u16string text() const;
     std::uint16_t type() const;
@@ -158,6 +164,17 @@ inline std::uint32_t give_double(COB_THIS* session, double number) {
 }
 inline std::uint32_t give_longlong(COB_THIS* session, std::int64_t number) {
     ot_set_return_longlong(session, &number, 0);
+    return 1;
+}
+// A number of any type. A null one keeps its value where it has no cell.
+template <std::uint16_t type>
+std::uint32_t give_number(COB_THIS* session, const numbers::number<type>& number, bool null = false) {
+    expr_stack_slot result{};
+    numbers::put<type>(result, number, null);
+    if constexpr (numbers::storage_of<type>::in_cell)
+        ot_store_return_val(session, &result.value, no_index);
+    else
+        ot_set_return_val(session, &result.value);
     return 1;
 }
 // Text, blob and date results are copies. Without memory for them the runtime error 20608 is raised and the

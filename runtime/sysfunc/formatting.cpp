@@ -1,20 +1,35 @@
+// Values as text: in their usual form, or through a display mask (shr/mask.h).
+//
+// The usual form is what the masks [GENERAL], [SHORTDATE] and [TIME] give. It is written without them.
 #include "formatting.h"
 
 #include <charconv>
 
-#include "calls.h"
-#include "convert.h"
-#include "engine.h"
-#include "shr/datetime.h"
+#include "blobs.h"
+#include "calendar.h"
+#include "linker.h"
+#include "ole.h"
+#include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/text.h"
+#include "systemtypes.h"
+#include "win/guard.h"
+
+using namespace sysfunc;
 
 namespace {
 
-constexpr std::uint32_t function_missing = 20515;
+// A buffer whose size counts the ending 0. The functions that write to one cut the text and give its length.
+struct room {
+    char16_t* text;
+    std::uint32_t size;
+};
 
-void write_text(char16_t* text, std::uint32_t size, std::u16string_view from) {
-    if (size) text[from.copy(text, size - 1)] = 0;
+std::uint32_t write_text(room to, std::u16string_view from) {
+    if (!to.size) return 0;
+    std::size_t length = from.copy(to.text, to.size - 1);
+    to.text[length] = 0;
+    return static_cast<std::uint32_t>(length);
 }
 
 // A real's digits end where it is told from its neighbours, not where the double is.
@@ -25,82 +40,152 @@ double widen(float number) {
     return wide;
 }
 
-void write_datetime(char16_t* text, std::uint32_t size, const shr_datetime* value, int kind) {
-    char16_t written[shr_datetime_text_size];
-    write_text(text, size, {written, shr_datetime_format(written, value, kind)});
+// The mask is a compiled one, or null for the usual form.
+std::uint32_t write_number(COB_THIS* session, room to, const value_record& value, const char16_t* mask) {
+    int mode = value.is_null() ? shr_format_null : shr_format_value;
+    return numbers::visit(value.type, [&](auto type) {
+        auto number = numbers::get<type>(session, value);
+        if constexpr (type == type_decimal)
+            return shr_format_decimal(to.text, to.size, mask, &number, mode);
+        else if constexpr (type == type_double)
+            return shr_format_double(to.text, to.size, mask, number, mode);
+        else if constexpr (type == type_real)
+            return shr_format_double(to.text, to.size, mask, widen(number), mode);
+        else
+            return shr_format_longlong(to.text, to.size, mask, number, mode);
+    });
 }
 
-// False for what has no usual form. The value is not null.
-bool write_value(COB_THIS* session, const value_record& value, char16_t* text, std::uint32_t size) {
-    if (value.is_array()) return false;
-    switch (value.type) {
-        case type_int:
-        case type_long:
-        case type_uint:
-        case type_ulong:
-        case type_byte:
-        case type_longptr:
-        case type_longlong:
-            shr_format_longlong(text, size, nullptr, ot_get_longlong_value(session, &value),
-                                shr_format_value);
-            return true;
-        case type_real:
-            shr_format_double(text, size, nullptr, widen(ot_get_float_value(session, &value)),
-                              shr_format_value);
-            return true;
-        case type_double:
-            shr_format_double(text, size, nullptr, ot_get_double_value(session, &value), shr_format_value);
-            return true;
-        case type_decimal:
-            shr_format_decimal(text, size, nullptr, static_cast<shr_dec*>(ot_get_valptr(session, &value)),
-                               shr_format_value);
-            return true;
-        case type_string: {
-            auto* from = static_cast<const char16_t*>(ot_get_valptr(session, &value));
-            write_text(text, size, from ? from : u"");
-            return true;
+std::uint32_t write_moment(COB_THIS* session, room to, const value_record& value, const char16_t* mask) {
+    const shr_datetime* held = moment_in(session, value);
+    shr_datetime moment = held ? joined(*held, *held) : first_day;
+    if (mask || value.is_null()) return shr_format_datetime(to.text, to.size, mask, &moment, value.is_null());
+    int kind = value.type == type_date   ? shr_kind_date
+               : value.type == type_time ? shr_kind_time
+                                         : shr_kind_datetime;
+    char16_t usual[shr_datetime_text_size];
+    return write_text(to, {usual, shr_datetime_format(usual, &moment, kind)});
+}
+
+// Of a string or a boolean; it ends with 0.
+std::u16string_view text_in(COB_THIS* session, const value_record& value) {
+    if (value.is_null()) return u"";
+    if (value.type == type_boolean) return value.as_uint() ? u"true" : u"false";
+    auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &value));
+    return {text ? text : u"", shr_text_length(text)};
+}
+
+// Masks for which the usual form will do.
+bool is_usual(const char16_t* mask) {
+    return !*mask || (*mask == u'[' && shr_text_same_name(mask, u"[GENERAL]"));
+}
+
+// A text that a native function has given. Empty when it can't be read to its end.
+std::uint32_t give_text_at(COB_THIS* session, std::int64_t address) {
+    constexpr std::size_t longest = 32767;
+    std::u16string text;
+    auto read = [&] {
+        auto* place = reinterpret_cast<const char*>(address);
+        for (char16_t unit; text.size() < longest; place += sizeof unit) {
+            std::memcpy(&unit, place, sizeof unit);
+            if (!unit) break;
+            text += unit;
         }
-        case type_boolean: write_text(text, size, value.as_uint() ? u"true" : u"false"); return true;
-        case type_date:
-        case type_time:
-        case type_datetime: {
-            int kind = value.type == type_date   ? shr_kind_date
-                       : value.type == type_time ? shr_kind_time
-                                                 : shr_kind_datetime;
-            write_datetime(text, size, static_cast<shr_datetime*>(ot_get_valptr(session, &value)), kind);
-            return true;
-        }
-        default: return false;
-    }
+    };
+    return give_text(session, address && !win::guard(read) ? std::u16string_view(text) : u"");
+}
+
+// A wrong mask writes nothing.
+std::uint32_t give_number_text(COB_THIS* session, const value_record& value, const char16_t* mask) {
+    if (shr_fold_case(*mask) == u'a' && shr_text_same_name(mask, u"address"))
+        return give_text_at(session, value.is_null() ? 0 : ot_get_longlong_value(session, &value));
+    char16_t compiled[shr_mask_size], text[shr_mask_size];
+    bool has_mask = !is_usual(mask);
+    if (has_mask) shr_format_compile_number(compiled, mask, shr_mask_size, 0);
+    return give_text(
+        session, {text, write_number(session, {text, shr_mask_size}, value, has_mask ? compiled : nullptr)});
+}
+
+std::uint32_t give_moment_text(COB_THIS* session, const value_record& value, const char16_t* mask) {
+    char16_t compiled[shr_mask_size], text[shr_mask_size];
+    bool has_mask = !is_usual(mask);
+    if (has_mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
+    return give_text(
+        session, {text, write_moment(session, {text, shr_mask_size}, value, has_mask ? compiled : nullptr)});
+}
+
+std::uint32_t give_masked_text(COB_THIS* session, std::u16string_view value, bool null,
+                               const char16_t* mask) {
+    if (is_usual(mask)) return give_text(session, value);
+    char16_t compiled[shr_mask_size];
+    if (shr_format_compile_string(compiled, mask, shr_mask_size) != 0) return give_text(session, u"");
+    std::size_t longest = std::min<std::size_t>(shr_text_length(mask) + value.size(), values::longest_text);
+    char16_t* text = make_text(session, longest);
+    if (text) shr_format_string(text, static_cast<std::uint32_t>(longest) + 1, compiled, value.data(), null);
+    return give_cell(session, type_string, text);
+}
+
+// Only an object of automation has a text: that of its default property.
+std::uint32_t give_object_text(COB_THIS* session, const value_record& value, const char16_t* mask) {
+    OB_OBJECT* object = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!object)
+        return give_masked_text(session, u"", true, value.type == system_type::oleobject::id ? mask : u"");
+    char16_t* text = nullptr;
+    if (ob_get_obinst_system_class(session, object) == system_type::oleobject::id)
+        OVOLE_GetDefaultValueString(session, object, &text);
+    return text ? give_cell(session, type_string, text) : give_text(session, u"");
+}
+
+std::uint32_t give_blob_text(COB_THIS* session, const value_record& value, arguments& given) {
+    const value_record* second = given.has_more() ? given.value() : nullptr;
+    if (given.has_null()) return give_null(session, type_string);
+    auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, &value));
+    // A mask is no encoding.
+    if (!blob || value.is_array() || (second && second->type == type_string)) return give_text(session, u"");
+    std::uint32_t encoding = second ? second->as_uint() : std::uint32_t{encoding_utf16le};
+    return give_text(session, read_text({blob->data, blob->length}, encoding));
 }
 
 }  // namespace
 
 std::uint32_t FN_FormatData(COB_THIS* session, const value_record* value, char16_t* text,
                             std::uint32_t size) {
-    write_text(text, size, value->is_null() ? u"null" : u"");
-    return value->is_null() || write_value(session, *value, text, size);
+    room to{text, size};
+    write_text(to, value->is_null() ? u"null" : u"");
+    if (value->is_null()) return 1;
+    if (value->is_array()) return 0;
+    char16_t unit = value->as_uint();
+    if (is_number(*value))
+        write_number(session, to, *value, nullptr);
+    else if (is_moment(*value))
+        write_moment(session, to, *value, nullptr);
+    else if (value->type == type_string || value->type == type_boolean)
+        write_text(to, text_in(session, *value));
+    else if (value->type == type_char)
+        write_text(to, {&unit, 1});
+    else
+        return 0;
+    return 1;
 }
 
-// Display masks and the encodings of blobs are not known yet.
+// With a mask, even a null value has a text.
 OV_EXPORT std::uint32_t fnString(COB_THIS* session, std::uint32_t count) {
-    value_record* value = ot_get_next_evaled_arg(session);
-    std::uint32_t no_mask = 0;
-    const char16_t* mask = count > 1 && value->type != type_blob ? values::next_text(session, &no_mask) : u"";
-    if (no_mask || (count == 1 && value->is_null())) {
-        ot_set_null_return_val(session, type_string);
-        return 1;
-    }
-    if (*mask || value->type == type_blob) return rt_formatted_error(session, function_missing, u"string"), 1;
-    if (value->type == type_string && !value->is_null()) {
-        ot_set_return_val(session, value);
-        return 1;
-    }
-    char16_t text[512];
-    write_text(text, std::size(text), u"");
-    if (!value->is_null()) write_value(session, *value, text, std::size(text));
-    value_record result{0, value_word::heap, type_string};
-    result.set_pointer(ob_dup_string(session, text));
-    ot_set_return_val(session, &result);
-    return 1;
+    arguments given(session, count);
+    const value_record& value = *given.value();
+    if (value.type == type_blob) return give_blob_text(session, value, given);
+    const value_record& last = given.has_more() ? *given.value() : value;
+    if (last.is_null()) return give_null(session, type_string);
+    const char16_t* mask = count > 1 && last.type == type_string ? text_in(session, last).data() : u"";
+    if (is_number(value)) return give_number_text(session, value, mask);
+    if (is_moment(value)) return give_moment_text(session, value, mask);
+    if (value.is_array()) return give_text(session, u"");
+    if (is_class_type(value.type)) return give_object_text(session, value, mask);
+    // A char that is not null has become a string.
+    bool is_text = value.type == type_string || value.type == type_boolean || value.type == type_char;
+    if (!is_text) return give_text(session, u"");
+    return give_masked_text(session, text_in(session, value), value.is_null(), mask);
+}
+
+OV_EXPORT std::uint32_t fnFromUnicode(COB_THIS* session, std::uint32_t count) {
+    return fnString(session, count);
 }

@@ -6,8 +6,7 @@
 #include <iostream>
 #include <mutex>
 
-#include "calls.h"
-#include "convert.h"
+#include "arguments.h"
 #include "formatting.h"
 #include "win/utf8.h"
 
@@ -58,7 +57,7 @@ std::int16_t show(const std::string& title, const std::string& text, const butto
 }
 
 std::u16string text_of(COB_THIS* session, const value_record& value) {
-    if (value.type == type_string)
+    if (value.type == type_string && !value.is_array())
         if (auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &value))) return text;
     char16_t text[255];
     FN_FormatData(session, &value, text, std::size(text));
@@ -67,23 +66,16 @@ std::u16string text_of(COB_THIS* session, const value_record& value) {
 
 }  // namespace
 
+// The terminal shows no icon.
 OV_EXPORT std::uint32_t fnMessageBox(COB_THIS* session, std::uint32_t count) {
-    std::uint32_t is_null[5]{};
-    const char16_t* title = values::next_text(session, &is_null[0]);
-    const value_record* text = ot_get_next_evaled_arg(session);
-    is_null[1] = text->is_null();
-    if (count > 2) ot_get_simple_intarg(session, &is_null[2]);
-    std::int32_t buttons = count > 3 ? ot_get_simple_intarg(session, &is_null[3]) : 0;
-    std::int32_t usual = count > 4 ? ot_get_intarg(session, &is_null[4]) : 1;
-    if (std::any_of(std::begin(is_null), std::end(is_null), [](std::uint32_t each) { return each != 0; })) {
-        ot_set_null_return_val(session, type_int);
-        return 1;
-    }
-    button_set set = buttons_of(buttons);
-    bool is_there = usual > 0 && static_cast<std::size_t>(usual) <= set.size();
-    std::int16_t pressed = show(win::to_utf8(title), win::to_utf8(text_of(session, *text)), set,
-                                is_there ? static_cast<std::size_t>(usual) : 1);
-    value_record result{static_cast<std::uint16_t>(pressed), value_word::inline16, type_int};
-    ot_set_return_val(session, &result);
-    return 1;
+    sysfunc::arguments given(session, count);
+    std::u16string_view title = given.text();
+    const value_record* text = given.value();
+    if (given.has_more()) given.enumerated();
+    button_set buttons = buttons_of(given.has_more() ? given.enumerated() : 0);
+    auto usual = static_cast<std::size_t>(given.has_more() ? given.int_number() : 1);
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    if (usual < 1 || usual > buttons.size()) usual = 1;
+    return sysfunc::give_int(
+        session, show(win::to_utf8(title), win::to_utf8(text_of(session, *text)), buttons, usual));
 }

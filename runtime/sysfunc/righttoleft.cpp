@@ -6,14 +6,7 @@ using namespace sysfunc;
 
 namespace {
 
-// The blocks of both scripts, with those of their presentation forms.
-bool is_letter(char16_t unit) {
-    return (unit >= 0x0590 && unit <= 0x06FF) || (unit >= 0x0750 && unit <= 0x077F) ||
-           (unit >= 0x0870 && unit <= 0x08FF) || (unit >= 0xFB1D && unit <= 0xFDFF) ||
-           (unit >= 0xFE70 && unit <= 0xFEFC);
-}
-
-bool is_letter_or_digit(char16_t unit) { return is_letter(unit) || (unit >= u'0' && unit <= u'9'); }
+bool is_letter_or_digit(char16_t unit) { return shr_char_script(unit) || (unit >= u'0' && unit <= u'9'); }
 
 template <typename Test>
 std::uint32_t give_test(COB_THIS* session, std::uint32_t count, Test test) {
@@ -23,12 +16,12 @@ std::uint32_t give_test(COB_THIS* session, std::uint32_t count, Test test) {
     return give_boolean(session, test(text));
 }
 
-bool begins(std::u16string_view text) { return !text.empty() && is_letter(text.front()); }
-bool has_all(std::u16string_view text) { return std::all_of(text.begin(), text.end(), is_letter); }
+bool begins(std::u16string_view text) { return !text.empty() && shr_char_script(text.front()); }
+bool has_all(std::u16string_view text) { return std::all_of(text.begin(), text.end(), shr_char_script); }
 bool has_all_or_digits(std::u16string_view text) {
     return std::all_of(text.begin(), text.end(), is_letter_or_digit);
 }
-bool has_any(std::u16string_view text) { return std::any_of(text.begin(), text.end(), is_letter); }
+bool has_any(std::u16string_view text) { return std::any_of(text.begin(), text.end(), shr_char_script); }
 
 bool is_pair(const char16_t* lead) { return (lead[0] & 0xFC00) == 0xD800 && (lead[1] & 0xFC00) == 0xDC00; }
 

@@ -3,6 +3,7 @@
 //
 // The functions of Unicode programs, ending in W, are the same as the plain ones.
 #include "numbers.h"
+#include "shr/pattern.h"
 #include "shr/textview.h"
 #include "textparts.h"
 
@@ -64,8 +65,7 @@ OV_EXPORT std::uint32_t fnChar(COB_THIS* session, std::uint32_t count) {
     const value_record* value = given.value();
     if (given.has_null()) return give_null(session, type_char);
     if (value->is_array()) return give_char(session, 0);
-    if (numbers::visit(value->type, [](auto) { return true; }))
-        return give_char(session, static_cast<char16_t>(ot_get_int_value(session, value)));
+    if (is_number(*value)) return give_char(session, static_cast<char16_t>(ot_get_int_value(session, value)));
     const void* data =
         value->type == type_string || value->type == type_blob ? ot_get_valptr(session, value) : nullptr;
     if (value->type == type_blob) return give_char(session, first_unit(static_cast<const ob_blob*>(data)));
@@ -112,6 +112,21 @@ OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnLower(COB_THIS* session, std::uint32_t count) {
     return give_changed(session, count, shr::make_lower);
+}
+
+// An empty text matches nothing; an empty or wrong pattern is matched by nothing.
+OV_EXPORT std::uint32_t fnMatch(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::u16string_view text = given.text(), pattern = given.text();
+    if (given.has_null()) return give_null(session, type_boolean);
+    if (text.empty() || pattern.empty()) return give_boolean(session, false);
+    char16_t for_short[shr_pattern_size(100)];
+    std::size_t size = shr_pattern_size(pattern.size());
+    std::vector<char16_t> for_long(size > std::size(for_short) ? size : 0);
+    char16_t* compiled = for_long.empty() ? for_short : for_long.data();
+    return give_boolean(session,
+                        shr_pattern_compile(compiled, pattern.data(), size) == shr_pattern_compiled &&
+                            shr_pattern_match(text.data(), compiled) > 0);
 }
 
 OV_EXPORT std::uint32_t fnMid(COB_THIS* session, std::uint32_t count) {
@@ -183,6 +198,7 @@ OV_EXPORT std::uint32_t fnWordCap(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t fnFillW(COB_THIS* session, std::uint32_t count) { return fnFill(session, count); }
 OV_EXPORT std::uint32_t fnLeftW(COB_THIS* session, std::uint32_t count) { return fnLeft(session, count); }
 OV_EXPORT std::uint32_t fnLenW(COB_THIS* session, std::uint32_t count) { return fnLen(session, count); }
+OV_EXPORT std::uint32_t fnMatchW(COB_THIS* session, std::uint32_t count) { return fnMatch(session, count); }
 OV_EXPORT std::uint32_t fnMidW(COB_THIS* session, std::uint32_t count) { return fnMid(session, count); }
 OV_EXPORT std::uint32_t fnPosW(COB_THIS* session, std::uint32_t count) { return fnPos(session, count); }
 OV_EXPORT std::uint32_t fnLastPosW(COB_THIS* session, std::uint32_t count) {

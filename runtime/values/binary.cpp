@@ -38,9 +38,7 @@ ob_blob* copy_units(COB_THIS* session, const char16_t* text, std::size_t length,
     ob_blob* blob = ob_alloc_blob(session, size);
     if (!blob) return nullptr;
     std::memcpy(blob->data, text, size);
-    // Byte-order marks say how the rest is to be read, and stay.
-    for (std::size_t i = 0; swapped && i < length; ++i)
-        if (text[i] != 0xFEFF && text[i] != 0xFFFE) std::swap(blob->data[2 * i], blob->data[2 * i + 1]);
+    for (std::size_t i = 0; swapped && i < length; ++i) std::swap(blob->data[2 * i], blob->data[2 * i + 1]);
     return blob;
 }
 

@@ -126,6 +126,13 @@ FOR(type_double)
 FOR(type_decimal)
 #undef FOR
 
+void values::assign_value(COB_THIS* session, const ot_refpak* packet, value_record value) {
+    assign(session, packet, &value, [&](value_record* record) {
+        if (!ot_set_lvalue(session, packet->class_group, record, &value, 0) && !holds_object(value))
+            ot_free_out_node(session, &value);
+    });
+}
+
 ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record, std::uint16_t class_group) {
     return new_packet(session, described(refpak_variable, class_group, record->type, record->flags, record));
 }

@@ -1,10 +1,14 @@
-// Number, decimal and date text from outside. What is read must be written and read again to the same value.
+// Number, decimal and date text from outside, masks and patterns. What is read must be written and read again
+// to the same value.
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "shr/datetime.h"
+#include "shr/mask.h"
 #include "shr/number.h"
+#include "shr/pattern.h"
 #include "shr/text.h"
 
 namespace {
@@ -56,6 +60,35 @@ void check_dates(const std::u16string& text) {
     }
 }
 
+// The first bytes are the values, too.
+void check_masks(const std::u16string& mask, const std::uint8_t* data, std::size_t size) {
+    union {
+        shr_dec decimal;
+        double number;
+        shr_datetime moment;
+    } value{};
+    std::memcpy(&value, data, size < sizeof value ? size : sizeof value);
+    char16_t compiled[64], text[48];
+    for (const int null : {0, 1}) {
+        shr_format_compile_number(compiled, mask.c_str(), 64, 0);
+        require(shr_format_double(text, 48, compiled, value.number, shr_format_value + null) ==
+                shr_text_length(text));
+        require(shr_format_decimal(text, 48, compiled, &value.decimal, shr_format_value) ==
+                shr_text_length(text));
+        shr_format_compile_datetime(compiled, mask.c_str(), 64);
+        require(shr_format_datetime(text, 48, compiled, &value.moment, null) == shr_text_length(text));
+        shr_format_compile_string(compiled, mask.c_str(), 64);
+        require(shr_format_string(text, 48, compiled, u"value", null) <= mask.size() + 5);
+    }
+}
+
+void check_pattern(const std::u16string& text) {
+    std::vector<char16_t> compiled(shr_pattern_size(text.size()));
+    const int answer = shr_pattern_compile(compiled.data(), text.c_str(), compiled.size());
+    require(answer != shr_pattern_no_room);
+    if (answer == shr_pattern_compiled) shr_pattern_match(text.c_str(), compiled.data());
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -65,6 +98,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     text.resize(shr_utf8_to_wide(text.data(), size, bytes, size));
     check_number(text);
     check_dates(text);
+    check_masks(text, data, size);
+    check_pattern(text);
     check_arithmetic(data, size);
     return 0;
 }

@@ -340,7 +340,7 @@ TEST(Blobs, AreMadeOfTexts) {
                        {u"\u20AC", 0, 0, "\xE2\x82\xAC"},
                        {u"ab", 1, 1, {"a\0b\0\0\0", 6}},
                        {u"\u00E9", 2, 0, "\xC3\xA9"},
-                       {u"\uFEFFab", 3, 0, {"\xFF\xFE\0a\0b", 6}},
+                       {u"\uFEFFab", 3, 0, {"\xFE\xFF\0a\0b", 6}},
                        {u"abc", 4, 0, {"\0", 1}}};
     test_values session;
     for (const auto& each : cases) {

@@ -3,7 +3,6 @@
 #include "script.h"
 
 #include <fstream>
-#include <regex>
 
 #include "../../runtime/engine/translations.h"
 #include "../runtime/testvalues.h"
@@ -54,6 +53,12 @@ std::vector<std::string> checking_lines(const std::string& code, bool is_stateme
     lines.insert(lines.end(), {"catch (runtimeerror script_error)",
                                note + "script_error.number, script_error.text)", "end try"});
     return lines;
+}
+
+std::string name_in_head(const std::string& head) {
+    std::size_t end = head.find_last_not_of(' ', head.find('(') - 1) + 1,
+                start = head.rfind(' ', end - 1) + 1;
+    return head.substr(start, end - start);
 }
 
 void replace_all(std::string& text, std::string_view from, std::string_view to) {
@@ -124,7 +129,6 @@ script_program::script_program(const fs::path& source, const replacements& repla
 }
 
 void script_program::add(const fs::path& file, const replacements& replaced) {
-    static const std::regex head(R"(^public (subroutine|function \S+) (\w+) ?\(\))");
     std::string source = read_file(file), compiled, entry = file.stem();
     for (const auto& [from, to] : replaced) replace_all(source, from, to);
     bool is_main = entry == main_name_;
@@ -140,9 +144,10 @@ void script_program::add(const fs::path& file, const replacements& replaced) {
             expectation.expected =
                 mark == value_mark ? text.substr(mark + 6) : "error " + text.substr(mark + 9);
         std::vector<std::string> made{text};
-        if (std::smatch found; text.starts_with("public ") && std::regex_search(text, found, head)) {
-            if (is_main && (mark != text.npos || found.str(2).starts_with("test_")))
-                tests_.push_back({found[2], expectation});
+        if (text.starts_with("public ") && text.find("()") != text.npos) {
+            std::string routine = name_in_head(text);
+            if (is_main && (mark != text.npos || routine.starts_with("test_")))
+                tests_.push_back({routine, expectation});
         } else if (mark != text.npos && text.find_first_not_of(' ') != text.find("//")) {
             made = checking_lines(text.substr(0, mark), mark != value_mark, checks_.size());
             checks_.push_back(expectation);

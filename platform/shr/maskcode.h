@@ -1,0 +1,95 @@
+// A compiled mask is a text with an ending 0, in which the characters that Unicode keeps for a program's own
+// use stand for the fields. All others stand for themselves.
+#pragma once
+
+#include <algorithm>
+#include <string_view>
+
+#include "shr/datetime.h"
+
+namespace shr::mask {
+
+enum code : char16_t {
+    section_end = 0xFDD0,
+    nothing,  // keeps a section from being empty
+    general,
+    digit,
+    spare_digit,
+    point,
+    group,
+    percent,
+    exponent_with_sign,
+    exponent_with_minus,
+    exponent_digit,
+    character,
+    // These are followed by the number of their letters.
+    day,
+    month,
+    year,
+    hour,
+    minute,
+    second,
+    fraction,
+    half_of_day,
+    small_half_of_day,
+    last_code = 0xFDEF
+};
+
+inline bool is_code(char16_t unit) { return unit >= section_end && unit <= last_code; }
+inline bool is_digit_code(char16_t unit) { return unit == digit || unit == spare_digit; }
+
+// Empty when the mask has fewer. They count from 0.
+inline std::u16string_view section(const char16_t* compiled, int number) {
+    const char16_t* end = compiled;
+    for (; *end && (*end != section_end || number); ++end)
+        if (*end == section_end) {
+            --number;
+            compiled = end + 1;
+        }
+    return number ? std::u16string_view() : std::u16string_view(compiled, end);
+}
+
+// Fills a buffer, and cuts what does not fit beside the ending 0.
+class writer {
+  public:
+    writer(char16_t* text, std::uint32_t size) : text_(text), size_(size) {}
+
+    void put(char16_t unit) {
+        if (length_ + 1 < size_) text_[length_] = unit;
+        ++length_;
+    }
+    void put(std::u16string_view text) {
+        for (char16_t unit : text) put(unit);
+    }
+    void put_literal(char16_t unit) {
+        if (!is_code(unit)) put(unit);
+    }
+    // With zeros in front, up to the width.
+    void put_number(std::uint32_t number, int width) {
+        if (number >= 10 || width > 1) put_number(number / 10, width - 1);
+        put(static_cast<char16_t>(u'0' + number % 10));
+    }
+
+    // With what was cut.
+    std::size_t length() const { return length_; }
+    bool is_whole() const { return length_ < size_; }
+    // Ends the text and gives its length.
+    std::uint32_t finish() {
+        if (!size_) return 0;
+        length_ = std::min(length_, size_ - 1);
+        text_[length_] = 0;
+        return static_cast<std::uint32_t>(length_);
+    }
+
+  private:
+    char16_t* text_;
+    std::size_t size_;
+    std::size_t length_ = 0;
+};
+
+// The number is given as its usual text, which is empty for null.
+void write_number(writer& out, const char16_t* compiled, std::u16string_view number);
+// Without a record the value is null.
+void write_datetime(writer& out, const char16_t* compiled, const shr_datetime* record);
+
+}  // namespace shr::mask

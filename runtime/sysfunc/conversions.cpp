@@ -1,0 +1,170 @@
+// Values of any type turned into numbers, dates and times.
+//
+// None of these fails: what can't be converted gives 0, 1900-01-01 or 00:00:00, and null as a datetime. A
+// text is read by the grammars of shr/number.h and shr/datetime.h; a blob holds a value as BlobEdit has put
+// it there.
+#include "blobs.h"
+#include "calendar.h"
+#include "shr/number.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr std::size_t longest_number_text = 100;
+
+// Null when the value is not of that type.
+template <typename Data>
+const Data* data_in(COB_THIS* session, const value_record& value, std::uint16_t type) {
+    if (value.type != type || value.is_array()) return nullptr;
+    return static_cast<const Data*>(ot_get_valptr(session, &value));
+}
+
+// Types that hold more digits than a double read the text themselves.
+template <std::uint16_t type>
+numbers::number<type> number_of_text(const char16_t* text) {
+    numbers::number<type> number = numbers::zero<numbers::number<type>>;
+    if (!shr_is_number(text)) return number;
+    if constexpr (type == type_decimal)
+        shr_dec_from_string(&number, text);
+    else if constexpr (type == type_longlong)
+        number = shr_text_to_longlong(text);
+    else
+        number = numbers::convert<numbers::number<type>>(shr_text_to_double(text));
+    return number;
+}
+
+template <std::uint16_t type>
+numbers::number<type> number_of(COB_THIS* session, const value_record& value) {
+    numbers::number<type> number = numbers::zero<numbers::number<type>>;
+    if (auto* text = data_in<char16_t>(session, value, type_string)) {
+        if (values::argument_length(session, value) <= longest_number_text)
+            number = number_of_text<type>(text);
+    } else if (auto* blob = data_in<ob_blob>(session, value, type_blob)) {
+        if (blob->length >= sizeof number) std::memcpy(&number, blob->data, sizeof number);
+    } else if (is_number(value)) {
+        number = numbers::read_as<type>(session, value);
+    }
+    return number;
+}
+
+template <std::uint16_t type>
+std::uint32_t give_converted(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* value = given.value();
+    if (given.has_null()) return give_null(session, type);
+    return give_number<type>(session, number_of<type>(session, *value));
+}
+
+// A date or a time may be a half of the text.
+std::optional<shr_datetime> moment_of_text(const char16_t* text, int kind) {
+    shr_datetime moment;
+    if (shr_datetime_parse_ex(&moment, text, kind, 0) != 0) return std::nullopt;
+    return moment;
+}
+
+// The bytes are the text of a moment, or else its record.
+std::optional<shr_datetime> moment_of_blob(const ob_blob& blob, int kind) {
+    shr_datetime stored;
+    if (blob.length < sizeof stored) return std::nullopt;
+    std::u16string text = read_text({blob.data, blob.length}, encoding_utf16le);
+    for (int each : {shr_kind_datetime, kind})
+        if (std::optional<shr_datetime> read = moment_of_text(text.c_str(), each)) return read;
+    std::memcpy(&stored, blob.data, sizeof stored);
+    return stored;
+}
+
+std::optional<shr_datetime> moment_of(COB_THIS* session, const value_record& value, int kind) {
+    if (auto* text = data_in<char16_t>(session, value, type_string)) return moment_of_text(text, kind);
+    if (auto* blob = data_in<ob_blob>(session, value, type_blob)) return moment_of_blob(*blob, kind);
+    if (const shr_datetime* moment = moment_in(session, value)) return *moment;
+    return std::nullopt;
+}
+
+// A year or an hour. It is not narrowed before it is tested: what is too large stays so.
+int field_of(COB_THIS* session, const value_record& value) {
+    std::int64_t number = is_number(value) ? ot_get_longlong_value(session, &value) : 0;
+    return static_cast<int>(std::clamp<std::int64_t>(number, -1, INT32_MAX));
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnByte(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_byte>(session, count);
+}
+OV_EXPORT std::uint32_t fnInteger(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_int>(session, count);
+}
+OV_EXPORT std::uint32_t fnLong(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_long>(session, count);
+}
+OV_EXPORT std::uint32_t fnLonglong(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_longlong>(session, count);
+}
+OV_EXPORT std::uint32_t fnReal(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_real>(session, count);
+}
+OV_EXPORT std::uint32_t fnDouble(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_double>(session, count);
+}
+OV_EXPORT std::uint32_t fnDec(COB_THIS* session, std::uint32_t count) {
+    return give_converted<type_decimal>(session, count);
+}
+
+OV_EXPORT std::uint32_t fnLong2(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::uint32_t low = given.uint_number(), high = given.uint_number();
+    if (given.has_null()) return give_null(session, type_long);
+    return give_long(session, static_cast<std::int32_t>(high << 16 | low));
+}
+
+OV_EXPORT std::uint32_t fnLonglong2(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    std::uint64_t low = given.ulong_number(), high = given.ulong_number();
+    if (given.has_null()) return give_null(session, type_longlong);
+    return give_longlong(session, static_cast<std::int64_t>(high << 32 | low));
+}
+
+// Of one value, or of year, month and day. Only the first argument makes it null.
+OV_EXPORT std::uint32_t fnDate(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* first = given.value();
+    if (given.has_null()) return give_null(session, type_date);
+    shr_datetime date = first_day;
+    if (given.has_more()) {
+        int month = given.int_number(), day = given.int_number();
+        if (!given.has_null()) shr_datetime_set(&date, field_of(session, *first), month, day, 0, 0, 0, 0);
+    } else {
+        date = moment_of(session, *first, shr_kind_date).value_or(date);
+    }
+    return give_datetime(session, type_date, date_of(date));
+}
+
+// Of one value, or of hour, minute, second and perhaps microsecond. Only the first argument makes it null.
+OV_EXPORT std::uint32_t fnTime(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* first = given.value();
+    if (given.has_null()) return give_null(session, type_time);
+    shr_datetime time{};
+    if (given.has_more()) {
+        int minute = given.int_number(), second = given.int_number();
+        std::uint32_t microsecond = given.has_more() ? given.ulong_number() : 0;
+        if (!given.has_null())
+            shr_datetime_set(&time, 0, 0, 0, field_of(session, *first), minute, second, microsecond);
+    } else {
+        time = moment_of(session, *first, shr_kind_time).value_or(time);
+    }
+    return give_datetime(session, type_time, time_of(time));
+}
+
+// Of one value, or of a date and a time.
+OV_EXPORT std::uint32_t fnDateTime(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const value_record* first = given.value();
+    std::optional<shr_datetime> date;
+    if (!given.has_null()) date = moment_of(session, *first, shr_kind_datetime);
+    if (!date) return give_null(session, type_datetime);
+    shr_datetime time = given.has_more() ? given.datetime() : first->type == type_date ? first_day : *date;
+    if (given.has_null()) return give_null(session, type_datetime);
+    return give_datetime(session, type_datetime, joined(first->type == type_time ? first_day : *date, time));
+}
