@@ -114,7 +114,7 @@ inline void push_null(COB_THIS* session, std::uint16_t type, std::uint16_t group
 using objmgr::own;
 // Gives the operand a copy of its own of the text, blob, date, time or array that it shares.
 inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
-    if (slot.flags & expr_stack_slot::owns_value || is_class_type(slot.value.type)) return;
+    if (slot.flags & expr_stack_slot::owns_value) return;
     ot_duplicate_any(session, &slot.value);
     own(slot);
 }

@@ -90,3 +90,16 @@ public subroutine test_a_value_does_not_see_its_place_being_made ()
     counted[next_place()] = next_place()
     counted[1]                              // => 2
 end subroutine
+
+public subroutine test_arrays_of_objects_are_values ()
+    position some[], others[]
+    places objects[] = {this}, more[]
+    some[1].article = "nail"
+    others = some
+    kept = some
+    more = objects
+    others[1].article = "screw"
+    more[2] = this
+    some[1].article + kept[1].article       // => nailnail
+    UpperBound(objects)                     // => 1
+end subroutine
