@@ -325,7 +325,7 @@ struct sql_target {
 };
 struct sql_statement : statement {
     sql_verb verb;
-    std::u16string_view text = {};
+    std::u16string_view text = u"";
     std::span<const sql::stored_marker> markers = {};
     std::span<expression*> inputs = {};
     std::span<const sql_target> into = {};

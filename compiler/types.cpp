@@ -16,7 +16,13 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     if (named.outer)
         return ob_decl_indirect_sec_class(unit.session, unit.group, named.outer->c_str(), named.word->c_str(),
                                           &status);
-    return ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
+    ob_class_id own = ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
+    // An enumeration of the system goes by the number that its items have.
+    ob_group* group = unit.group;
+    ob_class_id there = own;
+    bool is_system_enumeration = own != no_class && ob_class_indirect(unit.session, &group, &there) &&
+                                 is_system_class(there) && ob_is_type_enum(unit.session, group, there);
+    return is_system_enumeration ? there : own;
 }
 
 }  // namespace

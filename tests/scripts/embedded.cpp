@@ -23,7 +23,7 @@ script_program with_common_entries(const fs::path& source, database kind, bool b
 }
 
 void register_folder(const std::string& suite, const char* folder, database kind) {
-    for (const fs::path source : fs::directory_iterator(fs::path(TEST_DATA "/embedded") / folder))
+    for (const fs::path& source : fs::directory_iterator(fs::path(TEST_DATA "/embedded") / folder))
         for (bool binds : {true, false})
             register_test(suite, source.stem().string() + (binds ? "" : "_with_literals"),
                           [=] { with_common_entries(source, kind, binds).run(); });
@@ -38,7 +38,9 @@ void register_folder(const std::string& suite, const char* folder, database kind
 TEST(Sql, CarriesABlobOf50Megabytes) {
     for (database kind : {database::sqlite, database::postgresql}) {
         script_program program = with_common_entries(TEST_DATA "/embedded/large_blob.sru", kind, true);
-        if (script_run run(program); run) EXPECT_EQ(run.call("there_and_back"), "string ok 50000000 true");
+        script_run run(program);
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run.call("there_and_back"), "string ok 50000000 true");
     }
 }
 
