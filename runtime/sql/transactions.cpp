@@ -214,9 +214,9 @@ void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::co
         rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);
 }
 
-void rtdb_reset_autocommit(COB_THIS* session, rtdb_transaction* changed, std::uint32_t autocommit) {
+void rtdb_reset_autocommit(COB_THIS*, rtdb_transaction* changed, std::uint32_t autocommit) {
     const sql::transaction record = changed->shared_from_this();
-    if (record->autocommit == (autocommit != 0) || record->session != session) return;
+    if (record->autocommit == (autocommit != 0)) return;
     record->autocommit = autocommit != 0;
     const outcome ended = autocommit ? end_transaction(*record, true) : outcome{};
     const outcome switched = record->connection->set_autocommit(record->autocommit);

@@ -252,6 +252,26 @@ TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
     EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
 }
 
+TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
+    run(u"create table t (a integer primary key)");
+    ASSERT_TRUE(db.set_autocommit(false));
+    for (std::u16string_view sql :
+         {u"select nothing", u"rollback to nowhere", u"release nothing", u"vacuum", u"begin nonsense",
+          u"set nothing = 1", u"commit nonsense", u"savepoint", u"create database other",
+          u"insert or rollback into t values (1)", u"select 1; select nothing", u"select '"})
+        for (bool runs : {true, false})
+            for (bool commits : {true, false}) {
+                run(u"insert into t values (1)");
+                (void)(runs ? attempt(sql) : statement(db).describe(sql));
+                (void)attempt(u"insert into t values (2)");
+                const bool is_kept = commits ? bool(db.commit()) : !db.rollback();
+                EXPECT_EQ(committed(u"select a from t order by a"), is_kept ? "1 2" : "")
+                    << win::to_utf8(sql) << runs << commits;
+                run(u"delete from t");
+                ASSERT_TRUE(succeeds(db.commit()));
+            }
+}
+
 TEST_P(Database, StatementsOutliveTheirConnection) {
     statement query(db);
     value row[1];
@@ -280,18 +300,6 @@ TEST_P(Database, AttachesToAHandleAndLeavesItOpen) {
     EXPECT_EQ(committed(u"select a from t"), "1 3");
 }
 
-TEST_F(SQLite, WorkThatTheDatabaseHasRolledBackIsNotCommittedInPart) {
-    run(u"create table t (a integer primary key)");
-    ASSERT_TRUE(db.set_autocommit(false));
-    run(u"insert into t values (1)");
-    EXPECT_FALSE(attempt(u"insert or rollback into t values (1)"));
-    run(u"insert into t values (2)");
-    EXPECT_FALSE(db.commit());
-    run(u"insert into t values (3)");
-    EXPECT_TRUE(succeeds(db.commit()));
-    EXPECT_EQ(committed(u"select a from t"), "3");
-}
-
 TEST_F(SQLite, AReaderKeepsNoWriterWaiting) {
     run(u"create table t (a)");
     connection reader;
@@ -305,10 +313,14 @@ TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
     run(u"create table t as select 7");
     const std::u16string file = login.source;
     EXPECT_TRUE(exists(folder / "test.db"));
-    for (const settings& each : {settings{u"sqlite", file}, {u"", file}, {u"SQLite3", file}}) {
+    std::ofstream(folder / "odbc.ini") << "[shop.main]\nDriver=SQLite3\n";
+    setenv("ODBCINI", (folder / "odbc.ini").c_str(), 1);
+    for (const settings& each :
+         {settings{u"sqlite", file}, {u"", file}, {u"SQLite3", file}, {u"shop.main", file}}) {
         login = each;
         EXPECT_EQ(committed(u"select * from t"), "7");
     }
+    unsetenv("ODBCINI");
     const settings refused[] = {{},
                                 {u"nosuchsource"},
                                 {u"/no/such/folder/test.db"},

@@ -84,7 +84,7 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
     postgres_server server;
     const script_program program = clerk(server.new_database());
     script_run run(program);
-    ASSERT_EQ(run.call("make_pool"), "int 1");
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
     for (const char* ending : {"save", "log_out"}) {
         ASSERT_EQ(run.call("log_in"), "string ok");
         ASSERT_EQ(run.call("work"), "string ok");
@@ -106,7 +106,7 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
 TEST(Transactions, APoolGivesAConnectionOnlyToItsOwnLogin) {
     const script_program program = clerk(postgres_server::shared().new_database());
     script_run run(program);
-    ASSERT_EQ(run.call("make_pool"), "int 1");
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
     auto visit = [&](const char* log_in) {
         EXPECT_EQ(run.call(log_in), "string ok");
         std::string who = text_of(run, "who");
@@ -124,7 +124,7 @@ TEST(Transactions, APoolGivesAConnectionOnlyToItsOwnLogin) {
 TEST(TransactionThreads, ASessionWaitsForThePoolAndTimesOut) {
     const script_program program = clerk(postgres_server::shared().new_database(), 1);
     script_run run(program);
-    ASSERT_EQ(run.call("make_pool"), "int 1");
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
     // The second time it is a connection that was idle.
     for (const char* step : {"log_in", "log_out", "log_in"}) ASSERT_EQ(run.call(step), "string ok");
     const auto start = std::chrono::steady_clock::now();
@@ -136,7 +136,7 @@ TEST(TransactionThreads, ASessionWaitsForThePoolAndTimesOut) {
 TEST(TransactionThreads, WaitingSessionsGetTheConnectionInTurn) {
     const script_program program = clerk(postgres_server::shared().new_database(), 300);
     script_run run(program);
-    ASSERT_EQ(run.call("make_pool"), "int 1");
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
     ASSERT_EQ(run.call("log_in"), "string ok");
     const std::string who = text_of(run, "who");
     // One gives it back by its end alone.
@@ -152,10 +152,10 @@ TEST(TransactionThreads, WaitingSessionsGetTheConnectionInTurn) {
 TEST(TransactionThreads, TheEndOfThePoolsOwnerLeavesAConnectionInUseAlone) {
     const script_program program = clerk(postgres_server::shared().new_database());
     script_run run(program);
-    ASSERT_EQ(run.call("make_pool"), "int 1");
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
     auto owner_ends = [&] { rtdb_free_all_transactions(run.session()); };
     EXPECT_EQ(in_child(run.session(), {u"log_in", u"work", u"log_out"}, owner_ends).get(), "ok|ok|ok|");
-    EXPECT_EQ(run.call("make_pool"), "int -1");
+    EXPECT_EQ(run.call("make_pool"), "integer -1");
 }
 
 }  // namespace

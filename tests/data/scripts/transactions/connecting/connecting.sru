@@ -33,7 +33,7 @@ public subroutine test_connecting_once ()
     disconnect using db;
     db.DBHandle()                            // => longptr 0
     Len(db.errors()) = 3 * Len("[-1 Transaction not connected]")  // => true
-    db.twice(1)                              // => error 5708
+    db.twice(1)                              // => error 709
     db.errors()                              // => [-1 Transaction not connected]
 
     db.connecttext = "no/such/folder.db"
@@ -52,8 +52,8 @@ public subroutine test_connecting_once ()
     uint unknown
     unknown = null
     IsNull(db.DBHandle(unknown))             // => true
-    db.twice(1)                              // => error 6
-    db.SetTransPool(1, 1, 0)                 // => int -1
+    db.twice(1)                              // => error 7
+    db.SetTransPool(1, 1, 0)                 // => -1
 
     destroy db
     connect using db;                        // fails 2
@@ -63,16 +63,16 @@ public subroutine test_a_commit_that_fails_says_so ()
     start()
     insert into t values (1, 99) using db;
     commit using db;
-    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed
+    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed (19)
     insert into t values (1, 99) using db;
     db.autocommit = true
-    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed
+    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed (19)
     db.autocommit = false
     insert into t values (1, 99) using db;
     db.errors() <> ""                        // => true
     disconnect using db;
     db.sqlstatus                             // => -1
-    db.errors()                              // => [19 FOREIGN KEY constraint failed]
+    db.errors()                              // => [19 FOREIGN KEY constraint failed (19)]
     committed()                              // => 0
 
     connect using db;
@@ -143,9 +143,9 @@ end subroutine
 
 public subroutine test_pool ()
     long a
-    sqlca.SetTransPool(2, 1, 10)             // => int -1
-    sqlca.SetTransPool(0, 1, 10)             // => int -1
-    sqlca.SetTransPool(1, 2, 0)              // => int 1
+    sqlca.SetTransPool(2, 1, 10)             // => -1
+    sqlca.SetTransPool(0, 1, 10)             // => -1
+    sqlca.SetTransPool(1, 2, 0)              // => 1
     transaction all[] = {create transaction, create transaction, create transaction}, each
     for a = 1 to 3
         each = all[a]
