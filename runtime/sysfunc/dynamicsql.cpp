@@ -85,9 +85,7 @@ OV_EXPORT std::uint32_t fnGetDynamicDecimal(COB_THIS* session, std::uint32_t cou
         return is_exact ? outputs.value(*type, place) : nullptr;
     };
     return give_output(session, count, type_decimal, find, [&](const value_record* found) {
-        shr_dec number = found ? numbers::read_as<type_decimal>(session, *found) : shr_dec_zero;
-        ot_set_return_dec(session, &number, 0);
-        return 1u;
+        return give_number<type_decimal>(session, found ? numbers::read_as<type_decimal>(session, *found) : shr_dec_zero);
     });
 }
 

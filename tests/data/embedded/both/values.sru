@@ -58,7 +58,7 @@ public subroutine test_every_type_and_its_null ()
     lp = 9007199254740993
     by = 255
     r = 1.5
-    d = 1e0 / 3
+    d = 1.23456789012345e-100
     de = -12345678901.0625
     bo = true
     c = "'"
@@ -82,7 +82,7 @@ public subroutine test_every_type_and_its_null ()
     lp                                               // => 9007199254740993
     by                                               // => 255
     r                                                // => real 1.5
-    d = 1e0 / 3                                      // => true
+    d = 1.23456789012345e-100                        // => true
     de                                               // => -12345678901.0625
     bo                                               // => true
     c                                                // => character '
