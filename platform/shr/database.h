@@ -118,8 +118,6 @@ class connection {
     const std::u16string& product() const;
     // Of ODBC: kind 0 the connection, 1 the environment; else null.
     void* native_handle(std::uint32_t kind) const;
-    // False once the server has been found gone.
-    bool is_alive() const;
 
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);

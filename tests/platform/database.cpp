@@ -263,7 +263,9 @@ TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
             for (bool commits : {true, false}) {
                 run(u"insert into t values (1)");
                 (void)(runs ? attempt(sql) : statement(db).describe(sql));
-                (void)attempt(u"insert into t values (2)");
+                const bool goes_on = bool(attempt(u"insert into t values (2)"));
+                EXPECT_EQ(goes_on, GetParam() || !runs || !sql.starts_with(u"insert or"))
+                    << win::to_utf8(sql);
                 const bool is_kept = commits ? bool(db.commit()) : !db.rollback();
                 EXPECT_EQ(committed(u"select a from t order by a"), is_kept ? "1 2" : "")
                     << win::to_utf8(sql) << runs << commits;
@@ -374,9 +376,15 @@ TEST(PostgreSQLServer, AfterItsCrashNoCommitSucceeds) {
     EXPECT_FALSE(statement(goes_on).execute(u"insert into t values (2)"));
     for (connection* each : {&commits_at_once, &goes_on, &commits_at_once}) {
         EXPECT_EQ(each->commit().code, -1);
-        EXPECT_FALSE(each->is_alive());
     }
     EXPECT_FALSE(waits.reset());
+}
+
+TEST_F(PostgreSQL, ATransactionMayChooseItsIsolation) {
+    EXPECT_FALSE(attempt(u"begin; select nothing"));
+    ASSERT_TRUE(db.set_autocommit(false));
+    run(u"set transaction isolation level serializable");
+    EXPECT_EQ(ask(u"show transaction_isolation"), "serializable");
 }
 
 TEST_F(PostgreSQL, ChangesTheRowThatACursorStandsOn) {
@@ -422,6 +430,7 @@ TEST_F(PostgreSQL, ProceduresGiveTheirResultSetsAndThenTheirOutputs) {
         {u"nothing()", ""},
         {u"select 1; select 2", "[1][2]"},
         {u"missing", "failed"},
+        {u"select 'closed'::refcursor", "failed"},
         {u"nothing(1)", "failed"}};
     for (bool autocommit : {true, false})
         for (auto [sql, expected] : cases) {

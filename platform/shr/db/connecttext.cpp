@@ -147,9 +147,9 @@ class builder {
     }
 
     outcome add_parameters() {
-        constexpr std::u16string_view reserved[] = {u"driver",   u"dsn",      u"filedsn",    u"savefile",
-                                                    u"database", u"server",   u"servername", u"port",
-                                                    u"uid",      u"username", u"pwd",        u"password"};
+        constexpr std::u16string_view reserved[] = {
+            u"driver", u"dsn", u"filedsn",  u"savefile", u"database", u"server",  u"servername",
+            u"port",   u"uid", u"username", u"pwd",      u"password", u"protocol"};
         std::vector<attribute> given;
         if (!read_parameters(wanted_.parameters, given))
             return failure(u"Database parameters are NAME=VALUE, with commas between");
@@ -171,7 +171,8 @@ class builder {
             add(u"syncpragma", u"FULL");
             add(u"timeout", u"30000");
         } else if (made_.expected == dialect::postgresql) {
-            add(u"protocol", u"7.4-2");  // a savepoint before each statement
+            if (!options_in(wanted_.parameters).is_standard)
+                add(u"protocol", u"7.4-0");  // it leaves failures to the layer
             add(u"useserversideprepare", u"1");
             add(u"boolsaschar", u"0");
             add(u"lfconversion", u"0");

@@ -1,7 +1,5 @@
 #include "shr/db/cursor.h"
 
-#include "win/utf8.h"
-
 namespace shr::db {
 
 cursor::cursor(link& its_link) : over(&its_link) { over->cursors.push_back(this); }
@@ -19,7 +17,7 @@ outcome cursor::start() {
 outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls) {
     if (text.marker_count() != parameters.size())
         return failure(u"The statement has another number of parameters");
-    over->before(text);
+    if (outcome ready = over->before(text); !ready) return ready;
     result& made = results.emplace_back(*over);
     if (scrolls) made.let_scroll();
     outcome ran = made.execute(text, parameters);
@@ -29,7 +27,7 @@ outcome cursor::execute(const sql_text& text, std::span<const value> parameters,
 }
 
 outcome cursor::declare(std::u16string_view sql, std::span<const value> parameters) {
-    const std::u16string name = u"orvant_cursor_" + win::from_utf8(std::to_string(++over->declared_cursors));
+    const std::u16string name = over->new_name();
     outcome ran =
         execute({u"declare " + name + u" cursor for " + std::u16string(sql), over->spoken}, parameters);
     if (!ran) return ran;
@@ -58,7 +56,7 @@ outcome cursor::next_result() {
 }
 
 void cursor::close() {
-    if (!declared_name.empty() && over->state()) (void)over->run(u"close " + declared_name);
+    if (!declared_name.empty() && over->state()) (void)execute({u"close " + declared_name, over->spoken}, {});
     drop_results();
 }
 
@@ -112,8 +110,13 @@ outcome statement::execute_current_of(const statement& opened, std::u16string_vi
 
 outcome statement::describe(std::u16string_view sql) {
     if (outcome usable = cursor_->start(); !usable) return usable;
-    outcome found = cursor_->results.emplace_back(*cursor_->over).prepare({sql, cursor_->over->spoken});
+    link& over = *cursor_->over;
+    const sql_text query(u"select", over.spoken);  // it does no more to the transaction
+    outcome found = over.before(query);
+    if (!found) return found;
+    found = cursor_->results.emplace_back(over).prepare({sql, over.spoken});
     if (!found) close();
+    over.after(query, found);
     return found;
 }
 

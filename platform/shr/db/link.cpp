@@ -9,6 +9,7 @@ namespace shr::db {
 namespace {
 
 constexpr char16_t no_odbc[] = u"Databases need unixODBC, which is not installed";
+constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
 
 SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
     if (made.expected == dialect::sqlite)
@@ -42,8 +43,7 @@ link::~link() {
     cut_statements_off();
     if (!handle) return;
     if (is_attached_) {
-        // Switching autocommit on would commit.
-        if (autocommit_found_ && !autocommit) (void)finish(SQL_ROLLBACK);
+        if (autocommit_found_) (void)finish(SQL_ROLLBACK);
         (void)set_autocommit(autocommit_found_);
         return;
     }
@@ -122,65 +122,92 @@ outcome link::end_transaction(SQLSMALLINT how) {
     // A driver that has lost its server believes that nothing is open, and would call any commit a success.
     outcome ended = state();
     if (!ended) return ended;
-    if (std::exchange(has_lost_work_, false) && how == SQL_COMMIT)
-        ended = failure(u"The database has rolled the transaction back after an error");
-    else
-        ended = finish(how);
-    if (!ended && !is_lost_) (void)finish(SQL_ROLLBACK);
-    has_begun_ = false;
+    ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
+    if (!ended) (void)finish(SQL_ROLLBACK);
+    has_begun_ = has_lost_work_ = false;
+    savepoint_.clear();
     return ended;
 }
 
 outcome link::finish(SQLSMALLINT how) {
-    if (!keeps_transactions() && !autocommit)
-        return SQL_SUCCEEDED(odbc().SQLEndTran(SQL_HANDLE_DBC, handle, how))
+    if (!keeps_transactions())
+        return autocommit || SQL_SUCCEEDED(odbc().SQLEndTran(SQL_HANDLE_DBC, handle, how))
                    ? outcome{}
                    : failure_of(SQL_HANDLE_DBC, handle);
     if (!has_begun_) return {};
-    if (spoken == dialect::sqlite) (void)run(u"begin");  // it refuses to end what the caller has ended
-    return run(how == SQL_COMMIT ? u"commit" : u"rollback");
+    if (how == SQL_ROLLBACK) return run(u"rollback");
+    // Alone, the commit of a failed transaction is a rollback that PostgreSQL calls a success.
+    return run(spoken == dialect::postgresql ? u"select; commit" : u"commit");
 }
 
 void link::cut_statements_off() {
     for (cursor* each : std::exchange(cursors, {})) each->cut_off();
 }
 
-void link::before(const sql_text& text) {
-    if (!keeps_transactions() || autocommit) return;
-    if (text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"})) return;
-    if (!has_begun_) (void)run(u"begin");
+outcome link::before(const sql_text& text) {
+    if (!keeps_transactions()) return {};
+    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
+        return failure(lost_work);
+    has_lost_work_ = false;
+    if (autocommit && !has_begun_) return {};
+    if (spoken == dialect::postgresql) return renew_savepoint(text);
+    if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
+        return {};
+    (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
     has_begun_ = true;
+    return {};
+}
+
+// Each has a name of its own: older ones stay where the caller has put a savepoint on them.
+outcome link::renew_savepoint(const sql_text& text) {
+    std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
+    if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
+    const bool needs_top_level =
+        text.begins_with({"set"}) && text.tokens().size() > 1 && text.tokens()[1].is("transaction");
+    if (!needs_top_level) sql += u"savepoint " + (savepoint_ = new_name());
+    outcome ready = run(sql);
+    if (!ready) give_up_transaction();
+    return ready;
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
-    if (spoken == dialect::standard) return;
-    if (ran && text.begins_with({"begin", "start", "savepoint"})) has_begun_ = true;
-    if (!has_begun_ || (ran && !text.begins_with({"commit", "end", "rollback", "release"}))) return;
-    if (spoken == dialect::postgresql) {
-        has_begun_ = !ran || text.begins_with({"release"}) ||
-                     std::ranges::any_of(text.tokens(), [](const token& each) { return each.is("to"); });
-        return;
-    }
-    // Whether the transaction is still open shows when another is begun.
-    if (!run(u"begin")) return;
-    (void)run(u"rollback");
-    has_begun_ = false;
-    has_lost_work_ = !ran || (has_lost_work_ && !text.begins_with({"rollback"}));
+    if (!keeps_transactions()) return;
+    const bool may_begin_or_end = text.has_statement(
+        {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
+    if (!may_begin_or_end && (ran || !has_begun_)) return;
+    const bool had_begun = has_begun_;
+    if (spoken == dialect::sqlite)
+        has_begun_ = !run(u"begin");  // it tells in no other way whether one is open
+    else if (ran)
+        has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
+    else
+        has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
+    if (has_begun_) return;
+    give_up_transaction();
+    has_lost_work_ = had_begun && !ran;
 }
 
-outcome link::run(std::u16string_view sql) { return result(*this).execute(sql_text(sql, spoken), {}); }
+void link::give_up_transaction() {
+    (void)run(u"rollback");
+    savepoint_.clear();
+    has_begun_ = false;
+    has_lost_work_ = true;
+}
+
+std::u16string link::new_name() { return u"orvant_" + win::from_utf8(std::to_string(++names_)); }
+
+outcome link::run(std::u16string_view sql) {
+    const std::size_t notice_count = notices.size();
+    outcome ran = result(*this).execute(sql_text(sql, spoken), {});
+    notices.resize(notice_count);
+    return ran;
+}
 
 outcome link::failure_of(SQLSMALLINT handle_type, SQLHANDLE failed) {
     const std::vector<diagnostic> reasons = diagnostics(spoken, handle_type, failed);
-    const std::string state = reasons.empty() ? "HY000" : reasons[0].state;
-    if (!is_lost_ && spoken == dialect::standard)
-        is_lost_ = state == "08S01" || attribute_of(handle, SQL_ATTR_CONNECTION_DEAD) == SQL_CD_TRUE;
-    // The driver of PostgreSQL tells a crash in many ways, and does not always believe it itself.
-    if (!is_lost_ && spoken == dialect::postgresql &&
-        (state == "HY000" || state.starts_with("08") || state.starts_with("57"))) {
-        is_lost_ = true;  // while it is asked
-        is_lost_ = !run(u"select 1");
-    }
+    // The second is how PostgreSQL says that it shuts down or has crashed.
+    is_lost_ |= !reasons.empty() && (reasons[0].state == "08S01" || reasons[0].state.starts_with("57P0"));
+    is_lost_ |= spoken != dialect::sqlite && attribute_of(handle, SQL_ATTR_CONNECTION_DEAD) == SQL_CD_TRUE;
     return failure(reasons);
 }
 
@@ -200,7 +227,6 @@ const std::u16string& connection::product() const { return link_->product; }
 void* connection::native_handle(std::uint32_t kind) const {
     return kind == 0 ? link_->handle : kind == 1 ? odbc().environment : nullptr;
 }
-bool connection::is_alive() const { return bool(link_->state()); }
 
 outcome connection::set_autocommit(bool on) { return link_->set_autocommit(on); }
 outcome connection::commit() { return link_->end_transaction(SQL_COMMIT); }

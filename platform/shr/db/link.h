@@ -1,8 +1,12 @@
 // A connection as its statements see it.
 //
-// Transactions are the driver's, except for SQLite: its driver loses track when the database rolls back by
-// itself, and would commit every statement from then on. There the layer begins and ends them, and begins one
-// only for a statement that may write, so that a reader holds no lock.
+// The layer begins and ends the transactions of SQLite and PostgreSQL itself, by statements, while their
+// drivers believe in autocommit. Left to them, some failures roll a transaction back unnoticed, and the rest
+// of it is then committed as a success.
+//
+// For SQLite a transaction is begun only by a statement that may write, so that a reader holds no lock. For
+// PostgreSQL, which refuses everything after a failure, each statement has a savepoint before it. When a
+// transaction is lost all the same, everything fails until the caller has ended it.
 #pragma once
 
 #include "shr/db/connecttext.h"
@@ -22,12 +26,14 @@ class link {
     void cut_statements_off();
 
     // Around every statement of a caller.
-    void before(const sql_text& text);
+    outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     // A statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
     // Why the last call on the handle has failed. Notices when the server has gone.
     outcome failure_of(SQLSMALLINT handle_type, SQLHANDLE failed);
+    // For a cursor or savepoint in the server.
+    std::u16string new_name();
     // Success while it can be used.
     outcome state() const;
     bool is_in_transaction() const { return !autocommit || has_begun_; }
@@ -38,18 +44,22 @@ class link {
     std::u16string product;
     std::vector<std::u16string> notices;
     std::vector<cursor*> cursors;  // of all its statements
-    std::uint32_t declared_cursors = 0;
+
     bool autocommit = true;
 
   private:
     void learn(const options& given);
-    bool keeps_transactions() const { return spoken == dialect::sqlite && !is_attached_; }
+    bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
+    outcome renew_savepoint(const sql_text& text);
+    void give_up_transaction();
 
+    std::uint64_t names_ = 0;
     bool is_attached_ = false;
-    bool autocommit_found_ = true;  // of an attached handle
+    bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
     bool is_lost_ = false;
     bool has_begun_ = false;      // by a statement, the layer's or the caller's
+    std::u16string savepoint_;    // before the latest statement
     bool has_lost_work_ = false;  // the database has rolled back what the caller believes open
 };
 

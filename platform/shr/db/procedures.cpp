@@ -126,14 +126,14 @@ constexpr char16_t routines_of_name[] =
     order by p.oid, a.place)";
 
 outcome find_routines(link& over, std::u16string_view name, std::vector<routine>& found) {
-    result rows(over);
+    cursor rows(over);
     const value wanted[] = {{.text = name}};
     outcome step = rows.execute({routines_of_name, over.spoken}, wanted);
     value row[] = {
         {type::int64}, {type::boolean}, {type::boolean}, {type::boolean}, {type::int16}, {}, {}, {},
         {type::int64}};
     auto& [id, is_procedure, is_void, gives_cursors, defaults, its_name, its_type, mode, place] = row;
-    while (step && (step = rows.fetch(row))) {
+    while (step && (step = rows.fetch(row, direction::next))) {
         if (found.empty() || found.back().id != id.integer)
             found.push_back({id.integer, is_procedure.integer != 0, is_void.integer != 0,
                              gives_cursors.integer != 0, static_cast<std::size_t>(defaults.integer)});
@@ -241,17 +241,24 @@ outcome read_named_cursors(cursor& into) {
     return step.code == outcome::failure ? step : outcome{};
 }
 
-// Cursors end with their transaction, so with autocommit there is one around the call.
-outcome run_with_cursors(cursor& into, const sql_text& text, std::span<const value> parameters) {
-    link& over = *into.over;
-    const bool needs_transaction = !over.is_in_transaction();
-    outcome ran = needs_transaction ? over.run(u"begin") : outcome{};
-    if (ran) ran = into.execute(text, parameters, true);
-    if (ran) ran = read_named_cursors(into);
-    if (needs_transaction)
-        if (outcome ended = over.run(ran ? u"commit" : u"rollback"); ran) ran = std::move(ended);
-    if (!ran) into.drop_results();
+// A cursor that can't be read undoes the call.
+outcome run_and_read_cursors(cursor& into, const sql_text& text, std::span<const value> parameters) {
+    outcome ran = into.execute(text, parameters, true);
+    if (!ran || (ran = read_named_cursors(into))) return ran;
+    into.drop_results();
+    into.over->after(text, ran);
     return ran;
+}
+
+// Cursors end with their transaction, so with autocommit there is one around the call.
+outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const value> parameters) {
+    link& over = *into.over;
+    if (over.is_in_transaction()) return run_and_read_cursors(into, text, parameters);
+    outcome ran = over.run(u"begin");
+    if (ran) ran = run_and_read_cursors(into, text, parameters);
+    outcome ended = over.run(ran ? u"commit" : u"rollback");
+    if (!ended) into.drop_results();
+    return ran ? ended : ran;
 }
 
 outcome call_postgresql(cursor& into, written_call& called, bool reads_cursors) {
@@ -265,7 +272,7 @@ outcome call_postgresql(cursor& into, written_call& called, bool reads_cursors) 
     call_writer writer(target, std::ranges::count_if(found, fits) == 1, called);
     const std::u16string sql = writer.write();
     const sql_text text(sql, into.over->spoken);
-    if (target.gives_cursors && reads_cursors) return run_with_cursors(into, text, writer.parameters);
+    if (target.gives_cursors && reads_cursors) return run_in_transaction(into, text, writer.parameters);
     outcome ran = into.execute(text, writer.parameters, true);
     if (target.is_void) into.drop_results();
     return ran;
@@ -346,8 +353,8 @@ outcome statement::execute_procedure(std::u16string_view sql, std::span<const va
         !text.begins_with({"select", "with", "values", "call", "insert", "update", "delete"});
     outcome ran;
     if (!is_call) {
-        ran = cursor_->execute(text, parameters, spoken != dialect::standard);
-        if (ran && spoken == dialect::postgresql) ran = read_named_cursors(*cursor_);
+        ran = spoken == dialect::postgresql ? run_and_read_cursors(*cursor_, text, parameters)
+                                            : cursor_->execute(text, parameters, spoken == dialect::sqlite);
     } else if (ran = start_call(*cursor_); ran) {
         written_call called = read_call(tokens, parameters);
         ran = spoken == dialect::postgresql

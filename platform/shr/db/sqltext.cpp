@@ -106,6 +106,13 @@ bool sql_text::begins_with(std::initializer_list<std::string_view> words) const 
     return !tokens_.empty() && std::ranges::any_of(words, [&](auto word) { return tokens_[0].is(word); });
 }
 
+bool sql_text::has_statement(std::initializer_list<std::string_view> first_words) const {
+    return begins_with(first_words) ||
+           std::ranges::adjacent_find(tokens_, [&](const token& a, const token& b) {
+               return a.is(u';') && std::ranges::any_of(first_words, [&](auto word) { return b.is(word); });
+           }) != tokens_.end();
+}
+
 bool sql_text::is_for_update() const {
     return std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
                return (a.is("for") || a.is("key")) && b.is("update");

@@ -26,6 +26,8 @@ class sql_text {
         return static_cast<std::size_t>(part.text.data() - text_.data());
     }
     bool begins_with(std::initializer_list<std::string_view> words) const;
+    // Any of its statements.
+    bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;
     std::size_t marker_count() const;
     // What the driver is given: no comments, which that of SQLite misreads, and for PostgreSQL the types of
