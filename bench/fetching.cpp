@@ -1,6 +1,6 @@
 // A million rows of three columns, fetched into the variables of a script and into the bound buffers of a
-// plain ODBC program, one after the other. Both connect, run the query and read all of it. The script may take
-// twice as long; it also pays for its process.
+// plain ODBC program, one after the other. Both connect, run the query and read all of it. The script may
+// take twice as long; it also pays for its process.
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sql.h>
@@ -23,7 +23,8 @@ void fill(const shr::db::settings& login) {
     require(bool(connection.open(login)));
     for (const char16_t* each :
          {u"create table people (id integer, name varchar(40), amount double precision)",
-          u"insert into people with recursive n (i) as (select 1 union all select i + 1 from n where i < 1000000) "
+          u"insert into people with recursive n (i) as (select 1 union all select i + 1 from n where i < "
+          u"1000000) "
           u"select i, 'Customer number ' || i, i * 0.25 from n"})
         require(bool(shr::db::statement(connection).execute(each)));
 }
@@ -37,8 +38,9 @@ void fetch_plainly(std::string connect_text) {
     SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &environment);
     SQLSetEnvAttr(environment, SQL_ATTR_ODBC_VERSION, reinterpret_cast<SQLPOINTER>(SQL_OV_ODBC3), 0);
     SQLAllocHandle(SQL_HANDLE_DBC, environment, &connection);
-    require(SQL_SUCCEEDED(SQLDriverConnect(connection, nullptr, reinterpret_cast<SQLCHAR*>(connect_text.data()),
-                                           SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT)));
+    require(
+        SQL_SUCCEEDED(SQLDriverConnect(connection, nullptr, reinterpret_cast<SQLCHAR*>(connect_text.data()),
+                                       SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT)));
     SQLAllocHandle(SQL_HANDLE_STMT, connection, &statement);
     SQLExecDirect(statement, query, SQL_NTS);
     SQLBindCol(statement, 1, SQL_C_SLONG, &id, sizeof id, &lengths[0]);
@@ -55,12 +57,14 @@ void fetch_plainly(std::string connect_text) {
 
 void fetch_by_script(const shr::db::settings& login) {
     std::string launcher = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
-    std::string texts = win::to_utf8(login.source + u'|' + login.database + u'|' + login.server + u'|' + login.user + u'|');
+    std::string texts =
+        win::to_utf8(login.source + u'|' + login.database + u'|' + login.server + u'|' + login.user + u'|');
     const char* arguments[] = {"orvant", BENCH_FOLDER "/quillon/fetching", texts.c_str(), nullptr};
     pid_t child;
     int status;
-    require(!posix_spawn(&child, launcher.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ) &&
-            waitpid(child, &status, 0) == child && status == 0);
+    require(
+        !posix_spawn(&child, launcher.c_str(), nullptr, nullptr, const_cast<char**>(arguments), environ) &&
+        waitpid(child, &status, 0) == child && status == 0);
 }
 
 double seconds_of(auto run) {
@@ -91,7 +95,8 @@ void postgresql(benchmark::State& state) {
     shr::db::settings login = server.new_database();
     setenv("PGPASSWORD", win::to_utf8(login.password).c_str(), 1);
     compare(state, login,
-            u"driver=psqlodbcw.so;database=" + login.database + u";server=" + login.server + u";uid=" + login.user);
+            u"driver=psqlodbcw.so;database=" + login.database + u";server=" + login.server + u";uid=" +
+                login.user);
 }
 
 BENCHMARK(sqlite)->Iterations(7)->Unit(benchmark::kSecond);

@@ -62,8 +62,7 @@ void script_compiler::emit_sql_object(expression* object, const sql_object& usua
 void script_compiler::analyse_sql_value(expression* value) {
     value_type type = analyse(value);
     if (type.code == type_void) return fail(value->line, message::no_value_here);
-    if (is_class_type(type.code) || type.code == type_cursor || type.code == type_dbproc ||
-        (type.is_array && type.code != type_char))
+    if (is_class_type(type.code) || (type.is_array && type.code != type_char))
         fail(value->line, message::not_for_database, {text_of(unit_, type)});
 }
 

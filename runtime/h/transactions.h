@@ -76,8 +76,6 @@ void roll_back_all(COB_THIS* session);
 
 // By its first word.
 statement_kind kind_of(std::u16string_view sql);
-// Whether the object has a script for sqlpreview, so that a text made only for it is needed.
-bool has_preview(const rtdb_transaction& record);
 // Shows the text, without the white space before it, to the sqlpreview event. True: go on, the record is
 // still connected. False: the statement is over and its status written.
 [[nodiscard]] bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql);

@@ -10,11 +10,6 @@ namespace {
 
 using staging_field = system_type::dynamicstagingarea::field;
 
-// Whether a literal beside this unit is a word of its own. Behind a letter, a text could be one with escapes.
-bool sets_apart(char16_t unit) {
-    return std::u16string_view(u" \t\r\n(),=<>").find(unit) != std::u16string_view::npos;
-}
-
 }  // namespace
 
 connected raise(COB_THIS* session, std::uint32_t error) {
@@ -90,9 +85,9 @@ std::optional<std::u16string> command::with_literals(const shr::db::connection& 
     for (std::size_t i = kept; i < markers.size(); ++i) {
         whole.append(text_, rest, markers[i] - rest);
         rest = markers[i] + 1;
-        if (!whole.empty() && !sets_apart(whole.back())) whole += u' ';
         connection.append_literal(whole, parameters_[i]);
-        if (rest < text_.size() && !sets_apart(text_[rest])) whole += u' ';
+        // What follows must not become a part of it.
+        if (rest < text_.size() && std::u16string_view(u" ),").find(text_[rest]) == text_.npos) whole += u' ';
     }
     return whole.append(text_, rest);
 }

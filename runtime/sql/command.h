@@ -6,20 +6,11 @@
 #pragma once
 
 #include "sqlrecord.h"
-#include "transactions.h"
+#include "sqlstatus.h"
 
 namespace sql {
 
 using input_list = std::span<const value_record>;
-
-namespace message {
-inline constexpr std::uint32_t null_object = 20502, not_prepared = 20520, out_of_memory = 20608;
-inline constexpr std::uint32_t damaged_code = 25010, cursor_not_open = 25012, procedure_not_executed = 25013;
-inline constexpr std::uint32_t cursor_is_open = 25703, procedure_is_executed = 25704, other_columns = 25705;
-inline constexpr std::uint32_t several_rows = 25706, no_current_of = 25712, other_markers = 25713;
-inline constexpr std::uint32_t no_scrolling = 25714, no_description = 25715, no_blob = 25716,
-                               null_blob = 25717;
-}  // namespace message
 
 // Failures that have no number of their own.
 inline shr::db::outcome own_failure(std::u16string text) {

@@ -9,21 +9,16 @@
 #include "convert.h"
 #include "engine.h"
 #include "prototypes.h"
-#include "sqlstatus.h"
+#include "rows.h"
 
 namespace {
 
-constexpr std::uint32_t unsupported_type = 20510, out_of_memory = 20608, no_procedures = 25006,
-                        no_arrays = 25007;
+using namespace sql::message;
+using sql::packet_of;
 
 bool is_supported(std::uint16_t type) {
     return type == type_string || type == type_char ||
            (type != type_longptr && sql::database_type(type) != shr::db::type::text);
-}
-
-ot_refpak* packet_of(const value_record& argument) {
-    return argument.reference_mode() == value_flag::reference_packet ? argument.pointer<ot_refpak>()
-                                                                     : nullptr;
 }
 
 // Null when its object has gone.

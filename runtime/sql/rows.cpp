@@ -7,11 +7,6 @@ namespace sql {
 
 namespace {
 
-// Null where the place of a variable could not be had.
-ot_refpak* packet_of(const value_record& entry) {
-    return entry.reference_mode() == value_flag::reference_packet ? entry.pointer<ot_refpak>() : nullptr;
-}
-
 bool takes_any(const ot_refpak& packet) {
     return packet.type == type_any || packet.flags & value_flag::takes_any;
 }

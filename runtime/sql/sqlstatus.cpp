@@ -13,7 +13,6 @@ using shr::db::outcome;
 
 namespace {
 
-constexpr std::uint32_t stopped_by_preview = 25962;
 constexpr std::int32_t stopped_code = -2;
 
 // The slot of the object's script for the event; 65535 when it has none.
@@ -56,9 +55,8 @@ void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, 
 
 // What dberror is told of a failure that the database has no code for.
 std::int32_t code_of(std::uint32_t message) {
-    constexpr std::uint32_t no_blob = 25716, empty_blob = 25717;
     if (message == sql::message::not_connected || message == sql::message::pool_exhausted) return -1;
-    return message == no_blob || message == empty_blob ? -2 : -4;
+    return message == sql::message::no_blob || message == sql::message::null_blob ? -2 : -4;
 }
 
 void set_long_field(OB_OBJECT* object, std::uint32_t number, std::int32_t value) {
@@ -123,16 +121,12 @@ statement_kind kind_of(std::u16string_view sql) {
     return other;
 }
 
-bool has_preview(const rtdb_transaction& record) {
-    return record.object && script_for(record.object, ovm_sqlpreview) != no_index;
-}
-
 bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql) {
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
     if (record.object &&
         rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shr::trim_left(sql, true)})) {
-        rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0, stopped_by_preview,
-                       nullptr);
+        rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0,
+                       message::stopped_by_preview, nullptr);
         return false;
     }
     if (!record.connection) refuse(record, message::not_connected);

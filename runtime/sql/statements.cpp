@@ -62,9 +62,12 @@ std::int32_t rtdb_prepare(COB_THIS* session, OB_OBJECT* staging_area, const char
     if (!kept) return raise(session, message::out_of_memory).answer;
     std::size_t markers = over.record->connection->find_markers(kept).size();
     ob_set_int_field(session, staging_area, field::markercount, static_cast<std::int16_t>(markers));
-    ob_set_ptr_field(session, staging_area, field::preparedtext, kept);
+    value_record its_text{reinterpret_cast<std::uint64_t>(kept), value_word::heap, type_string};
+    if (staging_area->setField(field::preparedtext, &its_text) < 0) ot_free_out_node(session, &its_text);
     // This may end the transaction that the area had before, and so run script.
-    ob_set_obinst_field(session, staging_area, field::transaction, transaction);
+    value_record its_transaction{reinterpret_cast<std::uint64_t>(transaction), value_word::heap,
+                                 system_type::transaction::id};
+    staging_area->setField(field::transaction, &its_transaction);
     report(*over, {});
     return 1;
 }

@@ -22,7 +22,7 @@ struct rtdb_session {
 
 namespace {
 
-constexpr std::uint32_t null_object = 20502;
+using sql::message::null_object;
 
 rtdb_session* databases_of(const COB_THIS* session) {
     return session->rtdata ? session->rtdata->databases : nullptr;

@@ -85,7 +85,8 @@ OV_EXPORT std::uint32_t fnGetDynamicDecimal(COB_THIS* session, std::uint32_t cou
         return is_exact ? outputs.value(*type, place) : nullptr;
     };
     return give_output(session, count, type_decimal, find, [&](const value_record* found) {
-        return give_number<type_decimal>(session, found ? numbers::read_as<type_decimal>(session, *found) : shr_dec_zero);
+        return give_number<type_decimal>(
+            session, found ? numbers::read_as<type_decimal>(session, *found) : shr_dec_zero);
     });
 }
 

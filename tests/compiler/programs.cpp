@@ -88,8 +88,8 @@ TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
     setenv("PGPASSWORD", win::to_utf8(login.password).c_str(), 1);
     const fs::path former = fs::current_path();
     fs::current_path(folder);
-    for (const std::string& connection :
-         {std::string(), win::to_utf8(u"PostgreSQL " + login.database + u' ' + login.server + u' ' + login.user)}) {
+    for (const std::string& connection : {std::string(), win::to_utf8(u"PostgreSQL " + login.database + u' ' +
+                                                                      login.server + u' ' + login.user)}) {
         run(folder / "billing", connection);
         EXPECT_EQ(run(folder / "billing", connection),
                   "Not sold\n0 x Shelf to Grace Hopper\n[OK] \n"

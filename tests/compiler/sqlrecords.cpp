@@ -27,12 +27,14 @@ TEST(SqlRecords, AreCheckedBeforeTheyRun) {
         SCOPED_TRACE(each.statement);
         source_program program;
         program.stores = false;
-        ob_group* group = program.add(u"f.fun", std::string("global subroutine f (transaction db, long i, blob b)\n"
-                                                            "declare c cursor for select a from t using db;\n") +
-                                                    each.statement + "\nend subroutine\n");
+        ob_group* group =
+            program.add(u"f.fun", std::string("global subroutine f (transaction db, long i, blob b)\n"
+                                              "declare c cursor for select a from t using db;\n") +
+                                      each.statement + "\nend subroutine\n");
         ASSERT_TRUE(group) << program.messages();
         // The statement's record is the last that the pool got.
-        std::uint32_t place = group->pool->mapping[group->pool->mapping_used / sizeof(ob_conpool_mapping) - 1].offset;
+        std::uint32_t place =
+            group->pool->mapping[group->pool->mapping_used / sizeof(ob_conpool_mapping) - 1].offset;
         auto record = sql::item_at<sql::record>(*group->pool, place);
         record.name = ob_add_const_data(program.session(), group->pool, u"c", conpool_text, 1, sizeof u"c");
         each.damage(record);

@@ -2,11 +2,7 @@ global type large_blob from sql_test
 end type
 
 public function string there_and_back ()
-    blob picture = Blob("A text of odd length"), back
-    picture = BlobMid(picture, 2)
-    while Len(picture) < 50000000
-        picture += BlobMid(picture, 1, 50000000 - Len(picture))
-    end while
+    blob picture = Blob(Fill("A text of odd length.", 25000000), encodingutf16le), back
     start("create table pictures (picture " + either("blob", "bytea") + ")")
     insert into pictures values (null);
     updateblob pictures set picture = :picture;

@@ -26,6 +26,7 @@ public subroutine f (readonly long fixed)
     execute area using descriptor described;         //! A descriptor needs a dynamic cursor or procedure
     delete from t where current of c using db;       //! The declaration of c tells its transaction
     delete from t where current of i;                //! i is no cursor or procedure
+    any copy = c                                     //! c is a cursor or procedure, and no value
 end subroutine
 
 public function long g ()
