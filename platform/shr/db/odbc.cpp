@@ -11,6 +11,8 @@ constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
 
 odbc_library load() {
     static const late_library manager("libodbc.so.2");
+    // The driver of SQLite would load this for each connection, and lose its memory each time.
+    static const late_library configuration("libodbcinst.so.2");
     odbc_library made;
     if (!manager) return made;
 #define BIND(name) \
