@@ -15,7 +15,7 @@ namespace shr::db {
     F(SQLSetConnectAttr) F(SQLEndTran) F(SQLGetDiagRec) F(SQLGetDiagRecW) F(SQLSetStmtAttr) \
     F(SQLBindParameter) F(SQLPrepare) F(SQLPrepareW) F(SQLExecDirect) F(SQLExecDirectW) F(SQLRowCount) \
     F(SQLNumResultCols) F(SQLDescribeCol) F(SQLDescribeColW) F(SQLColAttribute) F(SQLFetch) \
-    F(SQLFetchScroll) F(SQLGetData) F(SQLMoreResults) F(SQLGetCursorNameW)
+    F(SQLFetchScroll) F(SQLGetData) F(SQLMoreResults) F(SQLFreeStmt) F(SQLGetCursorNameW)
 // clang-format on
 
 struct odbc_library {
