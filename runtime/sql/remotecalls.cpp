@@ -47,7 +47,7 @@ class remote_call {
     remote_call& operator=(const remote_call&) = delete;
 
     // The number of the runtime error, or 0.
-    std::uint32_t bind(const shr::db::capabilities& can) {
+    std::uint32_t ot_rpc_bind_args(const shr::db::capabilities& can) {
         for (std::size_t i = 0; i < given_.size(); ++i) {
             const ot_refpak* packet = packet_of(given_[i].value);
             const value_record* value = packet ? target_of(session_, *packet) : &given_[i].value;
@@ -56,7 +56,7 @@ class remote_call {
             argument.is_array = declared_[i].is_array();
             if (argument.is_array && !can.array_arguments) return no_arrays;
             if (!value || !is_supported(declared_[i].type)) return unsupported_type;
-            if (!(argument.is_array ? bind_array(*value, declared_[i], argument)
+            if (!(argument.is_array ? ot_rpc_bind_array(*value, declared_[i], argument)
                                     : bind_value(*value, declared_[i], argument.value)))
                 return unsupported_type;
         }
@@ -83,7 +83,7 @@ class remote_call {
     }
     bool has_memory() const { return has_memory_; }
 
-    void write_back() {
+    void ot_rpc_write_back() {
         for (std::size_t i = 0; i < arguments_.size(); ++i) {
             const ot_refpak* packet = packet_of(given_[i].value);
             value_record* target = arguments_[i].is_output ? target_of(session_, *packet) : nullptr;
@@ -110,8 +110,8 @@ class remote_call {
         return bound.type == sql::database_type(declared.type);
     }
 
-    bool bind_array(const value_record& given, const ob_prototype_argument& declared,
-                    shr::db::argument& bound) {
+    bool ot_rpc_bind_array(const value_record& given, const ob_prototype_argument& declared,
+                           shr::db::argument& bound) {
         const ob_array* array = given.is_array() ? given.pointer<ob_array>() : nullptr;
         if (declared.type == type_blob || declared.type == type_char || (array && array->dimensions > 1))
             return false;
@@ -168,11 +168,12 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
     type == type_void ? ot_no_return_val(session) : ot_set_null_return_val(session, type);
     if (!sql::preview(*record, sql::statement_kind::remote_call, shown)) return 1;
     remote_call call(session, {arguments, count}, objmgr::arguments_of(group, prototype));
-    if (std::uint32_t error = call.bind(record->connection->can())) return raise(session, error, name);
+    if (std::uint32_t error = call.ot_rpc_bind_args(record->connection->can()))
+        return raise(session, error, name);
     value_record result{};
     const shr::db::outcome ran = call.run(*record->connection, procedure, type, result);
     if (result.type != type_void) ot_set_return_val(session, &result);
     if (!call.has_memory()) return raise(session, out_of_memory, name);
-    if (sql::report(*record, ran, shown)) call.write_back();
+    if (sql::report(*record, ran, shown)) call.ot_rpc_write_back();
     return 1;
 }

@@ -1,9 +1,11 @@
 #include "shr/pattern.h"
 
 #include <gtest/gtest.h>
+#include <regex.h>
 
 #include <random>
-#include <regex>
+#include <string>
+#include <vector>
 
 namespace {
 
@@ -21,14 +23,16 @@ TEST(Pattern, MatchesAsRegularExpressionsDo) {
         while (shr_pattern_compile(compiled.data(), wide.c_str(), compiled.size()) == shr_pattern_no_room)
             compiled = std::vector<char16_t>(compiled.size() + 1);
         ASSERT_LE(compiled.size(), shr_pattern_size(wide.size())) << pattern;
-        const std::regex expression(pattern);
+        regex_t expression;
+        ASSERT_EQ(regcomp(&expression, pattern.c_str(), REG_EXTENDED | REG_NOSUB), 0) << pattern;
         for (int each = 0; each < 10; ++each) {
             std::string text(random() % 7, ' ');
             for (char& letter : text) letter = "abc."[random() % 4];
             ASSERT_EQ(shr_pattern_match(std::u16string(text.begin(), text.end()).c_str(), compiled.data()),
-                      std::regex_search(text, expression))
+                      regexec(&expression, text.c_str(), 0, nullptr, 0) == 0)
                 << text << " " << pattern;
         }
+        regfree(&expression);
     }
 }
 
