@@ -6,11 +6,7 @@
 
 namespace sql {
 
-namespace {
-
 using staging_field = system_type::dynamicstagingarea::field;
-
-}  // namespace
 
 connected raise(COB_THIS* session, std::uint32_t error) {
     return {nullptr, static_cast<std::int32_t>(rt_error(session, error))};

@@ -102,7 +102,10 @@ outcome result::execute_bound(const std::u16string& sql, std::span<parameter> pa
 }
 
 outcome result::prepare(const sql_text& text) {
-    return SQL_SUCCEEDED(send(text.for_driver({}), false)) ? find_columns() : fail();
+    outcome found = SQL_SUCCEEDED(send(text.for_driver({}), false)) ? find_columns() : fail();
+    // The driver of PostgreSQL frees what it was told of the columns here, and not with the handle.
+    if (handle_) odbc_.SQLFreeStmt(handle_, SQL_CLOSE);
+    return found;
 }
 
 outcome result::find_columns() {

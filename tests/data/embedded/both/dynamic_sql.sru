@@ -38,9 +38,9 @@ end subroutine
 
 public subroutine test_described ()
     declare found dynamic cursor for sqlsa;
-    start("create table every (l integer, ll bigint, d double precision, de numeric(12, 2), s varchar(9), " +
+    start("create table every (l integer, ll bigint, d double precision, de numeric(12, 4), s varchar(9), " +
           "da date, t time, dt timestamp, bo boolean)")
-    must("insert into every values (7, 9007199254740993, 0.25, 12.5, 'text', '2026-12-24', '18:30:00', " +
+    must("insert into every values (7, 9007199254740993, 0.25, 12.5625, 'text', '2026-12-24', '18:30:00', " +
          "'2026-12-24 18:30:00', true)")
     must("insert into every (l) values (8)")
     prepare sqlsa from "select * from every where l >= ? and coalesce(s, 'text') = ? order by l";
@@ -62,8 +62,8 @@ public subroutine test_described ()
     sqlda.GetDynamicNumber(2) > 9e15                 // => true
     sqlda.GetDynamicDecimal(2)                       // => decimal 9007199254740993
     sqlda.GetDynamicNumber(3)                        // => 0.25
-    sqlda.GetDynamicNumber(4)                        // => 12.5
-    sqlda.GetDynamicDecimal(4) = 12.5                // => true
+    sqlda.GetDynamicNumber(4)                        // => 12.5625
+    sqlda.GetDynamicDecimal(4) = 12.5625             // => true
     sqlda.GetDynamicString(5)                        // => text
     sqlda.GetDynamicDate(6)                          // => date 2026-12-24
     sqlda.GetDynamicTime(7)                          // => time 18:30:00
