@@ -255,6 +255,8 @@ TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
 TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
     run(u"create table t (a integer primary key)");
     ASSERT_TRUE(db.set_autocommit(false));
+    connection other;
+    ASSERT_TRUE(other.open(login));
     for (std::u16string_view sql :
          {u"select nothing", u"rollback to nowhere", u"release nothing", u"vacuum", u"begin nonsense",
           u"set nothing = 1", u"commit nonsense", u"savepoint", u"create database other",
@@ -267,7 +269,7 @@ TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
                 EXPECT_EQ(goes_on, GetParam() || !runs || !sql.starts_with(u"insert or"))
                     << win::to_utf8(sql);
                 const bool is_kept = commits ? bool(db.commit()) : !db.rollback();
-                EXPECT_EQ(committed(u"select a from t order by a"), is_kept ? "1 2" : "")
+                EXPECT_EQ(ask(other, u"select a from t order by a"), is_kept ? "1 2" : "")
                     << win::to_utf8(sql) << runs << commits;
                 run(u"delete from t");
                 ASSERT_TRUE(succeeds(db.commit()));
