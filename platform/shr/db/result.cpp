@@ -54,9 +54,7 @@ SQLSMALLINT orientation_of(direction where) {
 result::result(link& over) : link_(over) { odbc_.SQLAllocHandle(SQL_HANDLE_STMT, link_.handle, &handle_); }
 
 result::~result() {
-    if (!handle_) return;
-    odbc_.SQLFreeStmt(handle_, SQL_CLOSE);  // else the driver of PostgreSQL keeps what it has described
-    odbc_.SQLFreeHandle(SQL_HANDLE_STMT, handle_);
+    if (handle_) odbc_.SQLFreeHandle(SQL_HANDLE_STMT, handle_);
 }
 
 outcome result::fail() {
