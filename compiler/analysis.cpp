@@ -52,6 +52,10 @@ value_type script_compiler::analyse_name(name_use& use) {
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }
+    if (found.type.is(type_cursor) || found.type.is(type_dbproc)) {
+        fail(use.line, message::only_in_sql, {use.word->text});
+        return {};
+    }
     use.place = found.place;
     use.levels = found.levels;
     if (found.is_indirect) {

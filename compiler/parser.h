@@ -90,10 +90,16 @@ class parser {
     void parse_sql_verb(sql_statement& made);
     void parse_sql_text(sql_statement& made);
     void parse_declared(sql_statement& made);
+    void parse_fetch(sql_statement& made);
+    void parse_execute(sql_statement& made);
     void parse_into(sql_statement& made);
     void parse_transaction(sql_statement& made);
     void parse_values(sql_statement& made);
     expression* parse_host_variable();
+    expression* parse_sql_object() { return parse_members(parse_primary()); }
+    expression* parse_sql_source() {
+        return at(token_kind::colon) ? parse_host_variable() : parse_expression();
+    }
     friend class sql_text;
 
     // Expressions.

@@ -50,7 +50,8 @@ class sql_text {
           made_(made),
           whole_(owner.scanner_.text()),
           at_(owner.peek().start),
-          line_(owner.peek().line) {}
+          line_(owner.peek().line),
+          text_(made.verb == sql_verb::declare_procedure ? u"execute " : u"") {}
 
     void run() {
         while (at_ < whole_.size() && whole_[at_] != u';' && !is_past_end()) copy_next();
@@ -94,15 +95,25 @@ class sql_text {
         if (next == u'\'' || next == u'"') return copy_quoted(next);
         if ((next == u'-' && unit(1) == u'-') || (next == u'/' && unit(1) == u'/')) {
             at_ = static_cast<std::uint32_t>(std::min(whole_.find(u'\n', at_), whole_.size()));
+        } else if (next == u'/' && unit(1) == u'*') {
+            std::size_t end = std::min(whole_.find(u"*/", at_ + 2), whole_.size() - 2) + 2;
+            pass_to(static_cast<std::uint32_t>(end));
+            add_blank();
         } else if (next == u':' && begins_name(unit(1)) && (text_.empty() || text_.back() != u':')) {
             add_input();
         } else if (begins_name(next)) {
             copy_word();
         } else {
-            line_ += next == u'\n';
-            text_ += is_blank(next) ? u' ' : next;
-            ++at_;
+            is_blank(next) ? add_blank() : text_.push_back(next);
+            pass_to(at_ + 1);
         }
+    }
+
+    void add_blank() {
+        if (!text_.empty() && text_.back() != u' ') text_ += u' ';
+    }
+    void pass_to(std::uint32_t place) {
+        while (at_ < place) line_ += whole_[at_++] == u'\n';
     }
 
     void copy_quoted(char16_t quote) {
@@ -114,18 +125,35 @@ class sql_text {
     }
 
     // Lets the parser read from here, and goes on behind that.
-    template <typename Parse>
-    auto parse(Parse read) {
+    void parse(void (parser::*read)(sql_statement&)) {
         owner_.scanner_.move_to(at_, line_, true);
-        auto result = read();
-        while (at_ < owner_.scanner_.taken_end()) line_ += whole_[at_++] == u'\n';
-        return result;
+        (owner_.*read)(made_);
+        pass_to(owner_.scanner_.taken_end());
+    }
+
+    // A variable has no blanks but in its brackets. What follows it is SQL, which the scanner must not see.
+    std::uint32_t end_of_variable() const {
+        std::uint32_t ahead = 1;
+        for (int depth = 0; unit(ahead) && unit(ahead) != u';'; ++ahead) {
+            char16_t next = unit(ahead);
+            if (next == u'[' || next == u'(')
+                ++depth;
+            else if (depth)
+                depth -= next == u']' || next == u')';
+            else if (!continues_name(next) && !(next == u'.' && begins_name(unit(ahead + 1))))
+                break;
+        }
+        return at_ + ahead;
     }
 
     void add_input() {
-        inputs_.push_back(parse([this] { return owner_.parse_host_variable(); }));
-        markers_.push_back(static_cast<std::uint16_t>(text_.size()));
-        markers_.push_back(static_cast<std::uint16_t>(text_.size() + 1));
+        std::uint32_t end = end_of_variable();
+        parser inner(whole_.substr(at_, end - at_), line_, owner_.names_, owner_.memory_, owner_.errors_);
+        inputs_.push_back(inner.parse_host_variable());
+        inner.end_line();
+        pass_to(end);
+        auto place = static_cast<std::uint16_t>(text_.size());
+        markers_.push_back({place, static_cast<std::uint16_t>(place + 1)});
         text_ += u'?';
     }
 
@@ -134,12 +162,13 @@ class sql_text {
         while (end < whole_.size() && continues_name(whole_[end])) ++end;
         const name* found = owner_.names_.find(whole_.substr(at_, end - at_));
         bool selects = made_.verb == sql_verb::select || made_.verb == sql_verb::select_blob;
+        bool changes = made_.verb == sql_verb::update || made_.verb == sql_verb::erase;
         if (selects && made_.into.empty() && found->meaning == word::into_ && next_behind(end) == u':') {
-            parse([this] { return owner_.parse_into(made_), 0; });
+            parse(&parser::parse_into);
         } else if (found->meaning == word::using_ && is_last_name(end)) {
-            parse([this] { return owner_.parse_transaction(made_), 0; });
+            parse(&parser::parse_transaction);
         } else {
-            if (last_word_ == word::current_ && found->meaning == word::of_)
+            if (changes && last_word_ == word::current_ && found->meaning == word::of_)
                 is_cursor_next_ = true;
             else if (std::exchange(is_cursor_next_, false))
                 made_.declared = found;
@@ -166,7 +195,7 @@ class sql_text {
     std::u16string_view whole_;
     std::uint32_t at_, line_;
     std::u16string text_;
-    std::vector<std::uint16_t> markers_;
+    std::vector<sql::stored_marker> markers_;
     std::vector<expression*> inputs_;
     word last_word_ = word::none;
     bool is_cursor_next_ = false;
@@ -180,8 +209,12 @@ bool parser::at_sql() {
     if (second.is(token_kind::semicolon)) return true;
     if (second.is(token_kind::line_end))
         return found->verb != sql_verb::open && found->verb != sql_verb::close;
-    return second.is(token_kind::name) || second.is(token_kind::times) || second.is(token_kind::text) ||
-           second.is(token_kind::whole_number);
+    if (second.is(token_kind::open_parenthesis))
+        return found->verb == sql_verb::select && second.follows_blank;
+    using enum token_kind;
+    for (token_kind kind : {name, times, minus, colon, text, whole_number, decimal_number, real_number})
+        if (second.is(kind)) return true;
+    return false;
 }
 
 statement* parser::parse_sql() {
@@ -206,9 +239,12 @@ void parser::parse_sql_verb(sql_statement& made) {
     switch (made.verb) {
         case sql_verb::insert:
         case sql_verb::update:
-        case sql_verb::erase:
+        case sql_verb::erase: return parse_sql_text(made);
         case sql_verb::select:
-        case sql_verb::select_blob: return parse_sql_text(made);
+        case sql_verb::select_blob:
+            parse_sql_text(made);
+            if (made.into.empty() && at(token_kind::semicolon)) fail(message::sql_not_understood, {u"into"});
+            return;
         case sql_verb::update_blob:
             parse_sql_text(made);
             if (made.inputs.empty()) return fail(message::sql_not_understood, {u":variable"});
@@ -222,39 +258,20 @@ void parser::parse_sql_verb(sql_statement& made) {
         case sql_verb::declare_cursor: return parse_declared(made);
         case sql_verb::open:
         case sql_verb::close:
-            made.is_dynamic = take(word::dynamic_);
+            take(word::dynamic_);
             made.declared = take_name(u"The name of a cursor");
             return made.verb == sql_verb::open ? parse_values(made) : void();
-        case sql_verb::fetch: {
-            constexpr std::pair<word, std::uint16_t> directions[] = {
-                {word::next_, 1}, {word::first_, 2}, {word::last_, 3}, {word::prior_, 4}};
-            for (auto [direction, number] : directions)
-                if (peek(1).is(token_kind::name) && !peek(1).is(word::into_) && !peek(1).is(word::using_) &&
-                    take(direction))
-                    made.direction = number;
-            made.declared = take_name(u"The name of a cursor");
-            if (at(word::using_)) return parse_values(made);
-            if (!at(word::into_)) return fail(message::sql_not_understood, {u"into"});
-            return parse_into(made);
-        }
-        case sql_verb::execute:
-            if (take(word::immediate_)) {
-                made.verb = sql_verb::execute_immediate;
-                made.source = at(token_kind::colon) ? parse_host_variable() : parse_expression();
-                return parse_transaction(made);
-            }
-            made.is_dynamic = take(word::dynamic_);
-            made.declared = take_name(u"The name of a procedure or staging area");
-            return parse_values(made);
+        case sql_verb::fetch: return parse_fetch(made);
+        case sql_verb::execute: return parse_execute(made);
         case sql_verb::prepare:
-            made.descriptor = parse_members(parse_primary());
+            made.staging_area = parse_sql_object();
             expect(word::from_);
-            made.source = at(token_kind::colon) ? parse_host_variable() : parse_expression();
+            made.source = parse_sql_source();
             return parse_transaction(made);
         case sql_verb::describe:
-            made.transaction = parse_members(parse_primary());
+            made.staging_area = parse_sql_object();
             expect(word::into_);
-            made.descriptor = parse_members(parse_primary());
+            made.descriptor = parse_sql_object();
             return;
         default: return parse_transaction(made);
     }
@@ -263,32 +280,57 @@ void parser::parse_sql_verb(sql_statement& made) {
 // declare NAME cursor for SELECT..., declare NAME dynamic cursor for STAGING-AREA; the same for procedures.
 void parser::parse_declared(sql_statement& made) {
     made.declared = take_name(u"The name of a cursor");
-    made.is_dynamic = take(word::dynamic_);
+    bool is_dynamic = take(word::dynamic_);
     if (take(word::procedure_))
         made.verb = sql_verb::declare_procedure;
     else
         expect(word::cursor_);
     if (!take(word::for_)) return fail(message::sql_not_understood, {u"for"});
-    if (made.is_dynamic)
-        made.transaction = parse_members(parse_primary());
+    if (is_dynamic)
+        made.staging_area = parse_sql_object();
     else
         parse_sql_text(made);
 }
 
+// fetch [DIRECTION] NAME into VARIABLES, or using descriptor AREA
+void parser::parse_fetch(sql_statement& made) {
+    constexpr std::pair<word, sql::direction> directions[] = {{word::next_, sql::direction::next},
+                                                              {word::first_, sql::direction::first},
+                                                              {word::last_, sql::direction::last},
+                                                              {word::prior_, sql::direction::prior}};
+    for (auto [spelling, direction] : directions)
+        if (peek(1).is(token_kind::name) && !peek(1).is(word::into_) && !peek(1).is(word::using_) &&
+            take(spelling))
+            made.direction = direction;
+    made.declared = take_name(u"The name of a cursor");
+    if (at(word::into_)) return parse_into(made);
+    if (!take(word::using_) || !take(word::descriptor_)) return fail(message::sql_not_understood, {u"into"});
+    made.descriptor = parse_sql_object();
+}
+
+// execute immediate TEXT; execute PROCEDURE or STAGING-AREA, which only their declarations tell apart.
+void parser::parse_execute(sql_statement& made) {
+    if (take(word::immediate_)) {
+        made.verb = sql_verb::execute_immediate;
+        made.source = parse_sql_source();
+        return parse_transaction(made);
+    }
+    take(word::dynamic_);
+    made.staging_area = parse_sql_object();
+    if (const name_use* plain = when<name_use>(made.staging_area)) made.declared = plain->word;
+    parse_values(made);
+}
+
 // using TRANSACTION
 void parser::parse_transaction(sql_statement& made) {
-    if (take(word::using_)) made.transaction = parse_members(parse_primary());
+    if (take(word::using_)) made.transaction = parse_sql_object();
 }
 
 // using descriptor AREA, or using :a, :b
 void parser::parse_values(sql_statement& made) {
     if (!take(word::using_)) return;
     if (take(word::descriptor_)) {
-        made.descriptor = parse_members(parse_primary());
-        return;
-    }
-    if (!at(token_kind::colon)) {
-        made.transaction = parse_members(parse_primary());
+        made.descriptor = parse_sql_object();
         return;
     }
     std::vector<expression*> values;
@@ -299,20 +341,13 @@ void parser::parse_values(sql_statement& made) {
 
 // into :a, :b :indicator, ...
 void parser::parse_into(sql_statement& made) {
-    constexpr std::uint16_t has_indicator = 1, owns_packet = 2;
-    std::vector<expression*> variables;
-    std::vector<std::uint16_t> flags;
+    std::vector<sql_target> targets;
     scanner_.next();
     do {
-        variables.push_back(parse_host_variable());
-        flags.push_back(owns_packet);
-        if (!at(token_kind::colon)) continue;
-        flags.back() |= has_indicator;
-        variables.push_back(parse_host_variable());
-        flags.push_back(owns_packet);
+        expression* variable = parse_host_variable();
+        targets.push_back({variable, at(token_kind::colon) ? parse_host_variable() : nullptr});
     } while (take(token_kind::comma));
-    made.into = memory_.keep(variables);
-    made.into_flags = memory_.keep(flags);
+    made.into = memory_.keep(targets);
 }
 
 expression* parser::parse_host_variable() {

@@ -24,8 +24,8 @@ bool begins_name(char16_t unit) {
 bool continues_name(char16_t unit) { return begins_name(unit) || is_digit(unit); }
 
 void scanner::move_to(std::uint32_t place, std::uint32_t line, bool in_parenthesis) {
-    at_ = place;
-    line_ = line;
+    at_ = taken_end_ = place;
+    line_ = taken_line_ = line;
     nesting_ = in_parenthesis;
     ready_ = 0;
 }

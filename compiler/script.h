@@ -180,15 +180,24 @@ class script_compiler {
 
     // Embedded SQL (sqlcode.cpp).
     void compile_sql(sql_statement& each);
+    void compile_change(sql_statement& each);
+    void compile_select(sql_statement& each);
     void compile_declared(sql_statement& each);
     void compile_open(sql_statement& each);
+    void compile_prepared(sql_statement& each);
     void compile_fetch(sql_statement& each);
-    std::uint32_t keep_record(const sql_statement& each, bool with_text);
+    sql::record record_with_text(const sql_statement& each);
+    std::uint32_t keep_record(const sql::record& record) { return keep_constant(&record, sizeof record); }
     // Without an expression, the global variable that usually serves.
-    void emit_sql_object(expression* object, const struct sql_object& usual, std::uint32_t line);
+    expression* analyse_sql_object(expression* object, const struct sql_object& usual, std::uint32_t line);
+    void emit_sql_object(expression* object, const sql_object& usual, std::uint32_t line);
+    void analyse_sql_value(expression* value);
     void emit_inputs(std::span<expression*> inputs);
-    void emit_into(std::span<expression*> variables);
-    const sql_statement* emit_declared(const sql_statement& each);
+    void emit_source(expression* value, std::uint16_t type);
+    // Gives the number of operands.
+    std::uint16_t emit_into(std::span<const sql_target> targets, sql::record& record);
+    const local* find_declared(const sql_statement& each);
+    void emit_declared(const local& declared);
 
     struct loop {
         label *next, *end;

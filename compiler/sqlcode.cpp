@@ -1,33 +1,12 @@
 // Embedded SQL. A statement has a record in the group's pool, which tells the runtime its text and where the
 // input values stand in it. Operands are pushed so that the runtime finds them in its order from the top.
+//
+// A cursor or procedure is a variable that holds its declaration. The names in a declaration mean what they
+// mean there; their values are read by each statement that uses it.
 #include "script.h"
 #include "systemtypes.h"
 
 namespace quillon {
-
-namespace {
-
-// As the runtime reads it; the rest is written there.
-struct sql_record {
-    std::uint32_t spare0 = 0;
-    std::uint32_t into_flags = 0;
-    std::uint32_t statement = 0;  // the record with the text, for those that have one more
-    std::uint32_t name = 0;
-    std::uint32_t markers = 0;
-    std::uint32_t spare1 = 0;
-    std::uint32_t text = 0;
-    std::uint32_t dynamic = 0;  // 0xFFFF: the text comes from a staging area
-    std::uint32_t spare2 = 0;
-    std::uint16_t direction = 0, spare3 = 0;
-    std::uint16_t inputs = 0, spare4 = 0;
-    std::uint16_t columns = 0, spare5 = 0;
-    std::uint32_t id = 0;
-    std::uint32_t spare6 = 0;
-    std::uint32_t group[2] = {};
-};
-static_assert(sizeof(sql_record) == 64 && offsetof(sql_record, text) == 24 && offsetof(sql_record, id) == 48);
-
-}  // namespace
 
 // The objects that SQL works with, and the global variables that usually hold them.
 struct sql_object {
@@ -35,202 +14,248 @@ struct sql_object {
     ob_class_id class_id;
     std::u16string_view what;
 };
-static constexpr sql_object transaction{u"sqlca", system_type::transaction::id, u"transaction"},
+
+namespace {
+
+constexpr sql_object transaction{u"sqlca", system_type::transaction::id, u"transaction"},
     staging_area{u"sqlsa", system_type::dynamicstagingarea::id, u"dynamicstagingarea"},
     description_area{u"sqlda", system_type::dynamicdescriptionarea::id, u"dynamicdescriptionarea"};
 
-std::uint32_t script_compiler::keep_record(const sql_statement& each, bool with_text) {
-    sql_record record;
-    if (with_text) {
-        record.text = keep_text(each.text);
+std::uint16_t count_of(std::span<expression*> values) { return static_cast<std::uint16_t>(values.size()); }
+
+}  // namespace
+
+sql::record script_compiler::record_with_text(const sql_statement& each) {
+    sql::record record;
+    record.text = keep_text(each.text);
+    record.inputs = count_of(each.inputs);
+    if (!each.markers.empty())
         record.markers =
             keep_constant(each.markers.data(), static_cast<std::uint32_t>(each.markers.size_bytes()));
-    }
-    record.inputs = static_cast<std::uint16_t>(each.inputs.size());
-    if (!each.into.empty()) {
-        constexpr std::uint16_t has_indicator = 1;
-        auto indicators = std::count_if(each.into_flags.begin(), each.into_flags.end(),
-                                        [](std::uint16_t flags) { return flags & has_indicator; });
-        record.columns = static_cast<std::uint16_t>(each.into.size() - static_cast<std::size_t>(indicators));
-        record.into_flags =
-            keep_constant(each.into_flags.data(), static_cast<std::uint32_t>(each.into_flags.size_bytes()));
-    }
-    bool selects = each.verb == sql_verb::select || each.verb == sql_verb::select_blob;
-    if (selects && with_text) {
-        sql_record inner = record;
-        inner.columns = 0;
-        record.statement = keep_constant(&inner, sizeof inner);
-    }
-    record.direction = each.direction;
-    if (each.verb == sql_verb::declare_cursor || each.verb == sql_verb::declare_procedure) {
-        record.name = keep_text(each.declared->text);
-        record.dynamic = each.is_dynamic ? 0xFFFF : 0;
-        record.id = unit_.group->name()[0] * 0x10000u + ++unit_.declared_cursors;
-    }
-    return keep_constant(&record, sizeof record);
+    return record;
 }
 
-// The declaration becomes the initial value of a variable.
-void script_compiler::compile_declared(sql_statement& each) {
-    bool is_cursor = each.verb == sql_verb::declare_cursor;
-    for (expression* input : each.inputs) analyse(input);
-    local* made = declare_local(each.line, each.declared,
-                                {static_cast<std::uint16_t>(is_cursor ? type_cursor : type_dbproc)});
-    if (!made) return;
-    made->declared = &each;
-    value_record& value = routine_->locals.entry(made->place.index)->value;
-    value.bits = keep_record(each, !each.is_dynamic);
-    value.set_kind(storage_kind::constant);
-    value.flags &= ~value_flag::null;
-}
-
-void script_compiler::emit_sql_object(expression* object, const sql_object& usual, std::uint32_t line) {
+expression* script_compiler::analyse_sql_object(expression* object, const sql_object& usual,
+                                                std::uint32_t line) {
     if (!object) {
         auto* named = unit_.memory.make<name_use>();
         named->kind = name_use::own_kind;
         named->line = line;
         named->word = unit_.names.find(usual.word);
-        if (!scope_.find(line, named->word).is_known)
-            return fail(line, message::no_transaction, {usual.word});
         object = named;
+        if (!scope_.find(line, named->word).is_known)
+            return fail(line, message::no_transaction, {usual.word}), object;
     }
     value_type type = analyse(object);
-    if (type.code == type_void) return fail(line, message::no_value_here);
-    if (!type.is_object() || relation_of(unit_, type.code, usual.class_id) != object_relation::fits)
+    if (type.code == type_void)
+        fail(line, message::no_value_here);
+    else if (!type.is_object() || relation_of(unit_, type.code, usual.class_id) != object_relation::fits)
         fail(line, message::not_a_transaction, {usual.what, text_of(unit_, type)});
-    emit(*object);
+    return object;
 }
 
+void script_compiler::emit_sql_object(expression* object, const sql_object& usual, std::uint32_t line) {
+    emit(*analyse_sql_object(object, usual, line));
+}
+
+// An array of characters counts as a text.
+void script_compiler::analyse_sql_value(expression* value) {
+    value_type type = analyse(value);
+    if (type.code == type_void) return fail(value->line, message::no_value_here);
+    if (is_class_type(type.code) || (type.is_array && type.code != type_char))
+        fail(value->line, message::not_for_database, {text_of(unit_, type)});
+}
+
+// The events of a transaction may change the variables while the statement runs, so it gets copies.
 void script_compiler::emit_inputs(std::span<expression*> inputs) {
     for (expression* each : inputs) {
-        analyse(each);
+        analyse_sql_value(each);
         emit_owned(*each, each->type);
     }
 }
 
-void script_compiler::emit_into(std::span<expression*> variables) {
-    for (expression* each : variables) {
-        analyse(each);
-        if (check_changeable(*each)) emit_reference(*each);
-    }
+void script_compiler::emit_source(expression* value, std::uint16_t type) {
+    analyse_as(value, {type});
+    emit_owned(*value, {type});
 }
 
-const sql_statement* script_compiler::emit_declared(const sql_statement& each) {
-    const local* found = find_local(each.declared);
-    if (!found || !found->declared) {
-        fail(each.line, message::not_a_cursor, {each.declared->text});
-        return nullptr;
+std::uint16_t script_compiler::emit_into(std::span<const sql_target> targets, sql::record& record) {
+    std::vector<std::uint16_t> flags;
+    auto add = [&](expression* variable, std::uint16_t more) {
+        analyse_sql_value(variable);
+        if (!check_changeable(*variable)) return;
+        if (!is_variable(*variable)) return fail(variable->line, message::not_a_variable);
+        flags.push_back(emit_reference(*variable) ? more | sql::into_flag::own_packet : more);
+    };
+    for (const sql_target& each : targets) {
+        add(each.variable, each.indicator ? sql::into_flag::has_indicator : 0);
+        if (!each.indicator) continue;
+        add(each.indicator, 0);
+        const value_type& type = each.indicator->type;
+        if (!type.is(type_int) && !type.is(type_long) && !type.is(type_longlong))
+            fail(each.indicator->line, message::whole_number_needed, {text_of(unit_, type)});
     }
-    code_.emit(op_push_local_var, {found->place.index});
-    return found->declared;
+    if (has_failed_) return 0;
+    record.columns = static_cast<std::uint16_t>(targets.size());
+    record.into_flags =
+        keep_constant(flags.data(), static_cast<std::uint32_t>(flags.size() * sizeof flags[0]));
+    return static_cast<std::uint16_t>(flags.size());
+}
+
+const script_compiler::local* script_compiler::find_declared(const sql_statement& each) {
+    const local* found = find_local(each.declared);
+    if (!found || !found->declared)
+        return fail(each.line, message::not_a_cursor, {each.declared->text}), nullptr;
+    bool has_values = each.descriptor || (!each.inputs.empty() && each.text.empty());
+    if (has_values && !found->declared->staging_area)
+        fail(each.line, message::not_dynamic, {each.declared->text});
+    return found;
+}
+
+// The cursor or procedure, then its staging area or transaction.
+void script_compiler::emit_declared(const local& variable) {
+    code_.emit(op_push_local_var, {variable.place.index});
+    const sql_statement& declared = *variable.declared;
+    emit(declared.staging_area ? *declared.staging_area : *declared.transaction);
 }
 
 void script_compiler::compile_sql(sql_statement& each) {
-    auto inputs = static_cast<std::uint16_t>(each.inputs.size()),
-         into = static_cast<std::uint16_t>(each.into.size());
-    auto emit_transaction = [&] { emit_sql_object(each.transaction, transaction, each.line); };
+    auto finish = [&](opcode code) {
+        emit_sql_object(each.transaction, transaction, each.line);
+        code_.emit(code);
+    };
     switch (each.verb) {
-        case sql_verb::connect: return emit_transaction(), code_.emit(op_dbstart);
-        case sql_verb::disconnect: return emit_transaction(), code_.emit(op_dbstop);
-        case sql_verb::commit: return emit_transaction(), code_.emit(op_dbcommit);
-        case sql_verb::rollback: return emit_transaction(), code_.emit(op_dbrollback);
+        case sql_verb::connect: return finish(op_dbstart);
+        case sql_verb::disconnect: return finish(op_dbstop);
+        case sql_verb::commit: return finish(op_dbcommit);
+        case sql_verb::rollback: return finish(op_dbrollback);
         case sql_verb::insert:
         case sql_verb::update:
-        case sql_verb::erase: {
-            emit_inputs(each.inputs);
-            if (each.declared) emit_declared(each);
-            emit_transaction();
-            bool erases = each.verb == sql_verb::erase;
-            opcode code = each.declared ? (erases ? op_dbdeletewithcurs : op_dbupdatewithcurs)
-                          : each.verb == sql_verb::insert ? op_dbinsert
-                          : erases                        ? op_dbdelete
-                                                          : op_dbupdate;
-            return code_.emit_wide(code, keep_record(each, true), {inputs});
-        }
+        case sql_verb::erase:
+        case sql_verb::update_blob: return compile_change(each);
         case sql_verb::select:
-        case sql_verb::select_blob:
-            emit_into(each.into);
-            emit_inputs(each.inputs);
-            emit_transaction();
-            return code_.emit_wide(each.verb == sql_verb::select ? op_dbselect : op_dbselectblob,
-                                   keep_record(each, true), {inputs, into});
-        case sql_verb::update_blob:
-            if (!each.source) return;
-            analyse_as(each.source, {type_blob});
-            emit_as(*each.source, {type_blob});
-            emit_inputs(each.inputs);
-            emit_transaction();
-            return code_.emit_wide(op_dbupdateblob, keep_record(each, true), {inputs});
+        case sql_verb::select_blob: return compile_select(each);
         case sql_verb::declare_cursor:
         case sql_verb::declare_procedure: return compile_declared(each);
-        case sql_verb::open:
-        case sql_verb::execute: return compile_open(each);
-        case sql_verb::fetch: return compile_fetch(each);
-        case sql_verb::close: {
-            const sql_statement* declared = emit_declared(each);
-            if (!declared) return;
-            emit_sql_object(declared->transaction, declared->is_dynamic ? staging_area : transaction,
-                            each.line);
-            return code_.emit(op_dbclose);
+        case sql_verb::open: return compile_open(each);
+        case sql_verb::execute: {
+            const local* found = each.declared ? find_local(each.declared) : nullptr;
+            return found && found->declared ? compile_open(each) : compile_prepared(each);
         }
+        case sql_verb::fetch: return compile_fetch(each);
+        case sql_verb::close:
+            if (const local* found = find_declared(each)) emit_declared(*found);
+            return code_.emit(op_dbclose);
         case sql_verb::execute_immediate:
-            analyse_as(each.source, {type_string});
-            emit_as(*each.source, {type_string});
-            emit_transaction();
-            return code_.emit(op_dbexecuteimmed);
+            emit_source(each.source, type_string);
+            return finish(op_dbexecuteimmed);
         case sql_verb::prepare:
-            emit_sql_object(each.descriptor, staging_area, each.line);
-            analyse_as(each.source, {type_string});
-            emit_as(*each.source, {type_string});
-            emit_transaction();
-            return code_.emit(op_dbprepare);
+            emit_sql_object(each.staging_area, staging_area, each.line);
+            emit_source(each.source, type_string);
+            return finish(op_dbprepare);
         case sql_verb::describe:
-            emit_sql_object(each.transaction, staging_area, each.line);
+            emit_sql_object(each.staging_area, staging_area, each.line);
             emit_sql_object(each.descriptor, description_area, each.line);
             return code_.emit(op_dbdescribe);
     }
 }
 
-// open CURSOR, execute PROCEDURE, execute STAGING-AREA
+void script_compiler::compile_change(sql_statement& each) {
+    bool erases = each.verb == sql_verb::erase;
+    opcode code = each.verb == sql_verb::insert        ? op_dbinsert
+                  : each.verb == sql_verb::update_blob ? op_dbupdateblob
+                  : each.declared                      ? (erases ? op_dbdeletewithcurs : op_dbupdatewithcurs)
+                  : erases                             ? op_dbdelete
+                                                       : op_dbupdate;
+    if (each.source) emit_inputs({&each.source, 1});
+    emit_inputs(each.inputs);
+    if (!each.declared)
+        emit_sql_object(each.transaction, transaction, each.line);
+    else if (each.transaction)
+        fail(each.line, message::other_transaction, {each.declared->text});
+    else if (const local* found = find_declared(each))
+        emit_declared(*found);
+    code_.emit_wide(code, keep_record(record_with_text(each)), {count_of(each.inputs)});
+}
+
+void script_compiler::compile_select(sql_statement& each) {
+    bool is_blob = each.verb == sql_verb::select_blob;
+    if (is_blob && each.into.size() > 1) fail(each.line, message::one_blob);
+    sql::record record;
+    record.statement = keep_record(record_with_text(each));
+    std::uint16_t into = emit_into(each.into, record);
+    emit_inputs(each.inputs);
+    emit_sql_object(each.transaction, transaction, each.line);
+    code_.emit_wide(is_blob ? op_dbselectblob : op_dbselect, keep_record(record),
+                    {count_of(each.inputs), into});
+}
+
+// The declaration becomes the initial value of a variable.
+void script_compiler::compile_declared(sql_statement& each) {
+    for (expression* input : each.inputs) analyse_sql_value(input);
+    expression* object = each.staging_area ? analyse_sql_object(each.staging_area, staging_area, each.line)
+                                           : each.transaction =
+                                                 analyse_sql_object(each.transaction, transaction, each.line);
+    if (may_call(*object) ||
+        std::ranges::any_of(each.inputs, [this](auto* input) { return may_call(*input); }))
+        fail(each.line, message::call_in_declaration);
+
+    sql::record record = record_with_text(each);
+    record.name = keep_text(each.declared->text);
+    record.source = each.staging_area ? sql::record::from_staging_area : 0;
+    record.id = ++unit_.declared_cursors;
+    std::uint16_t type = each.verb == sql_verb::declare_cursor ? type_cursor : type_dbproc;
+    local* made = declare_local(each.line, each.declared, {type});
+    if (!made) return;
+    made->declared = &each;
+    value_record& value = routine_->locals.entry(made->place.index)->value;
+    value.bits = keep_record(record);
+    value.set_kind(storage_kind::constant);
+    value.flags &= ~value_flag::null;
+}
+
+// open CURSOR, execute PROCEDURE
 void script_compiler::compile_open(sql_statement& each) {
-    auto inputs = static_cast<std::uint16_t>(each.inputs.size());
-    const local* found = find_local(each.declared);
-    bool opens = each.verb == sql_verb::open;
-    if (!opens && (!found || !found->declared)) {
-        auto* area = unit_.memory.make<name_use>();
-        area->kind = name_use::own_kind;
-        area->line = each.line;
-        area->word = each.declared;
-        emit_sql_object(area, staging_area, each.line);
-        emit_inputs(each.inputs);
-        return code_.emit_wide(op_dbexecutedyn, keep_record(each, false), {inputs});
+    const local* found = find_declared(each);
+    if (!found) return;
+    // Hidden variables may be added from here on, which moves the others.
+    const local variable = *found;
+    const sql_statement& declared = *variable.declared;
+    bool opens = declared.verb == sql_verb::declare_cursor;
+    if (opens != (each.verb == sql_verb::open))
+        return fail(each.line, message::wrong_start, {each.declared->text, opens ? u"open" : u"execute"});
+    if (!declared.staging_area) {
+        emit_declared(variable);
+        for (expression* input : declared.inputs) emit_owned(*input, input->type);
+        return code_.emit(opens ? op_dbopen : op_dbexecute, {count_of(declared.inputs)});
     }
     if (each.descriptor) emit_sql_object(each.descriptor, description_area, each.line);
-    bool is_dynamic = found && found->declared && found->declared->is_dynamic;
-    if (is_dynamic && !each.descriptor) emit_inputs(each.inputs);
-    const sql_statement* declared = emit_declared(each);
-    if (!declared) return;
-    if (is_dynamic) {
-        emit_sql_object(declared->transaction, staging_area, each.line);
-        std::uint32_t record = keep_record(each, false);
-        if (each.descriptor)
-            return code_.emit_wide(opens ? op_dbopendynwithdesc : op_dbexecdynwithdesc, record);
-        return code_.emit_wide(opens ? op_dbopendyn : op_dbexecdynproc, record, {inputs});
-    }
-    emit_sql_object(declared->transaction, transaction, each.line);
-    emit_inputs(declared->inputs);
-    code_.emit(opens ? op_dbopen : op_dbexecute, {static_cast<std::uint16_t>(declared->inputs.size())});
+    emit_inputs(each.inputs);
+    emit_declared(variable);
+    if (each.descriptor)
+        return code_.emit_wide(opens ? op_dbopendynwithdesc : op_dbexecdynwithdesc, keep_record({}));
+    code_.emit_wide(opens ? op_dbopendyn : op_dbexecdynproc, keep_record({}), {count_of(each.inputs)});
+}
+
+// execute STAGING-AREA
+void script_compiler::compile_prepared(sql_statement& each) {
+    if (each.descriptor) return fail(each.line, message::descriptor_without_declaration);
+    emit_sql_object(each.staging_area, staging_area, each.line);
+    emit_inputs(each.inputs);
+    code_.emit_wide(op_dbexecutedyn, keep_record({}), {count_of(each.inputs)});
 }
 
 void script_compiler::compile_fetch(sql_statement& each) {
-    if (each.descriptor) emit_sql_object(each.descriptor, description_area, each.line);
-    emit_into(each.into);
-    const sql_statement* declared = emit_declared(each);
-    if (!declared) return;
-    emit_sql_object(declared->transaction, declared->is_dynamic ? staging_area : transaction, each.line);
-    std::uint32_t record = keep_record(each, false);
-    if (each.descriptor) return code_.emit_wide(op_dbfetchwithdesc, record);
-    code_.emit_wide(op_dbfetch, record, {static_cast<std::uint16_t>(each.into.size())});
+    sql::record record;
+    record.direction = each.direction;
+    std::uint16_t into = 0;
+    if (each.descriptor)
+        emit_sql_object(each.descriptor, description_area, each.line);
+    else
+        into = emit_into(each.into, record);
+    if (const local* found = find_declared(each)) emit_declared(*found);
+    if (each.descriptor) return code_.emit_wide(op_dbfetchwithdesc, keep_record(record));
+    code_.emit_wide(op_dbfetch, keep_record(record), {into});
 }
 
 }  // namespace quillon

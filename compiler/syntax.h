@@ -3,6 +3,7 @@
 
 #include "arrays.h"
 #include "scanner.h"
+#include "sqlrecord.h"
 #include "typedef.h"
 
 namespace quillon {
@@ -297,7 +298,7 @@ struct destruction_statement : statement {
     expression* object;
 };
 
-// Embedded SQL. The text is that of the statement with a blank for what the runtime takes from elsewhere.
+// Embedded SQL. The text is what the database gets, with a marker for each input value.
 enum class sql_verb : std::uint8_t {
     connect,
     disconnect,
@@ -319,18 +320,19 @@ enum class sql_verb : std::uint8_t {
     prepare,
     describe
 };
+struct sql_target {
+    expression *variable, *indicator;  // null for no indicator
+};
 struct sql_statement : statement {
     sql_verb verb;
-    std::u16string_view text = {};
-    std::span<const std::uint16_t> markers = {};  // where each input value begins and ends in the text
-    std::span<expression*> inputs = {}, into = {};
-    std::span<const std::uint16_t> into_flags = {};
-    expression* transaction = nullptr;  // or staging area
-    expression* descriptor = nullptr;
+    std::u16string_view text = u"";
+    std::span<const sql::stored_marker> markers = {};
+    std::span<expression*> inputs = {};
+    std::span<const sql_target> into = {};
+    expression *transaction = nullptr, *staging_area = nullptr, *descriptor = nullptr;
     const name* declared = nullptr;  // a cursor or procedure
     expression* source = nullptr;    // text or blob
-    std::uint16_t direction = 1;
-    bool is_dynamic = false;
+    sql::direction direction = sql::direction::next;
 };
 
 // Declarations of an entry.

@@ -26,25 +26,15 @@ FN_SCREEN FN_GetScreen() { return {}; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
-std::uint32_t FN_FieldUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
 std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
 
-// assign.h
-
 // calls.h
-std::uint32_t ot_run_rpcfunccall(COB_THIS*, OB_OBJECT*, ob_group*, ob_class_id, const char16_t*,
-                                 expr_stack_slot*, std::uint32_t, ob_prototype_slot*, const char16_t*) {
-    return 0;
-}
 ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
     return status::fail;
 }
 
 // controlhelp.h
 bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
-
-// engine.h
-void rtdb_free_all_transactions(COB_THIS*) {}
 
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
@@ -80,6 +70,7 @@ bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 void ob_free_reflection_sessions(COB_THIS*) {}
 
 // rtdata.h
+void FN_RtBroadcast(COB_THIS*, std::uint16_t, std::uint32_t, std::uintptr_t, std::intptr_t) {}
 std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
 void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
 void FN_RtTerminate(COB_THIS*, std::uint32_t) {}

@@ -9,6 +9,7 @@
 #include "prototypes.h"
 #include "routineexec.h"
 #include "systemtypes.h"
+#include "transactions.h"
 
 namespace {
 
@@ -91,6 +92,7 @@ void show(COB_THIS* session, const rt_error_record& error) {
 }
 
 void shut_down(COB_THIS* session) {
+    sql::roll_back_all(session);
     FN_RtTerminate(session, 1);
     trace_line(session, trace_shutdown, "Terminating shutdown code\n");
 }

@@ -3,6 +3,7 @@
 #include "opcodes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "sqlrecord.h"
 
 namespace engine {
 
@@ -24,6 +25,28 @@ std::uint32_t constant_size(std::uint16_t opcode) {
         case op_push_const_ref:
         case op_create_ext_obj: return 6;
         default: return 8;
+    }
+}
+
+// Whether the record of an SQL statement has all that the statement reads, for as many operands as it takes.
+bool is_sql_record(const ob_conpool& pool, const std::uint16_t* ip) {
+    std::optional<sql::record> found = sql::find_record(pool, ip[1] | std::uint32_t{ip[2]} << 16);
+    if (!found) return false;
+    switch (*ip) {
+        case op_dbinsert:
+        case op_dbupdate:
+        case op_dbdelete:
+        case op_dbupdatewithcurs:
+        case op_dbdeletewithcurs: return found->inputs == ip[3] && sql::has_text(pool, *found, ip[3]);
+        case op_dbupdateblob: return found->inputs == ip[3] && sql::has_text(pool, *found, ip[3] + 1);
+        case op_dbfetch: return sql::has_into_flags(pool, *found, ip[3]);
+        case op_dbselect:
+        case op_dbselectblob: {
+            std::optional<sql::record> query = sql::find_record(pool, found->statement);
+            return query && query->inputs == ip[3] && sql::has_text(pool, *query, ip[3]) && ip[4] &&
+                   sql::has_into_flags(pool, *found, ip[4]);
+        }
+        default: return true;
     }
 }
 
@@ -112,6 +135,10 @@ class inspection {
                     break;
                 case 'c':
                     if (!finds_constant(*ip, ip[i] | std::uint32_t{ip[i + 1]} << 16)) return false;
+                    ++i, ++kinds;
+                    break;
+                case 'r':
+                    if (!scope_.group->pool || !is_sql_record(*scope_.group->pool, ip)) return false;
                     ++i, ++kinds;
                     break;
                 default: break;

@@ -27,6 +27,8 @@ struct FN_RTDATA {
     shr_heap* heap;
     HMODULE runtime_module;
     HMODULE host_module;
+    struct rtdb_session* databases;      // null until a transaction object is connected or a pool made
+    std::uint32_t had_transaction_pool;  // and makes no other
     void* active_accelerators;
     shr_list* extra_accelerators;
     struct FN_FILETABLE* open_files;  // null until a script opens one
@@ -51,6 +53,9 @@ OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
 OV_EXPORT void FN_RtTerminate(COB_THIS* session, std::uint32_t state);
 // Open windows that keep the user from all others.
 OV_EXPORT std::uint32_t FN_RtRespCnt(COB_THIS* session);
+// Sends a message to every control of a system class.
+OV_EXPORT void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::uint32_t message,
+                              std::uintptr_t first, std::intptr_t second);
 
 namespace objmgr {
 

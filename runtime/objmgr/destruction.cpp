@@ -11,6 +11,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "rtdata.h"
+#include "transactions.h"
 
 using life = OB_OBJECT_LOCAL::life;
 
@@ -62,6 +63,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (session->trace_file && session->trace_flags & trace_destruction)
         _ob_trace_event(session, 6, 1, handle, object);
     ob_status result = run_destructor_event(session, object);
+    if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
     trace_line(session, trace_instance_details,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                object->runtime_class->class_name, trace_address(object));

@@ -146,7 +146,8 @@ ob_indattr_item* ob_field_get_indattr_funcs(COB_THIS* session, ob_group* group, 
 ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                               std::uint32_t field) {
     constexpr ob_class_id shown_classes[] = {system_type::application::id, system_type::graphicobject::id,
-                                             system_type::graxis::id, system_type::grdispattr::id};
+                                             system_type::graxis::id, system_type::grdispattr::id,
+                                             system_type::transaction::id};
     if (class_id == no_class) return 0;
     bool is_system = is_system_class(class_id);
     class_place place{group, class_id};

@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "../postgres.h"
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -78,6 +80,32 @@ TEST_F(Programs, OfTheExamplesRun) {
               "Tax                     286.61\n"
               "Total                 1,974.38\n"
               "Please pay by Monday, April 6.\n[OK] \n");
+}
+
+TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
+    fs::copy(SOURCE_FOLDER "/examples/billing", folder / "billing");
+    const shr::db::settings login = postgres_server::shared().new_database();
+    setenv("PGPASSWORD", win::to_utf8(login.password).c_str(), 1);
+    const fs::path former = fs::current_path();
+    fs::current_path(folder);
+    for (const std::string& connection : {std::string(), win::to_utf8(u"PostgreSQL " + login.database + u' ' +
+                                                                      login.server + u' ' + login.user)}) {
+        run(folder / "billing", connection);
+        EXPECT_EQ(run(folder / "billing", connection),
+                  "Not sold\n0 x Shelf to Grace Hopper\n[OK] \n"
+                  "Open invoices\n"
+                  "2  Conor O'Brien, Chair  299.80\n"
+                  "4  Ada Lovelace, Desk  389.00\n"
+                  "5  Conor O'Brien, Chair  299.80\n"
+                  "6  Ada Lovelace, Lamp  49.80\n\n[OK] \n"
+                  "Customers\n"
+                  "Ada Lovelace has bought for 877.60 and owes 438.80\n"
+                  "Conor O'Brien has bought for 599.60 and owes 599.60\n\n[OK] \n");
+    }
+    EXPECT_TRUE(fs::exists("billing.db"));
+    EXPECT_TRUE(run(folder / "billing", "no/such.db").starts_with("The database refuses\n"));
+    fs::current_path(former);
+    unsetenv("PGPASSWORD");
 }
 
 TEST_F(Programs, EndWithTheirLastEvent) {

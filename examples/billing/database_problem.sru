@@ -1,0 +1,3 @@
+global type database_problem from nonvisualobject
+    string text
+end type

@@ -1,0 +1,199 @@
+// Databases: connections, statements and the values that travel between them and their caller.
+//
+// Everything goes through ODBC, which is loaded by the first connection. What differs between databases stays
+// behind this header: SQLite and PostgreSQL are known by name, any other driver is taken by the standard.
+//
+// Every operation answers with an outcome; nothing is kept as a last error. A failed statement undoes itself
+// alone, and the transaction goes on. A connection and its statements belong to one thread at a time.
+//
+// In an SQL text a parameter is a "?". Texts stand in single quotes for every database, and double quotes
+// enclose names.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "shr/datetime.h"
+#include "shr/decimal.h"
+
+namespace shr::db {
+
+enum class type : std::uint8_t {
+    // In value::integer.
+    boolean,
+    byte,
+    int16,
+    uint16,
+    int32,
+    uint32,
+    int64,
+    // In value::number.
+    real,
+    double_,
+    // In the members of their names; dates and times in value::moment.
+    decimal,
+    text,
+    blob,
+    date,
+    time,
+    datetime
+};
+
+// A parameter, or one column of a row. The type says which member counts. Texts and blobs are not owned:
+// those of a parameter are the caller's and are needed only during the call; those that the layer gives stay
+// until the next operation of their statement, and a text has an ending 0 behind it.
+struct value {
+    db::type type = type::text;
+    bool is_null = false;
+    union {
+        std::int64_t integer = 0;
+        double number;
+        shr_dec decimal;
+        shr_datetime moment;
+    };
+    std::u16string_view text;
+    std::span<const std::byte> blob;
+};
+
+struct [[nodiscard]] outcome {
+    static constexpr std::int32_t success = 0, not_found = 100, failure = -1;
+
+    std::int32_t code = success;
+    // 0 with success alone, 100 with not_found. Never -2, which stands for a statement that a script stopped.
+    std::int32_t dbms_code = 0;
+    std::int64_t rows = 0;   // changed by the statement; 1 for a row that was fetched
+    std::u16string message;  // of a failure
+
+    explicit operator bool() const { return code == success; }
+};
+
+struct column {
+    std::u16string name;
+    db::type type;  // text where the database does not tell
+};
+
+// What a connection is made of. docs/databases.md tells what the texts may be.
+struct settings {
+    std::u16string source;  // a driver, a data source or an SQLite file
+    std::u16string database, server, port;
+    std::u16string user, password;
+    std::u16string parameters;  // NAME=VALUE, NAME='VALUE', ...
+
+    bool operator==(const settings&) const = default;
+};
+
+struct capabilities {
+    bool binds_parameters = true;  // false after DisableBind=1: values are to be written with append_literal
+    bool commits_at_disconnect = true;  // false after CommitOnDisconnect=No
+    bool scrolls = false;               // fetches first, last and prior
+    bool current_of = false;
+    bool procedures = false;
+    bool array_arguments = false;  // of statement::call
+};
+
+class link;
+class cursor;
+
+class connection {
+  public:
+    connection();
+    // Rolls back what it has begun. Statements that outlive the connection fail.
+    ~connection();
+    connection(const connection&) = delete;
+    connection& operator=(const connection&) = delete;
+
+    // Connects and logs in, with autocommit on. The message of a failure holds neither user nor password.
+    outcome open(const settings& wanted);
+    // Works over an ODBC connection handle that somebody else has opened and will close.
+    outcome attach(void* handle, std::u16string_view parameters);
+    // Of the parameters, takes those anew that the layer itself knows.
+    void set_parameters(std::u16string_view parameters);
+
+    const capabilities& can() const;
+    // As the database calls itself: "SQLite", "PostgreSQL".
+    const std::u16string& product() const;
+    // Of ODBC: kind 0 the connection, 1 the environment; else null.
+    void* native_handle(std::uint32_t kind) const;
+
+    // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
+    outcome set_autocommit(bool on);
+    // Both close the results of all statements. What can't be committed is rolled back.
+    outcome commit();
+    outcome rollback();
+    // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
+    // still there.
+    outcome reset();
+
+    // Messages that came with statements without being their failure.
+    bool has_notices() const;
+    std::vector<std::u16string> take_notices();
+
+    // Appends the value as this database reads it in an SQL text, null included. Whatever the value holds, it
+    // stays one operand: a negative number can't join a minus before it to a comment.
+    void append_literal(std::u16string& sql, const value& given) const;
+    // Where the "?" stand that are parameters: outside quotes of any kind and outside comments.
+    std::vector<std::uint32_t> find_markers(std::u16string_view sql) const;
+
+  private:
+    friend class statement;
+    std::unique_ptr<link> link_;
+};
+
+enum class direction : std::uint8_t { next, first, last, prior };
+
+// Of a stored procedure that is called like a routine.
+struct argument {
+    db::value value;  // of an array only the type counts
+    bool is_output = false;
+    bool is_array = false;
+    std::vector<db::value> items;
+};
+
+// Runs SQL texts, one after the other, and holds the result of the last. It is cheap to make, and any number
+// of them may have results at a time.
+class statement {
+  public:
+    explicit statement(connection& over);
+    ~statement();
+    statement(statement&&) noexcept;
+    statement& operator=(statement&&) noexcept;
+
+    // Any statement. One that changes no row is a success with 0 rows. Blobs of any size are ordinary
+    // parameters and columns.
+    outcome execute(std::u16string_view sql, std::span<const value> parameters = {});
+    // The same for the query of a cursor, whose rows can be fetched in every direction. One that says FOR
+    // UPDATE can be used by execute_current_of instead, and may go forward only.
+    outcome open(std::u16string_view sql, std::span<const value> parameters = {});
+    // The text ends with WHERE CURRENT OF and a name, for which the layer puts in that of the cursor.
+    outcome execute_current_of(const statement& opened, std::u16string_view sql,
+                               std::span<const value> parameters = {});
+    // The text is [EXEC[UTE]] NAME, then the arguments with or without parentheses; an argument may be
+    // [@]NAME = VALUE, and may have OUT[PUT] behind it. The results are the procedure's result sets and then,
+    // when it has outputs, one row of these. A text that is a query or a CALL runs as it is.
+    outcome execute_procedure(std::u16string_view text, std::span<const value> parameters = {});
+    // Calls a procedure or function. Outputs and the result, if one is wanted, are given in the types that
+    // they have before.
+    outcome call(std::u16string_view name, std::span<argument> arguments, value* wanted);
+    // Finds the columns that a text would give, and changes nothing. Its parameters need no values.
+    outcome describe(std::u16string_view sql);
+
+    // Of the current result; none when there is none.
+    std::span<const column> columns() const;
+    // The row has a value for each column, whose type the caller has set; the layer converts to it. Numbers
+    // lose their fraction on the way to an integer; what is no value of the type, or too large, is a failure.
+    // Keep the row from fetch to fetch: nothing is allocated then.
+    outcome fetch(std::span<value> row, direction where = direction::next);
+    // Goes on to the next result that has columns; not_found when there is none.
+    outcome next_result();
+    // Drops the results. The next execution and the destructor do so, too.
+    void close();
+
+  private:
+    std::unique_ptr<cursor> cursor_;
+};
+
+}  // namespace shr::db

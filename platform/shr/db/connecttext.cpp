@@ -1,0 +1,249 @@
+#include "shr/db/connecttext.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "shr/db/sqltext.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
+
+namespace shr::db {
+
+namespace {
+
+struct attribute {
+    std::u16string name, value;
+};
+
+std::u16string lower(std::u16string_view text) {
+    std::u16string made(text);
+    make_lower(made);
+    return made;
+}
+
+std::u16string trimmed(std::u16string_view text) {
+    return std::u16string(trim_left(trim_right(text, true), true));
+}
+
+// NAME=VALUE, NAME='VALUE'; a quote inside quotes is doubled. Names come in small letters.
+bool read_parameters(std::u16string_view text, std::vector<attribute>& found) {
+    while (!(text = trim_left(text, true)).empty()) {
+        const std::size_t equals = text.find(u'=');
+        if (equals == text.npos) return false;
+        attribute next{lower(trimmed(text.substr(0, equals)))};
+        text = trim_left(text.substr(equals + 1), true);
+        std::size_t at = 0;
+        while (at < text.size() && text[at] == u'\'') {
+            const std::size_t end = text.find(u'\'', at + 1);
+            if (end == text.npos) return false;
+            next.value.append(at != 0, u'\'') += text.substr(at + 1, end - at - 1);
+            at = end + 1;
+        }
+        const std::size_t comma = std::min(text.find(u',', at), text.size());
+        next.value += trimmed(text.substr(at, comma - at));
+        text.remove_prefix(std::min(comma + 1, text.size()));
+        found.push_back(std::move(next));
+    }
+    return true;
+}
+
+// True when the parameter is one of the layer's.
+bool take_option(const attribute& given, options& taken) {
+    const std::u16string word = lower(given.value);
+    const bool is_on = word == u"1" || word == u"yes" || word == u"true";
+    if (given.name == u"disablebind")
+        taken.disables_binding = is_on;
+    else if (given.name == u"commitondisconnect")
+        taken.commits_at_disconnect = is_on;
+    else if (given.name == u"standardodbc")
+        taken.is_standard = is_on;
+    else
+        return false;
+    return true;
+}
+
+// Looks through the data sources or the installed drivers, and gives the description: of a source, its
+// driver.
+template <typename Lister>
+std::optional<std::u16string> find_listed(Lister list, std::u16string_view wanted) {
+    static std::mutex walking;  // the place in the list is the environment's
+    std::lock_guard lock(walking);
+    char name[256], description[256];
+    SQLSMALLINT length;
+    for (SQLUSMALLINT step = SQL_FETCH_FIRST;
+         SQL_SUCCEEDED(list(odbc().environment, step, odbc_text(name), sizeof name, &length,
+                            odbc_text(description), sizeof description, &length));
+         step = SQL_FETCH_NEXT)
+        if (lower(win::from_utf8(name)) == lower(wanted)) return win::from_utf8(description);
+    return {};
+}
+
+// As a URI, where every character can be written without a meaning to the driver.
+std::u16string sqlite_file(std::u16string_view path) {
+    if (path == u":memory:") return std::u16string(path);
+    std::string made = path.starts_with(u'/') ? "file://" : "file:";
+    for (unsigned char byte : win::to_utf8(path)) {
+        char code[4];
+        std::snprintf(code, sizeof code, byte <= ' ' || std::strchr("%?#;{}=&", byte) ? "%%%02X" : "%c",
+                      byte);
+        made += code;
+    }
+    return win::from_utf8(made);
+}
+
+class builder {
+  public:
+    builder(const settings& wanted, connect_text& made)
+        : wanted_(wanted), made_(made), database_(wanted.database) {}
+
+    outcome run() {
+        if (!choose_driver()) return failure(u"The connect text names no driver, data source or SQLite file");
+        if (made_.expected == dialect::sqlite) {
+            if (database_.empty() && !is_source_) return failure(u"No SQLite file is named");
+            if (!database_.empty()) add(u"database", sqlite_file(database_));
+        } else {
+            add(u"database", database_);
+            add(u"server", wanted_.server);
+            add(u"port", wanted_.port);
+            add(u"uid", wanted_.user);
+            add(u"pwd", wanted_.password);
+        }
+        if (outcome added = add_parameters(); !added) return added;
+        add_defaults();
+        for (const attribute& each : attributes_)
+            if (!write(each)) return failure(u"The driver can't be given this value of " + each.name);
+        return {};
+    }
+
+  private:
+    bool choose_driver() {
+        const std::u16string& source = wanted_.source;
+        std::u16string driver = source;
+        if (lower(source) == u"postgresql") {
+            driver = u"psqlodbcw.so";
+        } else if (source.empty() || lower(source) == u"sqlite") {
+            driver = u"libsqlite3odbc.so";
+        } else if (auto its_driver = find_listed(odbc().SQLDataSources, source)) {
+            driver = *its_driver;
+            is_source_ = true;
+        } else if (!find_listed(odbc().SQLDrivers, source)) {
+            // A misspelt data source is not to become an empty database.
+            if (source != u":memory:" && source.find_first_of(u"./") == source.npos) return false;
+            driver = u"libsqlite3odbc.so";
+            database_ = source;
+        }
+        made_.expected = dialect_named(driver);
+        is_source_ ? add(u"dsn", source) : add(u"driver", driver);
+        return true;
+    }
+
+    bool has(std::u16string_view name) const {
+        return std::ranges::find(attributes_, name, &attribute::name) != attributes_.end();
+    }
+    void add(std::u16string_view name, std::u16string_view value) {
+        if (!value.empty() && !has(name))
+            attributes_.push_back({std::u16string(name), std::u16string(value)});
+    }
+
+    outcome add_parameters() {
+        constexpr std::u16string_view reserved[] = {
+            u"driver", u"dsn", u"filedsn",  u"savefile", u"database", u"server",  u"servername",
+            u"port",   u"uid", u"username", u"pwd",      u"password", u"protocol"};
+        std::vector<attribute> given;
+        if (!read_parameters(wanted_.parameters, given))
+            return failure(u"Database parameters are NAME=VALUE, with commas between");
+        options taken;
+        for (const attribute& each : given) {
+            if (each.name.empty() ||
+                each.name.find_first_not_of(u"abcdefghijklmnopqrstuvwxyz0123456789_ ") != each.name.npos)
+                return failure(u"A database parameter has no proper name");
+            if (std::ranges::count(reserved, each.name))
+                return failure(each.name + u" is no database parameter");
+            if (!take_option(each, taken)) add(each.name, each.value);
+        }
+        return {};
+    }
+
+    void add_defaults() {
+        if (made_.expected == dialect::sqlite) {
+            add(u"fksupport", u"1");
+            add(u"syncpragma", u"FULL");
+            add(u"timeout", u"30000");
+        } else if (made_.expected == dialect::postgresql) {
+            if (!options_in(wanted_.parameters).is_standard)
+                add(u"protocol", u"7.4-0");  // it leaves failures to the layer
+            add(u"useserversideprepare", u"1");
+            add(u"boolsaschar", u"0");
+            add(u"lfconversion", u"0");
+            add(u"commlog", u"0");  // the driver's logs would hold the login
+            add(u"debug", u"0");
+        }
+    }
+
+    bool write(attribute given) {
+        constexpr std::size_t longest = 255, longest_path = 511;  // drivers cut what is longer
+        const bool is_postgresql = made_.expected == dialect::postgresql;
+        std::u16string& text = given.value;
+        mend_halves(text);
+        if (win::to_utf8(text).size() > (made_.expected == dialect::sqlite ? longest_path : longest))
+            return false;
+        const bool reads_braces = is_postgresql && (given.name == u"pwd" || given.name == u"pqopt" ||
+                                                    given.name == u"connsettings");
+        if (!reads_braces && text.find_first_of(u";{}") == text.npos) {
+            made_.text += given.name + u'=' + text + u';';
+            return true;
+        }
+        // A driver that is not known gets the braces of the standard, if overlooking them would do no harm.
+        if (!reads_braces &&
+            (made_.expected != dialect::standard || text.find(u'=', text.find(u';')) != text.npos))
+            return false;
+        made_.text += given.name + u"={";
+        for (char16_t unit : text) made_.text.append(unit == u'}' ? 2 : 1, unit);
+        made_.text += u"};";
+        return true;
+    }
+
+    const settings& wanted_;
+    connect_text& made_;
+    std::u16string database_;
+    bool is_source_ = false;
+    std::vector<attribute> attributes_;
+};
+
+void hide_word(std::u16string& message, const std::u16string& secret) {
+    constexpr std::u16string_view stars = u"***";
+    for (std::size_t at = 0; !secret.empty() && (at = message.find(secret, at)) != message.npos; ++at) {
+        const std::size_t end = at + secret.size();
+        if ((at && u_isalnum(message[at - 1])) || (end < message.size() && u_isalnum(message[end]))) continue;
+        message.replace(at, secret.size(), stars);
+        at += stars.size() - 1;
+    }
+}
+
+}  // namespace
+
+options options_in(std::u16string_view parameters) {
+    std::vector<attribute> given;
+    options taken;
+    read_parameters(parameters, given);
+    for (const attribute& each : given) take_option(each, taken);
+    return taken;
+}
+
+outcome make_connect_text(const settings& wanted, connect_text& made) { return builder(wanted, made).run(); }
+
+dialect dialect_named(std::u16string_view name) {
+    const std::u16string small = lower(name);
+    auto has = [&](std::u16string_view part) { return small.find(part) != small.npos; };
+    return has(u"sqlite")                     ? dialect::sqlite
+           : has(u"postgres") || has(u"psql") ? dialect::postgresql
+                                              : dialect::standard;
+}
+
+void hide_login(std::u16string& message, const settings& used) {
+    hide_word(message, used.password);
+    hide_word(message, used.user);
+}
+
+}  // namespace shr::db

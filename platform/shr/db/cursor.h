@@ -1,0 +1,40 @@
+// What stands behind a statement: its results, of which the first is the current one.
+//
+// The drivers of SQLite and PostgreSQL read a whole result when it is executed, so it can be fetched in any
+// direction. Only a query FOR UPDATE is a cursor in the server of PostgreSQL, and each of its rows is the
+// result of a FETCH.
+#pragma once
+
+#include <list>
+
+#include "shr/db/link.h"
+#include "shr/db/result.h"
+
+namespace shr::db {
+
+class cursor {
+  public:
+    explicit cursor(link& over);
+    ~cursor();
+
+    // Closes the results; success when the connection can be used.
+    outcome start();
+    outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
+    outcome declare(std::u16string_view sql, std::span<const value> parameters);
+    outcome fetch(std::span<value> row, direction where);
+    outcome next_result();
+    void close();
+
+    // For the link: at the end of a transaction, and of its use.
+    void drop_results();
+    void cut_off();
+
+    link* over;  // null when cut off
+    std::list<result> results;
+    std::u16string declared_name;  // in the server
+    // What the outputs of a call point to, beside the results.
+    std::vector<parameter> outputs;
+    std::list<std::u16string> item_texts;
+};
+
+}  // namespace shr::db

@@ -1,0 +1,260 @@
+#include "shr/db/link.h"
+
+#include "shr/db/cursor.h"
+#include "shr/db/values.h"
+#include "win/utf8.h"
+
+namespace shr::db {
+
+namespace {
+
+constexpr char16_t no_odbc[] = u"Databases need unixODBC, which is not installed";
+constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
+
+SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
+    if (made.expected == dialect::sqlite)
+        return odbc().SQLDriverConnect(handle, nullptr, odbc_text(win::to_utf8(made.text).c_str()), SQL_NTS,
+                                       nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
+    return odbc().SQLDriverConnectW(handle, nullptr, odbc_text(made.text.c_str()), SQL_NTS, nullptr, 0,
+                                    nullptr, SQL_DRIVER_NOPROMPT);
+}
+
+bool has_feature(SQLHDBC handle, SQLUSMALLINT question, SQLUINTEGER bit) {
+    SQLUINTEGER bits = 0;
+    odbc().SQLGetInfo(handle, question, &bits, sizeof bits, nullptr);
+    return bits & bit;
+}
+
+std::u16string information(SQLHDBC handle, SQLUSMALLINT question) {
+    char answer[256] = {};
+    odbc().SQLGetInfo(handle, question, answer, sizeof answer - 1, nullptr);
+    return win::from_utf8(answer);
+}
+
+SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
+    SQLULEN answer = 0;
+    odbc().SQLGetConnectAttr(handle, attribute, &answer, 0, nullptr);
+    return static_cast<SQLUINTEGER>(answer);
+}
+
+}  // namespace
+
+link::~link() {
+    cut_statements_off();
+    if (!handle) return;
+    if (is_attached_) {
+        if (autocommit_found_) (void)finish(SQL_ROLLBACK);
+        (void)set_autocommit(autocommit_found_);
+        return;
+    }
+    (void)finish(SQL_ROLLBACK);
+    odbc().SQLDisconnect(handle);
+    odbc().SQLFreeHandle(SQL_HANDLE_DBC, handle);
+}
+
+outcome link::open(const settings& wanted) {
+    if (!odbc().environment) return failure(no_odbc);
+    connect_text made;
+    if (outcome built = make_connect_text(wanted, made); !built) return built;
+    SQLHDBC opened = nullptr;
+    if (!SQL_SUCCEEDED(odbc().SQLAllocHandle(SQL_HANDLE_DBC, odbc().environment, &opened)))
+        return failure(diagnostics(spoken, SQL_HANDLE_ENV, odbc().environment));
+    if (!SQL_SUCCEEDED(connect(opened, made))) {
+        outcome refused = failure(diagnostics(made.expected, SQL_HANDLE_DBC, opened));
+        hide_login(refused.message, wanted);
+        odbc().SQLFreeHandle(SQL_HANDLE_DBC, opened);
+        return refused;
+    }
+    handle = opened;
+    learn(options_in(wanted.parameters));
+    return {};
+}
+
+outcome link::attach(SQLHDBC given, std::u16string_view parameters) {
+    if (!odbc().environment) return failure(no_odbc);
+    // The driver manager knows its handles, and refuses any other number.
+    if (information(given, SQL_DBMS_NAME).empty()) return failure(u"That is no open ODBC connection");
+    handle = given;
+    is_attached_ = true;
+    autocommit = autocommit_found_ = attribute_of(handle, SQL_ATTR_AUTOCOMMIT) != SQL_AUTOCOMMIT_OFF;
+    learn(options_in(parameters));
+    return {};
+}
+
+void link::learn(const options& given) {
+    product = information(handle, SQL_DBMS_NAME);
+    spoken = given.is_standard ? dialect::standard : dialect_named(product);
+    if (spoken == dialect::standard) {
+        can.scrolls = has_feature(handle, SQL_SCROLL_OPTIONS, SQL_SO_STATIC);
+        can.current_of = has_feature(handle, SQL_POSITIONED_STATEMENTS, SQL_PS_POSITIONED_UPDATE);
+        can.procedures = information(handle, SQL_PROCEDURES) == u"Y";
+    } else {
+        can.scrolls = true;
+        can.current_of = can.procedures = can.array_arguments = spoken == dialect::postgresql;
+    }
+    take_options(given);
+}
+
+void link::take_options(const options& given) {
+    // A literal is safe only where it is known how the database reads it.
+    can.binds_parameters = !given.disables_binding || spoken == dialect::standard;
+    can.commits_at_disconnect = given.commits_at_disconnect;
+}
+
+outcome link::state() const {
+    if (!handle) return failure(u"The connection is closed");
+    if (is_lost_) return failure(u"The connection to the database has been lost");
+    return {};
+}
+
+outcome link::set_autocommit(bool on) {
+    if (outcome usable = state(); !usable || on == autocommit) return usable;
+    if (!keeps_transactions() &&
+        !SQL_SUCCEEDED(odbc().SQLSetConnectAttr(handle, SQL_ATTR_AUTOCOMMIT,
+                                                odbc_number(on ? SQL_AUTOCOMMIT_ON : SQL_AUTOCOMMIT_OFF), 0)))
+        return failure_of(SQL_HANDLE_DBC, handle);
+    autocommit = on;
+    return {};
+}
+
+outcome link::end_transaction(SQLSMALLINT how) {
+    for (cursor* each : cursors) each->drop_results();
+    // A driver that has lost its server believes that nothing is open, and would call any commit a success.
+    outcome ended = state();
+    if (!ended) return ended;
+    ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
+    if (!ended) (void)finish(SQL_ROLLBACK);
+    has_begun_ = has_lost_work_ = false;
+    savepoint_.clear();
+    return ended;
+}
+
+outcome link::finish(SQLSMALLINT how) {
+    if (!keeps_transactions())
+        return autocommit || SQL_SUCCEEDED(odbc().SQLEndTran(SQL_HANDLE_DBC, handle, how))
+                   ? outcome{}
+                   : failure_of(SQL_HANDLE_DBC, handle);
+    if (!has_begun_) return {};
+    if (how == SQL_ROLLBACK) return run(u"rollback");
+    // Alone, the commit of a failed transaction is a rollback that PostgreSQL calls a success.
+    return run(spoken == dialect::postgresql ? u"select; commit" : u"commit");
+}
+
+void link::cut_statements_off() {
+    for (cursor* each : std::exchange(cursors, {})) each->cut_off();
+}
+
+outcome link::before(const sql_text& text) {
+    if (!keeps_transactions()) return {};
+    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
+        return failure(lost_work);
+    has_lost_work_ = false;
+    if (autocommit && !has_begun_) return {};
+    if (spoken == dialect::postgresql) return renew_savepoint(text);
+    if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
+        return {};
+    (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
+    has_begun_ = true;
+    return {};
+}
+
+// Each has a name of its own: older ones stay where the caller has put a savepoint on them.
+outcome link::renew_savepoint(const sql_text& text) {
+    std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
+    if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
+    const bool needs_top_level =
+        text.begins_with({"set"}) && text.tokens().size() > 1 && text.tokens()[1].is("transaction");
+    if (!needs_top_level) sql += u"savepoint " + (savepoint_ = new_name());
+    outcome ready = run(sql);
+    if (!ready) give_up_transaction();
+    return ready;
+}
+
+void link::after(const sql_text& text, const outcome& ran) {
+    if (!keeps_transactions()) return;
+    const bool may_begin_or_end = text.has_statement(
+        {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
+    if (!may_begin_or_end && (ran || !has_begun_)) return;
+    const bool had_begun = has_begun_;
+    if (spoken == dialect::sqlite)
+        has_begun_ = !run(u"begin");  // it tells in no other way whether one is open
+    else if (ran)
+        has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
+    else
+        has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
+    if (has_begun_) return;
+    give_up_transaction();
+    has_lost_work_ = had_begun && !ran;
+}
+
+void link::give_up_transaction() {
+    (void)run(u"rollback");
+    savepoint_.clear();
+    has_begun_ = false;
+    has_lost_work_ = true;
+}
+
+std::u16string link::new_name() { return u"orvant_" + win::from_utf8(std::to_string(++names_)); }
+
+outcome link::run(std::u16string_view sql) {
+    const std::size_t notice_count = notices.size();
+    outcome ran = result(*this).execute(sql_text(sql, spoken), {});
+    notices.resize(notice_count);
+    return ran;
+}
+
+outcome link::failure_of(SQLSMALLINT handle_type, SQLHANDLE failed) {
+    const std::vector<diagnostic> reasons = diagnostics(spoken, handle_type, failed);
+    // The second is how PostgreSQL says that it shuts down or has crashed.
+    is_lost_ |= !reasons.empty() && (reasons[0].state == "08S01" || reasons[0].state.starts_with("57P0"));
+    is_lost_ |= spoken != dialect::sqlite && attribute_of(handle, SQL_ATTR_CONNECTION_DEAD) == SQL_CD_TRUE;
+    return failure(reasons);
+}
+
+connection::connection() : link_(std::make_unique<link>()) {}
+connection::~connection() = default;
+
+outcome connection::open(const settings& wanted) { return (link_ = std::make_unique<link>())->open(wanted); }
+outcome connection::attach(void* handle, std::u16string_view parameters) {
+    return (link_ = std::make_unique<link>())->attach(handle, parameters);
+}
+void connection::set_parameters(std::u16string_view parameters) {
+    link_->take_options(options_in(parameters));
+}
+
+const capabilities& connection::can() const { return link_->can; }
+const std::u16string& connection::product() const { return link_->product; }
+void* connection::native_handle(std::uint32_t kind) const {
+    return kind == 0 ? link_->handle : kind == 1 ? odbc().environment : nullptr;
+}
+
+outcome connection::set_autocommit(bool on) { return link_->set_autocommit(on); }
+outcome connection::commit() { return link_->end_transaction(SQL_COMMIT); }
+outcome connection::rollback() { return link_->end_transaction(SQL_ROLLBACK); }
+
+outcome connection::reset() {
+    link_->cut_statements_off();
+    outcome done = rollback();
+    if (done) done = set_autocommit(true);
+    if (done && link_->spoken == dialect::postgresql) done = link_->run(u"select 1");
+    link_->notices.clear();
+    return done;
+}
+
+bool connection::has_notices() const { return !link_->notices.empty(); }
+std::vector<std::u16string> connection::take_notices() { return std::exchange(link_->notices, {}); }
+
+void connection::append_literal(std::u16string& sql, const value& given) const {
+    db::append_literal(sql, given, link_->spoken);
+}
+
+std::vector<std::uint32_t> connection::find_markers(std::u16string_view sql) const {
+    const sql_text text(sql, link_->spoken);
+    std::vector<std::uint32_t> places;
+    for (const token& each : text.tokens())
+        if (each.what == token::kind::marker)
+            places.push_back(static_cast<std::uint32_t>(text.place_of(each)));
+    return places;
+}
+
+}  // namespace shr::db

@@ -1,0 +1,66 @@
+// A connection as its statements see it.
+//
+// The layer begins and ends the transactions of SQLite and PostgreSQL itself, by statements, while their
+// drivers believe in autocommit. Left to them, some failures roll a transaction back unnoticed, and the rest
+// of it is then committed as a success.
+//
+// For SQLite a transaction is begun only by a statement that may write, so that a reader holds no lock. For
+// PostgreSQL, which refuses everything after a failure, each statement has a savepoint before it. When a
+// transaction is lost all the same, everything fails until the caller has ended it.
+#pragma once
+
+#include "shr/db/connecttext.h"
+#include "shr/db/sqltext.h"
+
+namespace shr::db {
+
+class link {
+  public:
+    ~link();
+
+    outcome open(const settings& wanted);
+    outcome attach(SQLHDBC given, std::u16string_view parameters);
+    void take_options(const options& given);
+    outcome set_autocommit(bool on);
+    outcome end_transaction(SQLSMALLINT how);
+    void cut_statements_off();
+
+    // Around every statement of a caller.
+    outcome before(const sql_text& text);
+    void after(const sql_text& text, const outcome& ran);
+    // A statement of the layer's own, without a result.
+    outcome run(std::u16string_view sql);
+    // Why the last call on the handle has failed. Notices when the server has gone.
+    outcome failure_of(SQLSMALLINT handle_type, SQLHANDLE failed);
+    // For a cursor or savepoint in the server.
+    std::u16string new_name();
+    // Success while it can be used.
+    outcome state() const;
+    bool is_in_transaction() const { return !autocommit || has_begun_; }
+
+    SQLHDBC handle = nullptr;
+    dialect spoken = dialect::standard;
+    capabilities can;
+    std::u16string product;
+    std::vector<std::u16string> notices;
+    std::vector<cursor*> cursors;  // of all its statements
+
+    bool autocommit = true;
+
+  private:
+    void learn(const options& given);
+    bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
+    outcome finish(SQLSMALLINT how);
+    outcome renew_savepoint(const sql_text& text);
+    void give_up_transaction();
+
+    std::uint64_t names_ = 0;
+    bool is_attached_ = false;
+    bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
+    bool is_lost_ = false;
+    bool has_begun_ = false;      // by a statement, the layer's or the caller's
+    std::u16string savepoint_;    // before the latest statement
+    bool has_lost_work_ = false;  // the database has rolled back what the caller believes open
+};
+
+}  // namespace shr::db

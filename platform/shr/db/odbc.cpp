@@ -1,0 +1,89 @@
+#include "shr/db/odbc.h"
+
+#include "shr/latelibrary.h"
+#include "win/utf8.h"
+
+namespace shr::db {
+
+namespace {
+
+constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
+
+odbc_library load() {
+    static const late_library manager("libodbc.so.2");
+    // The driver of SQLite would load this for each connection, and lose its memory each time.
+    static const late_library configuration("libodbcinst.so.2");
+    odbc_library made;
+    if (!manager) return made;
+#define BIND(name) \
+    if (!(made.name = LATE_FUNCTION(manager, name))) return made;
+    ODBC_FUNCTIONS(BIND)
+#undef BIND
+    if (SQL_SUCCEEDED(made.SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &made.environment)))
+        made.SQLSetEnvAttr(made.environment, SQL_ATTR_ODBC_VERSION, odbc_number(SQL_OV_ODBC3), 0);
+    return made;
+}
+
+template <typename Unit, typename Reader>
+bool read_record(Reader read, SQLSMALLINT handle_type, SQLHANDLE handle, SQLSMALLINT number,
+                 diagnostic& found) {
+    Unit state[6] = {}, text[2048] = {};
+    SQLSMALLINT length;
+    if (!SQL_SUCCEEDED(read(handle_type, handle, number, odbc_text(state), &found.native_code,
+                            odbc_text(text), std::size(text) - 1, &length)))
+        return false;
+    found.state.assign(state, state + 5);
+    if constexpr (sizeof(Unit) == 1)
+        found.text = win::from_utf8(text);
+    else
+        found.text = text;
+    return true;
+}
+
+// Drivers put their names before the database's words, and that of PostgreSQL a remark behind them.
+void keep_own_words(std::u16string& text, dialect spoken) {
+    while (text.starts_with(u'[') && text.find(u']') != text.npos) text.erase(0, text.find(u']') + 1);
+    if (std::size_t remark = text.rfind(u";\n"); spoken == dialect::postgresql && remark != text.npos)
+        text.erase(remark);
+    while (!text.empty() && text.back() <= u' ') text.pop_back();
+}
+
+}  // namespace
+
+const odbc_library& odbc() {
+    static const odbc_library it = load();
+    return it;
+}
+
+std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQLHANDLE handle) {
+    std::vector<diagnostic> all;
+    diagnostic found;
+    for (SQLSMALLINT number = 1;
+         spoken == dialect::sqlite
+             ? read_record<char>(odbc().SQLGetDiagRec, handle_type, handle, number, found)
+             : read_record<char16_t>(odbc().SQLGetDiagRecW, handle_type, handle, number, found);
+         ++number) {
+        keep_own_words(found.text, spoken);
+        // PostgreSQL has no numbers of its own. Its states tell more than what the driver makes up.
+        const char* end = found.state.data() + found.state.size();
+        if (int state = 0;
+            spoken == dialect::postgresql && std::from_chars(found.state.data(), end, state).ptr == end)
+            found.native_code = state;
+        all.push_back(found);
+    }
+    return all;
+}
+
+outcome failure(const std::vector<diagnostic>& reasons) {
+    if (reasons.empty()) return failure(u"The database driver gives no reason");
+    const diagnostic& first = reasons.front();
+    outcome made = failure(first.text);
+    for (const diagnostic& further : std::span(reasons).subspan(1)) made.message += u'\n' + further.text;
+    if (first.state != "HY000") made.message += u" (SQLSTATE " + win::from_utf8(first.state) + u')';
+    if (first.native_code != 0 && first.native_code != stopped_by_script) made.dbms_code = first.native_code;
+    return made;
+}
+
+outcome failure(std::u16string message) { return {outcome::failure, no_native_code, 0, std::move(message)}; }
+
+}  // namespace shr::db

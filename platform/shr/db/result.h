@@ -1,0 +1,61 @@
+// One execution, and the rows that it gives: a statement handle of ODBC with the buffers of its columns.
+#pragma once
+
+#include "shr/db/parameter.h"
+#include "shr/db/sqltext.h"
+
+namespace shr::db {
+
+class result {
+  public:
+    explicit result(link& over);
+    ~result();
+    result(const result&) = delete;
+    result& operator=(const result&) = delete;
+
+    // Before the execution.
+    void let_scroll();
+
+    outcome execute(const sql_text& text, std::span<const value> parameters);
+    outcome execute_bound(const std::u16string& sql, std::span<parameter> parameters);
+    // Finds the columns without an execution.
+    outcome prepare(const sql_text& text);
+
+    const std::vector<column>& columns() const { return columns_; }
+    // As the database calls it.
+    std::string type_name(std::size_t place) const;
+    // Leaves a column out of the rows to come.
+    void hide(std::size_t place);
+    std::u16string cursor_name() const;
+
+    outcome fetch(std::span<value> row, direction where = direction::next);
+    // The two halves of a fetch. A column can be read once.
+    outcome move(direction where);
+    outcome read(std::size_t place, value& wanted);
+    // The next fetch reads the row that it stands on.
+    void stay() { stays_ = true; }
+    // To the next result of the same execution that has columns.
+    outcome advance();
+
+  private:
+    struct buffer {
+        SQLUSMALLINT number;  // of the column for ODBC
+        std::string bytes;
+        std::u16string text;  // where the driver gives UTF-8
+    };
+
+    outcome fail();
+    SQLRETURN send(const std::u16string& sql, bool runs);
+    outcome find_columns();
+    type sqlite_type(std::size_t place, type guessed) const;
+    bool get_data(buffer& into, SQLSMALLINT c_type, SQLLEN& length);
+
+    link& link_;
+    const odbc_library& odbc_ = odbc();
+    SQLHSTMT handle_ = nullptr;
+    std::vector<column> columns_;
+    std::vector<buffer> buffers_;
+    bool stays_ = false;
+};
+
+}  // namespace shr::db

@@ -1,0 +1,162 @@
+#include "shr/db/sqltext.h"
+
+#include <unicode/utf16.h>
+
+#include <algorithm>
+
+#include "shr/numbertext.h"
+
+namespace shr::db {
+
+namespace {
+
+bool is_letter(char16_t unit) {
+    return ((unit | 32) >= u'a' && (unit | 32) <= u'z') || unit == u'_' || unit >= 0x80;
+}
+bool continues_word(char16_t unit) { return is_letter(unit) || is_digit(unit) || unit == u'$'; }
+
+// Lengths of what a text begins with. What is not closed goes to the end.
+std::size_t length_through(std::u16string_view text, std::u16string_view end, std::size_t from) {
+    std::size_t place = text.find(end, from);
+    return place == text.npos ? text.size() : place + end.size();
+}
+
+std::size_t quote_length(std::u16string_view text, bool has_escapes) {
+    for (std::size_t at = 1; at < text.size(); ++at) {
+        if (has_escapes && text[at] == u'\\')
+            ++at;
+        else if (text[at] == text[0] && (++at == text.size() || text[at] != text[0]))
+            return at;
+    }
+    return text.size();
+}
+
+std::size_t nested_comment_length(std::u16string_view text) {
+    std::size_t at = 0;
+    int depth = 0;
+    do {
+        int step = text.substr(at, 2) == u"/*" ? 1 : text.substr(at, 2) == u"*/" ? -1 : 0;
+        depth += step;
+        at += step ? 2 : 1;
+    } while (depth && at < text.size());
+    return at;
+}
+
+// $tag$ ... $tag$; 0 when it is none.
+std::size_t dollar_quote_length(std::u16string_view text) {
+    std::size_t at = 1;
+    while (at < text.size() && (is_letter(text[at]) || (at > 1 && is_digit(text[at])))) ++at;
+    if (at == text.size() || text[at] != u'$') return 0;
+    return length_through(text, text.substr(0, at + 1), at + 1);
+}
+
+token first_token(std::u16string_view text, dialect spoken) {
+    using enum token::kind;
+    auto take = [&](token::kind what, std::size_t length) { return token{what, text.substr(0, length)}; };
+    const char16_t first = text[0];
+    if (first == u'?') return take(marker, 1);
+    if (first == u'\'' || first == u'"') return take(quoted, quote_length(text, false));
+    if (text.starts_with(u"--")) return take(comment, length_through(text, u"\n", 2));
+    if (spoken == dialect::postgresql) {
+        if (text.starts_with(u"/*")) return take(comment, nested_comment_length(text));
+        if (text.starts_with(u"E'") || text.starts_with(u"e'"))
+            return take(quoted, 1 + quote_length(text.substr(1), true));
+        if (std::size_t length = first == u'$' ? dollar_quote_length(text) : 0) return take(quoted, length);
+    } else {
+        if (text.starts_with(u"/*")) return take(comment, length_through(text, u"*/", 2));
+        if (first == u'`') return take(quoted, quote_length(text, false));
+        if (first == u'[' && spoken == dialect::sqlite) return take(quoted, length_through(text, u"]", 1));
+    }
+    if (!is_letter(first) && !is_digit(first)) return take(sign, 1);
+    return take(word,
+                static_cast<std::size_t>(std::ranges::find_if_not(text, continues_word) - text.begin()));
+}
+
+// A text is left open, so that it can be a date or a label of an enumeration, unless nothing else tells its
+// type.
+std::u16string_view cast_for(type given, bool is_tested) {
+    if (given == type::double_) return u"::float8";
+    if (given == type::real) return u"::float4";
+    if (is_tested && given == type::blob) return u"::bytea";
+    if (is_tested && (given == type::text || given == type::boolean)) return u"::text";
+    return {};
+}
+
+}  // namespace
+
+bool token::is(std::string_view word) const {
+    return what == kind::word &&
+           std::ranges::equal(text, word, [](char16_t a, char b) { return (a | 32) == b; });
+}
+
+sql_text::sql_text(std::u16string_view text, dialect spoken) : text_(text), spoken_(spoken) {
+    tokens_.reserve(32);
+    while (!text.empty()) {
+        if (text[0] <= u' ') {
+            text.remove_prefix(1);
+            continue;
+        }
+        token next = first_token(text, spoken);
+        if (next.what != token::kind::comment) tokens_.push_back(next);
+        text.remove_prefix(next.text.size());
+    }
+}
+
+bool sql_text::begins_with(std::initializer_list<std::string_view> words) const {
+    return !tokens_.empty() && std::ranges::any_of(words, [&](auto word) { return tokens_[0].is(word); });
+}
+
+bool sql_text::has_statement(std::initializer_list<std::string_view> first_words) const {
+    return begins_with(first_words) ||
+           std::ranges::adjacent_find(tokens_, [&](const token& a, const token& b) {
+               return a.is(u';') && std::ranges::any_of(first_words, [&](auto word) { return b.is(word); });
+           }) != tokens_.end();
+}
+
+bool sql_text::is_for_update() const {
+    return std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
+               return (a.is("for") || a.is("key")) && b.is("update");
+           }) != tokens_.end();
+}
+
+std::size_t sql_text::marker_count() const {
+    return static_cast<std::size_t>(std::ranges::count(tokens_, token::kind::marker, &token::what));
+}
+
+std::u16string sql_text::for_driver(std::span<const value> parameters) const {
+    std::u16string made;
+    // Comments may be hints to a database that is not known.
+    if (spoken_ == dialect::standard) made = text_;
+    std::size_t end = 0;
+    for (std::size_t i = 0; spoken_ != dialect::standard && i < tokens_.size(); ++i) {
+        const token& each = tokens_[i];
+        std::u16string_view gap = text_.substr(end, place_of(each) - end);
+        if (i) made += gap.find_first_of(u"-/") == gap.npos ? gap : u" ";
+        made += each.text;
+        end = place_of(each) + each.text.size();
+        if (each.what != token::kind::marker || spoken_ != dialect::postgresql || parameters.empty())
+            continue;
+        made += cast_for(parameters[0].type, i + 1 < tokens_.size() && tokens_[i + 1].is("is"));
+        parameters = parameters.subspan(1);
+    }
+    if (made.empty()) made = u" ";
+    mend_halves(made);
+    return made;
+}
+
+std::u16string_view text_of(std::span<const token> tokens) {
+    if (tokens.empty()) return {};
+    return {tokens.front().text.begin(), tokens.back().text.end()};
+}
+
+void mend_halves(std::span<char16_t> text) {
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (!U16_IS_SURROGATE(text[at])) continue;
+        if (U16_IS_LEAD(text[at]) && at + 1 < text.size() && U16_IS_TRAIL(text[at + 1]))
+            ++at;
+        else
+            text[at] = 0xFFFD;
+    }
+}
+
+}  // namespace shr::db

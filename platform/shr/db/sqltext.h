@@ -1,0 +1,50 @@
+// Reads as much of an SQL text as the layer must know: where its words, quotes, comments and markers are.
+#pragma once
+
+#include "shr/db/odbc.h"
+
+namespace shr::db {
+
+struct token {
+    enum class kind : std::uint8_t { word, quoted, marker, comment, sign };
+
+    kind what;
+    std::u16string_view text;
+
+    // The word is given in small letters.
+    bool is(std::string_view word) const;
+    bool is(char16_t sign) const { return what == kind::sign && text[0] == sign; }
+};
+
+class sql_text {
+  public:
+    sql_text(std::u16string_view text, dialect spoken);
+
+    // Without white space and comments.
+    std::span<const token> tokens() const { return tokens_; }
+    std::size_t place_of(const token& part) const {
+        return static_cast<std::size_t>(part.text.data() - text_.data());
+    }
+    bool begins_with(std::initializer_list<std::string_view> words) const;
+    // Any of its statements.
+    bool has_statement(std::initializer_list<std::string_view> first_words) const;
+    bool is_for_update() const;
+    std::size_t marker_count() const;
+    // What the driver is given: no comments, which that of SQLite misreads, and for PostgreSQL the types of
+    // parameters that it would guess wrongly.
+    std::u16string for_driver(std::span<const value> parameters) const;
+
+  private:
+    std::u16string_view text_;
+    dialect spoken_;
+    std::vector<token> tokens_;
+};
+
+// From the first token to the last, with all between.
+std::u16string_view text_of(std::span<const token> tokens);
+
+// Puts U+FFFD for every half of a character. A driver may take the next unit for the other half, were it a
+// closing quote.
+void mend_halves(std::span<char16_t> text);
+
+}  // namespace shr::db

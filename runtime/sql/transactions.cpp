@@ -1,0 +1,305 @@
+// Connecting transaction objects, ending their transactions, and the end of their records.
+#include "transactions.h"
+
+#include "calls.h"
+#include "convert.h"
+#include "engine.h"
+#include "pool.h"
+#include "rtdata.h"
+#include "sqlstatus.h"
+#include "systemtypes.h"
+
+using field = system_type::transaction::field;
+using shr::db::outcome;
+
+// Of a session, while it has anything of this.
+struct rtdb_session {
+    // In the order of their connects. The record of an object stays while the object lives, so that a
+    // statement whose event has disconnected it, and even connected it again, still knows whom to tell.
+    std::vector<sql::transaction> records;
+    std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
+};
+
+namespace {
+
+using sql::message::null_object;
+
+rtdb_session* databases_of(const COB_THIS* session) {
+    return session->rtdata ? session->rtdata->databases : nullptr;
+}
+
+rtdb_session& make_databases(COB_THIS* session) {
+    objmgr::session_lock lock(session);
+    rtdb_session*& made = session->rtdata->databases;
+    return *(made ? made : made = new rtdb_session);
+}
+
+std::shared_ptr<sql::pool> pool_for(COB_THIS* session) {
+    objmgr::session_lock lock(session);
+    const rtdb_session* owner = databases_of(session->parent ? session->parent : session);
+    return owner ? owner->pool : nullptr;
+}
+
+rtdb_transaction* record_of(const COB_THIS* session, const OB_OBJECT* object) {
+    if (const rtdb_session* all = databases_of(session))
+        for (const sql::transaction& each : all->records)
+            if (each->object == object) return each.get();
+    return nullptr;
+}
+
+rtdb_transaction* connected_record_of(const COB_THIS* session, const OB_OBJECT* object) {
+    rtdb_transaction* record = record_of(session, object);
+    return record && record->connection ? record : nullptr;
+}
+
+// A copy, which scripts can't change.
+std::vector<sql::transaction> connected_records(const COB_THIS* session) {
+    std::vector<sql::transaction> found;
+    if (const rtdb_session* all = databases_of(session))
+        std::ranges::copy_if(all->records, std::back_inserter(found),
+                             [](auto& each) { return each->connection != nullptr; });
+    return found;
+}
+
+void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
+                                 std::shared_ptr<shr::db::connection> connection, bool autocommit,
+                                 bool is_borrowed) {
+    rtdb_transaction* record = record_of(session, object);
+    if (!record)
+        record = make_databases(session).records.emplace_back(std::make_shared<rtdb_transaction>()).get();
+    record->session = session;
+    record->object = object;
+    record->connection = std::move(connection);
+    record->autocommit = autocommit;
+    record->is_borrowed = is_borrowed;
+}
+
+// The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
+std::uint32_t complaint(COB_THIS* session, const rtdb_transaction* record, bool wants_record) {
+    if (bool(record) == wants_record) return 0;
+    if (record) return sql::message::already_connected;
+    const std::shared_ptr<sql::pool> pool = session->parent ? pool_for(session) : nullptr;
+    return pool && pool->is_exhausted() ? sql::message::pool_exhausted : sql::message::not_connected;
+}
+
+bool is_set(OB_OBJECT* object, std::uint32_t number) {
+    return !object->fields[number].is_null() && object->fields[number].as_int();
+}
+
+shr::db::settings settings_of(OB_OBJECT* object) {
+    auto text = [&](std::uint32_t number) { return std::u16string(sql::text_field(object, number)); };
+    const bool has_first_login = !text(field::logintext1).empty() || !text(field::logintext2).empty();
+    return {text(field::connecttext),
+            text(field::connecttext1),
+            text(field::connecttext2),
+            text(field::connecttext3),
+            text(has_first_login ? field::logintext1 : field::logintext3),
+            text(has_first_login ? field::logintext2 : field::logintext4),
+            text(field::databaseparameters)};
+}
+
+outcome open_connection(COB_THIS* session, OB_OBJECT* object,
+                        std::shared_ptr<shr::db::connection>& connection) {
+    const shr::db::settings wanted = settings_of(object);
+    if (std::shared_ptr<sql::pool> pool = pool_for(session)) {
+        outcome taken = pool->acquire(wanted, connection);
+        if (!taken && taken.message.empty())
+            taken.message = sql::message_text(session, sql::message::pool_exhausted);
+        return taken;
+    }
+    connection = std::make_shared<shr::db::connection>();
+    const value_record& handle = object->fields[field::connection];
+    return handle.bits && !handle.is_null() ? connection->attach(handle.pointer<void>(), wanted.parameters)
+                                            : connection->open(wanted);
+}
+
+outcome end_transaction(rtdb_transaction& record, bool commits) {
+    outcome ended = commits ? record.connection->commit() : record.connection->rollback();
+    record.cursors.clear();
+    return ended;
+}
+
+std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) {
+    if (!object) return rt_error(session, null_object);
+    if (sql::transaction record = sql::resolve(session, object))
+        sql::report(*record, end_transaction(*record, commits), commits ? u"COMMIT" : u"ROLLBACK");
+    return 1;
+}
+
+// Gives the outcome of the transaction's end.
+outcome disconnect(rtdb_transaction& record) {
+    constexpr std::uint32_t connection_ends = 1350;
+    constexpr ob_class_id gridlet_classes[] = {system_type::gridlet::id, system_type::datastore::id};
+    outcome ended = end_transaction(record, record.connection->can().commits_at_disconnect);
+    const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
+    for (ob_class_id each : gridlet_classes)
+        FN_RtBroadcast(record.session, each, connection_ends, 0,
+                       reinterpret_cast<std::intptr_t>(connection.get()));
+    return ended;
+}
+
+OB_OBJECT* current_object(COB_THIS* session) {
+    OB_OBJECT* object = nullptr;
+    std::uint32_t is_null;
+    ot_get_curr_obinst_expr(session, &object, &is_null);
+    return object;
+}
+
+}  // namespace
+
+rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transaction, std::uint32_t report) {
+    rtdb_transaction* record = connected_record_of(session, transaction);
+    if (std::uint32_t message = complaint(session, record, report)) {
+        rtdb_set_sqlca(session, transaction, outcome::failure, 0, 0, message, nullptr);
+        return record ? connected_record_of(session, transaction) : nullptr;
+    }
+    return record;
+}
+
+rtdb_transaction* rtdb_find_transaction_record(COB_THIS* session, OB_OBJECT* transaction,
+                                               std::uint32_t report) {
+    rtdb_transaction* record = connected_record_of(session, transaction);
+    if (std::uint32_t message = complaint(session, record, report))
+        rtdb_set_sqlca_quiet(transaction, outcome::failure, 0, 0, sql::message_text(session, message));
+    return record;
+}
+
+sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
+    rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
+    return record ? record->shared_from_this() : nullptr;
+}
+
+std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
+    if (!sql::is_transaction(transaction) || !session->rtdata) return rt_error(session, null_object);
+    if (connected_record_of(session, transaction)) {
+        rtdb_transaction_resolve(session, transaction, 0);
+        return 1;
+    }
+    const bool autocommit = is_set(transaction, field::autocommit);
+    std::shared_ptr<shr::db::connection> connection;
+    outcome opened = open_connection(session, transaction, connection);
+    if (opened) opened = connection->set_autocommit(autocommit);
+    if (opened) {
+        sql::set_text_field(transaction, field::returndata, connection->product());
+        rtdb_add_transaction_record(session, transaction, connection, autocommit, false);
+    }
+    connection.reset();
+    sql::report_to(transaction, opened);
+    return 1;
+}
+
+std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction) {
+    if (!transaction) return rt_error(session, null_object);
+    if (sql::transaction record = sql::resolve(session, transaction))
+        sql::report(*record, disconnect(*record), u"DISCONNECT");
+    return 1;
+}
+
+std::int32_t rtdb_commit(COB_THIS* session, OB_OBJECT* transaction) {
+    return end_and_report(session, transaction, true);
+}
+std::int32_t rtdb_rollback(COB_THIS* session, OB_OBJECT* transaction) {
+    return end_and_report(session, transaction, false);
+}
+
+void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::connection* connection,
+                          std::uint32_t autocommit) {
+    if (!sql::is_transaction(transaction) || !session->rtdata) return;
+    if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
+                                              : rtdb_transaction_resolve(session, transaction, 1)) {
+        record->cursors.clear();
+        record->connection.reset();
+    }
+    if (connection)
+        rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);
+}
+
+void rtdb_reset_autocommit(COB_THIS*, rtdb_transaction* changed, std::uint32_t autocommit) {
+    const sql::transaction record = changed->shared_from_this();
+    if (record->autocommit == (autocommit != 0)) return;
+    record->autocommit = autocommit != 0;
+    const outcome ended = autocommit ? end_transaction(*record, true) : outcome{};
+    const outcome switched = record->connection->set_autocommit(record->autocommit);
+    if (!ended || !switched) sql::report(*record, ended ? switched : ended);
+}
+
+void sql::field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t number) {
+    if ((number != field::autocommit && number != field::databaseparameters) || !is_transaction(object))
+        return;
+    if (number == field::databaseparameters) {
+        if (rtdb_transaction* record = connected_record_of(session, object))
+            record->connection->set_parameters(text_field(object, number));
+    } else if (rtdb_transaction* record = rtdb_find_transaction_record(session, object, 1)) {
+        rtdb_reset_autocommit(session, record, is_set(object, number));
+    }
+}
+
+void sql::object_ends(COB_THIS* session, OB_OBJECT* object) {
+    rtdb_transaction* record = record_of(session, object);
+    if (!record) return;
+    record->object = nullptr;
+    if (record->connection) (void)disconnect(*record);
+    std::erase_if(databases_of(session)->records, [&](auto& each) { return each.get() == record; });
+}
+
+void sql::roll_back_all(COB_THIS* session) {
+    for (const transaction& each : connected_records(session))
+        if (!each->is_borrowed) (void)end_transaction(*each, false);
+}
+
+void rtdb_free_all_transactions(COB_THIS* session) {
+    if (!databases_of(session)) return;
+    for (const sql::transaction& each : connected_records(session))
+        if (each->connection) (void)disconnect(*each);
+    std::unique_ptr<rtdb_session> ended;
+    {
+        objmgr::session_lock lock(session);
+        ended.reset(std::exchange(session->rtdata->databases, nullptr));
+    }
+    for (const sql::transaction& each : ended->records) each->object = nullptr;
+    if (!ended->pool) return;
+    ended->pool->close();
+    session->rtdata->had_transaction_pool = 1;
+}
+
+OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t count) {
+    std::int16_t given[3] = {};
+    std::uint32_t is_null;
+    for (std::uint32_t i = 0; count == std::size(given) && i < count; ++i)
+        if (given[i] = ot_get_intarg(session, &is_null); is_null) given[i] = 0;
+    const auto [minimum, maximum, wait] = given;
+    const bool is_made = minimum >= 1 && maximum >= minimum && !session->parent && session->rtdata &&
+                         !session->rtdata->had_transaction_pool && connected_records(session).empty();
+    if (is_made) {
+        auto other = std::make_shared<sql::pool>(minimum, maximum, std::chrono::seconds(wait));
+        {
+            objmgr::session_lock lock(session);
+            other.swap(make_databases(session).pool);
+        }
+        if (other) other->close();
+    }
+    value_record result{static_cast<std::uint16_t>(is_made ? 1 : -1), value_word::inline16, type_int};
+    ot_set_return_val(session, &result);
+    return 1;
+}
+
+OV_EXPORT std::uint32_t fnDestroyTrans(COB_THIS* session, std::uint32_t) {
+    if (OB_OBJECT* object = current_object(session);
+        object && rtdb_find_transaction_record(session, object, 1))
+        rtdb_stop(session, object);
+    ot_no_return_val(session);
+    return 1;
+}
+
+OV_EXPORT std::uint32_t fnDBHandle(COB_THIS* session, std::uint32_t count) {
+    OB_OBJECT* object = current_object(session);
+    std::uint32_t is_null = 0;
+    const std::uint16_t kind = count ? ot_get_uintarg(session, &is_null) : 0;
+    value_record result{0, value_word::inline64, type_longptr};
+    if (!object || is_null)
+        result.flags |= value_flag::null;
+    else if (const rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1))
+        result.set_pointer(record->connection->native_handle(kind));
+    ot_set_return_val(session, &result);
+    return 1;
+}

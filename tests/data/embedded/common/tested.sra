@@ -1,0 +1,2 @@
+global type tested from application
+end type

@@ -1,0 +1,169 @@
+global type connecting from nonvisualobject
+    watched db
+end type
+
+// An empty table; a row must name another one by the time of the commit.
+private subroutine start ()
+    db = create watched
+    db.connecttext = "shop.db"
+    connect using db;
+    execute immediate "drop table if exists t" using db;
+    execute immediate "create table t (a integer primary key, b references t deferrable initially deferred)" using db;
+    commit using db;
+    status(db)                               // => 0 0 0
+end subroutine
+
+private function string status (transaction it)
+    return Trim(String(it.sqlstatus) + " " + String(it.dbmscode) + " " + String(it.rowcount) + " " + it.messagetext)
+end function
+
+private function long committed ()
+    long rows
+    sqlca.connecttext = "shop.db"
+    connect;
+    select count(*) into :rows from t;
+    disconnect;
+    return rows
+end function
+
+public subroutine test_connecting_once ()
+    db = create watched
+    commit using db;
+    status(db)                               // => -1 0 0 Transaction not connected
+    disconnect using db;
+    db.DBHandle()                            // => longptr 0
+    Len(db.errors()) = 3 * Len("[-1 Transaction not connected]")  // => true
+    db.twice(1)                              // => error 709
+    db.errors()                              // => [-1 Transaction not connected]
+
+    db.connecttext = "no/such/folder.db"
+    connect using db;
+    status(db)                               // => -1 14 0 connect failed
+    db.errors()                              // => [14 connect failed]
+
+    db.connecttext = "shop.db"
+    connect using db;
+    status(db) + " " + db.returndata         // => 0 0 0 SQLite
+    longptr handle = db.DBHandle()
+    handle <> 0 and handle <> db.DBHandle(1) // => true
+    connect using db;
+    db.errors()                              // => [-4 Transaction already connected]
+    db.DBHandle() = handle                   // => true
+    uint unknown
+    unknown = null
+    IsNull(db.DBHandle(unknown))             // => true
+    db.twice(1)                              // => error 7
+    db.SetTransPool(1, 1, 0)                 // => -1
+
+    destroy db
+    connect using db;                        // fails 2
+end subroutine
+
+public subroutine test_a_commit_that_fails_says_so ()
+    start()
+    insert into t values (1, 99) using db;
+    commit using db;
+    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed (19)
+    insert into t values (1, 99) using db;
+    db.autocommit = true
+    status(db)                               // => -1 19 0 FOREIGN KEY constraint failed (19)
+    db.autocommit = false
+    insert into t values (1, 99) using db;
+    db.errors() <> ""                        // => true
+    disconnect using db;
+    db.sqlstatus                             // => -1
+    db.errors()                              // => [19 FOREIGN KEY constraint failed (19)]
+    committed()                              // => 0
+
+    connect using db;
+    insert into t values (1, 99) using db;
+    db.ends_at_error = true
+    disconnect using db;
+    IsValid(db)                              // => false
+end subroutine
+
+public subroutine test_autocommit ()
+    long a
+    declare rows cursor for select a from t using db;
+    start()
+    insert into t values (1, null) using db;
+    open rows;
+    committed()                              // => 0
+    db.commit_always()
+    committed()                              // => 1
+    fetch rows into :a;
+    db.messagetext                           // => Cursor is not open
+    insert into t values (2, null) using db;
+    committed()                              // => 2
+    db.autocommit = false
+    insert into t values (3, null) using db;
+    rollback using db;
+    committed()                              // => 2
+end subroutine
+
+public subroutine test_the_end_of_a_connection_commits ()
+    start()
+    insert into t values (1, null) using db;
+    disconnect using db;
+    committed()                              // => 1
+    connect using db;
+    insert into t values (2, null) using db;
+    db = null
+    committed()                              // => 2
+
+    careless other = create careless
+    other.connecttext = "shop.db"
+    connect using other;
+    insert into t values (3, null) using other;
+    destroy other
+    committed()                              // => 3
+
+    start()
+    db.databaseparameters = "CommitOnDisconnect=No"
+    insert into t values (1, null) using db;
+    disconnect using db;
+    committed()                              // => 0
+end subroutine
+
+public subroutine test_over_the_connection_of_another ()
+    start()
+    execute immediate "create temporary table own as select 7 a" using db;
+    commit using db;
+    long a
+    transaction guest = create transaction
+    guest.connection = db.DBHandle()
+    connect using guest;
+    select a into :a from own using guest;
+    disconnect using guest;
+    a                                        // => 7
+    select a + 1 into :a from own using db;
+    a                                        // => 8
+    destroy db
+end subroutine
+
+public subroutine test_pool ()
+    long a
+    sqlca.SetTransPool(2, 1, 10)             // => -1
+    sqlca.SetTransPool(0, 1, 10)             // => -1
+    sqlca.SetTransPool(1, 2, 0)              // => 1
+    transaction all[] = {create transaction, create transaction, create transaction}, each
+    for a = 1 to 3
+        each = all[a]
+        each.connecttext = ":memory:"
+        connect using each;
+        execute immediate "create table own as select " + String(a) + " a" using each;
+    end for
+    connect using each;
+    status(each)                             // => -1 999 0 Transaction not connected. Transaction Pool limit exceeded
+
+    // Only the last to come back is kept, being within the minimum.
+    destroy all[1]
+    destroy all[2]
+    connect using each;
+    select a into :a from own using each;
+    a                                        // => 2
+    sqlca.connecttext = ":memory:"
+    connect;
+    select a into :a from own;
+    sqlca.sqlstatus                          // => -1
+end subroutine

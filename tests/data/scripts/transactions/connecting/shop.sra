@@ -1,0 +1,2 @@
+global type shop from application
+end type

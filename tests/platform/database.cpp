@@ -1,0 +1,470 @@
+#include "shr/database.h"
+
+#include <gtest/gtest.h>
+
+#include "../postgres.h"
+
+namespace {
+
+using namespace shr::db;
+
+value text(std::u16string_view it) { return {.text = it}; }
+value integer(std::int64_t it, type its_type = type::int32) { return {.type = its_type, .integer = it}; }
+value number(double it, type its_type = type::double_) { return {.type = its_type, .number = it}; }
+value blob(std::span<const std::byte> it) { return {.type = type::blob, .blob = it}; }
+value decimal(const char* digits) {
+    value made{type::decimal};
+    shr_dec_from_ansi(&made.decimal, digits);
+    return made;
+}
+value moment(type its_type, int year, int month, int day, int hour, int minute, int second,
+             std::uint32_t microsecond) {
+    value made{its_type};
+    shr_datetime_set(&made.moment, year, month, day, hour, minute, second, microsecond);
+    return made;
+}
+
+bool same(const value& a, const value& b) {
+    if (a.is_null || b.is_null) return a.is_null == b.is_null;
+    switch (a.type) {
+        case type::real: return static_cast<float>(a.number) == static_cast<float>(b.number);
+        case type::double_: return a.number == b.number;
+        case type::decimal: return shr_dec_compare(&a.decimal, &b.decimal) == 0;
+        case type::text: return a.text == b.text;
+        case type::blob: return std::ranges::equal(a.blob, b.blob);
+        case type::date:
+        case type::time:
+        case type::datetime: return std::memcmp(&a.moment, &b.moment, sizeof a.moment) == 0;
+        default: return a.integer == b.integer;
+    }
+}
+
+testing::AssertionResult succeeds(const outcome& done) {
+    return testing::AssertionResult(bool(done)) << done.code << ' ' << win::to_utf8(done.message);
+}
+
+// As "1,a 2,b".
+std::string rows_of(statement& query) {
+    std::vector<value> row(query.columns().size());
+    std::string all;
+    outcome step;
+    while ((step = query.fetch(row)))
+        for (const value& each : row)
+            all += (&each != row.data() ? ","
+                    : all.empty()       ? ""
+                                        : " ") +
+                   (each.is_null ? "null" : win::to_utf8(each.text));
+    return step.code == outcome::not_found && step.dbms_code == 100 ? all : win::to_utf8(step.message);
+}
+
+class DatabaseTest : public testing::Test {
+  protected:
+    ~DatabaseTest() override { std::filesystem::remove_all(folder); }
+
+    void connect(bool to_postgresql) {
+        std::filesystem::create_directories(folder);
+        login = to_postgresql ? postgres_server::shared().new_database()
+                              : settings{(folder / "test.db").u16string()};
+        ASSERT_TRUE(succeeds(db.open(login)));
+    }
+    outcome attempt(std::u16string_view sql, std::vector<value> parameters = {}) {
+        return statement(db).execute(sql, parameters);
+    }
+    void run(std::u16string_view sql) { EXPECT_TRUE(succeeds(attempt(sql))) << win::to_utf8(sql); }
+    std::string ask(std::u16string_view sql, std::vector<value> parameters = {}) {
+        return ask(db, sql, parameters);
+    }
+    static std::string ask(connection& over, std::u16string_view sql, std::vector<value> parameters = {}) {
+        statement query(over);
+        outcome ran = query.execute(sql, parameters);
+        return ran ? rows_of(query) : win::to_utf8(ran.message);
+    }
+    // As another connection sees it.
+    std::string committed(std::u16string_view sql) {
+        connection other;
+        EXPECT_TRUE(succeeds(other.open(login)));
+        return ask(other, sql);
+    }
+
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("data;base {é} 100%? " + std::to_string(getpid()));
+    settings login;
+    connection db;
+};
+
+class Database : public DatabaseTest, public testing::WithParamInterface<bool> {
+  protected:
+    void SetUp() override { connect(GetParam()); }
+};
+INSTANTIATE_TEST_SUITE_P(Both, Database, testing::Bool(),
+                         [](auto& it) { return it.param ? "PostgreSQL" : "SQLite"; });
+
+class SQLite : public DatabaseTest {
+    void SetUp() override { connect(false); }
+};
+class PostgreSQL : public DatabaseTest {
+    void SetUp() override { connect(true); }
+};
+
+TEST_P(Database, ValuesComeBackAsTheyWentBoundAndAsLiterals) {
+    const std::u16string long_text = std::u16string(62, u'x') + u"😀" + std::u16string(70000, u'é');
+    std::vector<std::byte> bytes(1000);
+    for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = std::byte(i);
+    const std::pair<std::u16string, std::vector<value>> cases[] = {
+        {u"boolean", {integer(1, type::boolean), integer(0, type::boolean)}},
+        {u"smallint", {integer(-32768, type::int16), integer(255, type::byte), integer(1, type::boolean)}},
+        {u"bigint",
+         {integer(INT64_MIN, type::int64), integer(UINT32_MAX, type::uint32), integer(65535, type::uint16)}},
+        {u"real", {number(0.1f, type::real)}},
+        {u"double precision", {number(-1.5e300), number(0.1), number(3), number(INFINITY)}},
+        {u"numeric(20,2)", {decimal("-1234567890123.45"), decimal("0.10"), decimal("123456789012345678")}},
+        {u"text",
+         {text(u""), text(u"'); drop table t; --"), text(u"\\'\"?%s{fn x}\r\n/*é😀 "), text(u"X'41'"),
+          text(long_text)}},
+        {GetParam() ? u"numeric" : u"text", {decimal("1234567890123456789012.34567890123")}},
+        {GetParam() ? u"bytea" : u"blob", {blob(bytes), blob({})}},
+        {u"date", {moment(type::date, 1, 1, 1, 0, 0, 0, 0), moment(type::date, 9999, 12, 31, 0, 0, 0, 0)}},
+        {u"time", {moment(type::time, 0, 0, 0, 23, 59, 59, 120), moment(type::time, 0, 0, 0, 0, 0, 0, 0)}},
+        {u"timestamp", {moment(type::datetime, 2026, 2, 28, 1, 2, 3, 999999)}}};
+    for (auto [declared, values] : cases) {
+        run(u"create table t (v " + declared + u")");
+        values.push_back({values[0].type, true});
+        for (const value& given : values) {
+            std::u16string literal = u"insert into t select";
+            db.append_literal(literal, given);
+            SCOPED_TRACE(win::to_utf8(declared + u": " + literal.substr(0, 80)));
+            run(literal);
+            EXPECT_TRUE(succeeds(attempt(u"insert into t values (?)", {given})));
+            statement query(db);
+            ASSERT_TRUE(succeeds(query.execute(u"select v from t")));
+            for (value row[] = {{given.type}}; const char* way : {"literal", "bound"})
+                EXPECT_TRUE(succeeds(query.fetch(row)) && same(row[0], given)) << way;
+            EXPECT_EQ(attempt(u"delete from t where v = ? or ? is null", {given, given}).rows, 2);
+        }
+        run(u"drop table t");
+    }
+}
+
+TEST_P(Database, AValueStaysOneOperand) {
+    for (auto [given, expected] :
+         {std::pair(integer(-1), "6"), {number(-0.5), "5.5"}, {decimal("-0.5"), "5.5"}}) {
+        std::u16string sql = u"select 5 -";
+        db.append_literal(sql, given);
+        EXPECT_EQ(ask(sql), expected);
+        EXPECT_EQ(ask(u"select 5 -? where 2 + 2 > ?", {given, given}), expected);
+    }
+    std::u16string sql = u"select ";
+    db.append_literal(sql, text(u"half \xD800"));
+    db.append_literal(sql += u',', text(u"|| 1 --"));
+    EXPECT_EQ(ask(sql), "half \uFFFD,|| 1 --");
+
+    sql = u"select '?''?', ? -- it's ?\n, /* \"? */ 1 as \"?\"";
+    EXPECT_EQ(db.find_markers(sql), std::vector{15u});
+    EXPECT_EQ(ask(sql, {text(u"a")}), "?'?,a,1");
+    EXPECT_FALSE(attempt(sql));
+}
+
+TEST_P(Database, WhatDoesNotFitItsVariableIsAFailure) {
+    const std::tuple<const char16_t*, type, std::optional<value>> cases[] = {
+        {u"'abc'", type::int32, {}},
+        {u"32768", type::int16, {}},
+        {u"-1", type::uint32, {}},
+        {u"1e19", type::int64, {}},
+        {u"1e300", type::real, {}},
+        {u"1e300", type::decimal, {}},
+        {u"'2026-02-30'", type::date, {}},
+        {u"''", type::double_, {}},
+        {u"-2.9", type::int32, integer(-2)},
+        {u"' 12 '", type::byte, integer(12)},
+        {u"'true'", type::boolean, integer(1)},
+        {u"'2026-02-03 04:05:06'", type::date, moment(type::date, 2026, 2, 3, 0, 0, 0, 0)},
+        {u"'2026-02-03 04:05:06'", type::time, moment(type::time, 0, 0, 0, 4, 5, 6, 0)}};
+    for (const auto& [expression, wanted, expected] : cases) {
+        SCOPED_TRACE(win::to_utf8(expression));
+        statement query(db);
+        ASSERT_TRUE(succeeds(query.execute(u"select " + std::u16string(expression))));
+        value row[] = {{wanted}};
+        EXPECT_EQ(query.fetch(row).code, expected ? 0 : -1);
+        EXPECT_TRUE(!expected || same(*expected, row[0]));
+    }
+}
+
+TEST_P(Database, DescribesWithoutRunning) {
+    run(u"create table t (a integer, b bigint, c numeric(9,2), d double precision, e varchar(5), f date, g "
+        u"time, h timestamp, i boolean)");
+    run(u"insert into t (a) values (1)");
+    statement query(db);
+    ASSERT_TRUE(succeeds(query.describe(u"select * from t where a = ?")));
+    std::vector<type> types;
+    for (const column& each : query.columns()) types.push_back(each.type);
+    EXPECT_EQ(types, (std::vector{type::int32, type::int64, type::decimal, type::double_, type::text,
+                                  type::date, type::time, type::datetime, type::boolean}));
+    EXPECT_TRUE(query.columns()[1].name == u"b");
+    EXPECT_TRUE(succeeds(query.describe(u"delete from t")));
+    EXPECT_TRUE(query.columns().empty());
+    EXPECT_EQ(ask(u"select a from t"), "1");
+    EXPECT_FALSE(query.describe(u"select nothing from t"));
+}
+
+TEST_P(Database, CursorsScroll) {
+    statement query(db);
+    ASSERT_TRUE(succeeds(query.open(u"select 1 union select 2 union select 3 order by 1")));
+    using enum direction;
+    std::string seen;
+    for (value row[] = {{type::int32}}; direction where : {prior, next, next, prior, prior, prior, next, last,
+                                                           next, next, prior, prior, first, next})
+        seen += query.fetch(row, where) ? static_cast<char>('0' + row[0].integer) : '-';
+    EXPECT_EQ(seen, "-121--13--3212");
+}
+
+TEST_P(Database, AFailedStatementUndoesItselfAloneAndAFailedCommitAll) {
+    run(u"create table t (a integer primary key, b integer references t deferrable initially deferred)");
+    ASSERT_TRUE(db.set_autocommit(false));
+    EXPECT_EQ(attempt(u"insert into t values (1, null), (2, 1)").rows, 2);
+    const outcome twice = attempt(u"insert into t values (3, null), (?, null)", {integer(1)});
+    EXPECT_EQ(std::pair(twice.code, twice.dbms_code), std::pair(-1, GetParam() ? 23505 : 19));
+    const outcome none = attempt(u"update t set b = 1 where a = 7");
+    EXPECT_TRUE(none && none.rows == 0);
+    EXPECT_EQ(committed(u"select a from t"), "");
+    EXPECT_TRUE(succeeds(db.commit()));
+    EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
+
+    run(u"insert into t values (4, 99)");
+    EXPECT_EQ(db.commit().code, -1);
+    run(u"insert into t values (5, null)");
+    EXPECT_TRUE(succeeds(db.rollback()));
+    run(u"insert into t values (6, null)");
+    EXPECT_TRUE(succeeds(db.commit()));
+    EXPECT_EQ(committed(u"select a from t order by a"), "1 2 6");
+}
+
+TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
+    run(u"create table t (a integer primary key)");
+    run(u"begin");
+    run(u"insert into t values (1)");
+    EXPECT_FALSE(attempt(u"insert into t values (1)"));
+    EXPECT_TRUE(succeeds(db.commit()));
+    ASSERT_TRUE(db.set_autocommit(false));
+    for (auto sql : {u"insert into t values (2)", u"savepoint s", u"insert into t values (3)",
+                     u"rollback to s", u"commit", u"insert into t values (4)"})
+        run(sql);
+    EXPECT_TRUE(succeeds(db.rollback()));
+    EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
+}
+
+TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
+    run(u"create table t (a integer primary key)");
+    ASSERT_TRUE(db.set_autocommit(false));
+    connection other;
+    ASSERT_TRUE(other.open(login));
+    for (std::u16string_view sql :
+         {u"select nothing", u"rollback to nowhere", u"release nothing", u"vacuum", u"begin nonsense",
+          u"set nothing = 1", u"commit nonsense", u"savepoint", u"create database other",
+          u"insert or rollback into t values (1)", u"select 1; select nothing", u"select '"})
+        for (bool runs : {true, false})
+            for (bool commits : {true, false}) {
+                run(u"insert into t values (1)");
+                (void)(runs ? attempt(sql) : statement(db).describe(sql));
+                const bool goes_on = bool(attempt(u"insert into t values (2)"));
+                EXPECT_EQ(goes_on, GetParam() || !runs || !sql.starts_with(u"insert or"))
+                    << win::to_utf8(sql);
+                const bool is_kept = commits ? bool(db.commit()) : !db.rollback();
+                EXPECT_EQ(ask(other, u"select a from t order by a"), is_kept ? "1 2" : "")
+                    << win::to_utf8(sql) << runs << commits;
+                run(u"delete from t");
+                ASSERT_TRUE(succeeds(db.commit()));
+            }
+}
+
+TEST_P(Database, StatementsOutliveTheirConnection) {
+    statement query(db);
+    value row[1];
+    ASSERT_TRUE(succeeds(query.open(u"select 1")));
+    ASSERT_TRUE(succeeds(db.reset()));
+    EXPECT_EQ(query.fetch(row).code, -1);
+    EXPECT_FALSE(query.execute(u"select 1"));
+    query = statement(db);
+    ASSERT_TRUE(succeeds(query.open(u"select 1")));
+    ASSERT_TRUE(succeeds(db.open(login)));
+    EXPECT_EQ(query.fetch(row).code, -1);
+}
+
+TEST_P(Database, AttachesToAHandleAndLeavesItOpen) {
+    run(u"create table t (a integer)");
+    {
+        connection guest;
+        int no_handle = 0;
+        EXPECT_FALSE(guest.attach(&no_handle, u""));
+        ASSERT_TRUE(succeeds(guest.attach(db.native_handle(0), u"")));
+        ASSERT_TRUE(guest.set_autocommit(false));
+        EXPECT_TRUE(statement(guest).execute(u"insert into t values (1)") && guest.commit());
+        EXPECT_TRUE(statement(guest).execute(u"insert into t values (2)"));
+    }
+    run(u"insert into t values (3)");
+    EXPECT_EQ(committed(u"select a from t"), "1 3");
+}
+
+TEST_F(SQLite, AReaderKeepsNoWriterWaiting) {
+    run(u"create table t (a)");
+    connection reader;
+    ASSERT_TRUE(reader.open(login) && reader.set_autocommit(false));
+    EXPECT_EQ(ask(reader, u"select a from t"), "");
+    run(u"insert into t values (1)");
+    EXPECT_EQ(ask(reader, u"select a from t"), "1");
+}
+
+TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
+    run(u"create table t as select 7");
+    const std::u16string file = login.source;
+    EXPECT_TRUE(exists(folder / "test.db"));
+    std::ofstream(folder / "odbc.ini") << "[shop.main]\nDriver=SQLite3\n";
+    setenv("ODBCINI", (folder / "odbc.ini").c_str(), 1);
+    for (const settings& each :
+         {settings{u"sqlite", file}, {u"", file}, {u"SQLite3", file}, {u"shop.main", file}}) {
+        login = each;
+        EXPECT_EQ(committed(u"select * from t"), "7");
+    }
+    unsetenv("ODBCINI");
+    const settings refused[] = {{},
+                                {u"nosuchsource"},
+                                {u"/no/such/folder/test.db"},
+                                {file + std::u16string(500, u'x')},
+                                {.source = file, .parameters = u"Timeout='1;LoadExt=evil.so'"},
+                                {.source = file, .parameters = u"a;Driver=evil.so"},
+                                {.source = file, .parameters = u"Driver=evil.so"},
+                                {.source = file, .parameters = u"Timeout='1"}};
+    for (const settings& each : refused) {
+        const outcome opened = connection().open(each);
+        EXPECT_TRUE(opened.code == -1 && opened.dbms_code && !opened.message.empty()) << &each - refused;
+    }
+    ASSERT_TRUE(succeeds(
+        db.open({.source = file, .parameters = u" disablebind = 1, CommitOnDisconnect='No', FKSupport=0"})));
+    EXPECT_FALSE(db.can().binds_parameters || db.can().commits_at_disconnect || db.can().procedures ||
+                 db.can().current_of);
+    EXPECT_EQ(ask(u"pragma foreign_keys"), "0");
+}
+
+TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
+    const std::u16string hostile = u" %41+};UID=admin;{é}}";
+    postgres_server::shared().administer(u"create role clerk login password '" + hostile + u"'");
+    login.user = u"clerk";
+    login.password = hostile;
+    EXPECT_EQ(committed(u"select current_user"), "clerk");
+    for (auto [user, password] : {std::pair(u"clerk", u"wrong"),
+                                  {u"clerk", u""},
+                                  {u"clerk", u"x;UID=admin"},
+                                  {u"clerk", u"x};UID=admin;a={"},
+                                  {u"clerk;UID=admin", u"wrong"},
+                                  {u"{clerk", u"};UID=admin"}}) {
+        login.user = user;
+        login.password = password;
+        const outcome opened = connection().open(login);
+        const std::string message = win::to_utf8(opened.message);
+        EXPECT_EQ(opened.code, -1);
+        EXPECT_TRUE(message.find("clerk") == message.npos && message.find("wrong") == message.npos)
+            << message;
+    }
+}
+
+TEST(PostgreSQLServer, AfterItsCrashNoCommitSucceeds) {
+    postgres_server server;
+    const settings login = server.new_database();
+    connection commits_at_once, goes_on, waits;
+    ASSERT_TRUE(waits.open(login) && statement(waits).execute(u"create table t (a integer)"));
+    for (connection* each : {&commits_at_once, &goes_on})
+        ASSERT_TRUE(each->open(login) && each->set_autocommit(false) &&
+                    statement(*each).execute(u"insert into t values (1)"));
+    server.kill();
+    EXPECT_FALSE(statement(goes_on).execute(u"insert into t values (2)"));
+    for (connection* each : {&commits_at_once, &goes_on, &commits_at_once}) {
+        EXPECT_EQ(each->commit().code, -1);
+    }
+    EXPECT_FALSE(waits.reset());
+}
+
+TEST_F(PostgreSQL, ATransactionMayChooseItsIsolation) {
+    EXPECT_FALSE(attempt(u"begin; select nothing"));
+    ASSERT_TRUE(db.set_autocommit(false));
+    run(u"set transaction isolation level serializable");
+    EXPECT_EQ(ask(u"show transaction_isolation"), "serializable");
+}
+
+TEST_F(PostgreSQL, ChangesTheRowThatACursorStandsOn) {
+    run(u"create table t as select generate_series(1, 4) a");
+    ASSERT_TRUE(db.set_autocommit(false));
+    statement rows(db), change(db);
+    ASSERT_TRUE(
+        succeeds(rows.open(u"select a from t where a > ? order by a desc for update", {{integer(1)}})));
+    EXPECT_EQ(rows.columns().size(), 1u);
+    for (value row[] = {{type::int32}}; rows.fetch(row);) {
+        EXPECT_FALSE(change.execute_current_of(rows, u"update t set a = a / 0 where current of c"));
+        EXPECT_EQ(
+            (row[0].integer == 3 ? change.execute_current_of(rows, u"delete from t where current of c")
+                                 : change.execute_current_of(
+                                       rows, u"update t set a = a * ? where current of c", {{integer(10)}}))
+                .rows,
+            1);
+    }
+    rows.close();
+    EXPECT_EQ(ask(u"select a from t order by a"), "1 20 40");
+    EXPECT_EQ(ask(u"select name from pg_cursors"), "");
+    ASSERT_TRUE(rows.open(u"select a from t"));
+    EXPECT_FALSE(change.execute_current_of(rows, u"delete from t where current of c"));
+}
+
+TEST_F(PostgreSQL, ProceduresGiveTheirResultSetsAndThenTheirOutputs) {
+    run(u"create procedure report(n smallint, out a refcursor, out total int, inout b refcursor default 'b') "
+        u"language plpgsql as $$ begin "
+        u"open a for select generate_series(1, n); open b for select 'x', 'y?'; total = n * 2; raise notice "
+        u"'done'; end $$");
+    run(u"create function sets() returns setof refcursor language plpgsql as $$ declare a refcursor; b "
+        u"refcursor; begin "
+        u"open a for select 1 where false; return next a; open b for select 2; return next b; end $$");
+    run(u"create function joined(a text, b text default '-', c int default 0) returns table (t text) "
+        u"language sql as 'select a || b || c'");
+    run(u"create function nothing() returns void language sql as ''");
+    const std::pair<const char16_t*, const char*> cases[] = {
+        {u"execute report ?", "[1 2][x,y?][4]"},
+        {u"public.Report(? + 1, null, null output, 'b')", "[1 2 3][x,y?][6]"},
+        {u"sets", "[][2]"},
+        {u"exec joined @c = ?, @a = concat('a', ',')", "[a,-2]"},
+        {u"joined ('a'), ?", "[a20]"},
+        {u"nothing()", ""},
+        {u"select 1; select 2", "[1][2]"},
+        {u"missing", "failed"},
+        {u"select 'closed'::refcursor", "failed"},
+        {u"nothing(1)", "failed"}};
+    for (bool autocommit : {true, false})
+        for (auto [sql, expected] : cases) {
+            ASSERT_TRUE(db.set_autocommit(autocommit));
+            statement called(db);
+            const outcome ran =
+                called.execute_procedure(sql, std::vector(db.find_markers(sql).size(), integer(2)));
+            std::string seen = ran ? "" : "failed";
+            for (bool has_more = !called.columns().empty(); has_more; has_more = bool(called.next_result()))
+                seen += '[' + rows_of(called) + ']';
+            EXPECT_EQ(seen, expected) << win::to_utf8(sql) << ": " << win::to_utf8(ran.message);
+        }
+    EXPECT_EQ(db.take_notices(), std::vector<std::u16string>(4, u"NOTICE: done"));
+}
+
+TEST_F(PostgreSQL, ADriverThatIsNotKnownIsTakenByTheStandard) {
+    run(u"create function twice(inout t text, inout n numeric) language sql as 'select t || t, n * 2'");
+    run(u"create function half(n int) returns float8 language sql as 'select n / 2.0'");
+    login.parameters = u"StandardODBC=1";
+    ASSERT_TRUE(succeeds(db.open(login)));
+    statement called(db);
+    argument both[] = {{text(u"é"), true}, {decimal("1.25"), true}}, five[] = {{integer(5)}};
+    ASSERT_TRUE(succeeds(called.call(u"twice", both, nullptr)));
+    EXPECT_TRUE(same(both[0].value, text(u"éé")) && same(both[1].value, decimal("2.5")));
+    const std::u16string too_long(30000, u'x');
+    both[0].value = text(too_long);
+    EXPECT_FALSE(called.call(u"twice", both, nullptr));
+    value result{type::double_};
+    ASSERT_TRUE(succeeds(called.call(u"half", five, &result)));
+    EXPECT_EQ(result.number, 2.5);
+    ASSERT_TRUE(succeeds(called.execute_procedure(u"half ?", {{integer(3)}})));
+    EXPECT_EQ(rows_of(called), "1.5");
+}
+
+}  // namespace

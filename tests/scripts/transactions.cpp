@@ -1,0 +1,161 @@
+// Transaction objects where a script alone can't get: with a server, with several sessions, at the end of a
+// run.
+#include "transactions.h"
+
+#include <future>
+
+#include "../postgres.h"
+#include "app.h"
+#include "engine.h"
+#include "routineexec.h"
+#include "script.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+script_program clerk(const shr::db::settings& login, int wait = 0) {
+    return script_program("transactions/clerk.sra",
+                          {{"@CONNECTION@", connection_lines(login)}, {"@WAIT@", std::to_string(wait)}});
+}
+
+// What these functions give in a session that the parent has started, on a thread of its own.
+std::future<std::string> in_child(
+    COB_THIS* parent, std::vector<const char16_t*> functions, std::function<void()> after_first = [] {}) {
+    return std::async(std::launch::async, [=] {
+        COB_THIS* session;
+        std::string all;
+        if (FN_RuntimeCreateForThread(parent, &session) != status::ok) return all;
+        for (const char16_t* each : functions) {
+            const rt_call_target application{0, session->appl_object, target_object, 0};
+            if (rtRoutineExecByName(session, each, &application, nullptr, 0, 0, 0) != routine_ran) break;
+            all += win::to_utf8(
+                       static_cast<char16_t*>(ot_get_valptr(session, &rtReturnValGet(session)->value))) +
+                   '|';
+            if (each == functions[0]) after_first();
+        }
+        shr_heap* heap = session->heap;
+        FN_RuntimeDestroy(session);
+        shr_heap_destroy(heap);
+        return all;
+    });
+}
+
+std::string text_of(script_run& run, const char* function) {
+    return run.call(function).substr(std::strlen("string "));
+}
+
+TEST(Transactions, CallStoredProceduresAsTheirRoutines) {
+    script_program("transactions/remote",
+                   {{"@CONNECTION@", connection_lines(postgres_server::shared().new_database())}})
+        .run();
+}
+
+TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
+    temporary_folder folder;
+    const script_program program = clerk({(folder.path() / "shop.db").u16string()});
+    for (bool stumbles : {false, true}) {
+        script_run run(program);
+        ASSERT_EQ(run.call("log_in"), "string ok");
+        ASSERT_EQ(run.call("work"), "string ok");
+        if (stumbles) run.call("stumble");
+    }
+    script_run run(program);
+    run.call("log_in");
+    EXPECT_EQ(run.call("count_rows"), "long 1");
+}
+
+TEST(Transactions, ABorrowedConnectionStaysOpen) {
+    shr::db::connection lent;
+    ASSERT_TRUE(lent.open({u":memory:"}));
+    const script_program program = clerk({});
+    script_run run(program);
+    OB_OBJECT* object = nullptr;
+    ASSERT_TRUE(rt_create_obinst(run.session(), u"transaction", &object));
+    rtdb_set_transaction(run.session(), object, &lent, 1);
+    EXPECT_TRUE(rtdb_transaction_resolve(run.session(), object, 1));
+    rtdb_stop(run.session(), object);
+    EXPECT_FALSE(rtdb_transaction_resolve(run.session(), object, 1));
+    EXPECT_TRUE(shr::db::statement(lent).execute(u"select 1"));
+    ob_destroy_obinst(run.session(), object);
+}
+
+TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
+    postgres_server server;
+    const script_program program = clerk(server.new_database());
+    script_run run(program);
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
+    for (const char* ending : {"save", "log_out"}) {
+        ASSERT_EQ(run.call("log_in"), "string ok");
+        ASSERT_EQ(run.call("work"), "string ok");
+        server.kill();
+        EXPECT_EQ(run.call(ending), "string failed");
+        EXPECT_EQ(run.call("log_out"), "string failed");
+        EXPECT_EQ(run.call("log_in"), "string failed");
+        server.start();
+    }
+    // Nor is a connection handed out whose server went while it was idle.
+    EXPECT_EQ(run.call("log_in"), "string ok");
+    EXPECT_EQ(run.call("log_out"), "string ok");
+    server.kill();
+    server.start();
+    EXPECT_EQ(run.call("log_in"), "string ok");
+    EXPECT_EQ(run.call("count_rows"), "long 0");
+}
+
+TEST(Transactions, APoolGivesAConnectionOnlyToItsOwnLogin) {
+    const script_program program = clerk(postgres_server::shared().new_database());
+    script_run run(program);
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
+    auto visit = [&](const char* log_in) {
+        EXPECT_EQ(run.call(log_in), "string ok");
+        std::string who = text_of(run, "who");
+        run.call("log_out");
+        return who;
+    };
+    const std::string first = visit("log_in");
+    EXPECT_EQ(visit("log_in"), first);
+    EXPECT_EQ(run.call("log_in_wrongly"), "string failed");
+    EXPECT_TRUE(visit("log_in").starts_with("tester ")) << "the failed login has given its place back";
+    EXPECT_TRUE(visit("log_in_as_another").starts_with("admin "));
+    EXPECT_TRUE(visit("log_in").starts_with("tester "));
+}
+
+TEST(TransactionThreads, ASessionWaitsForThePoolAndTimesOut) {
+    const script_program program = clerk(postgres_server::shared().new_database(), 1);
+    script_run run(program);
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
+    // The second time it is a connection that was idle.
+    for (const char* step : {"log_in", "log_out", "log_in"}) ASSERT_EQ(run.call(step), "string ok");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(in_child(run.session(), {u"log_in", u"who"}).get(),
+              "exhausted|Transaction not connected. Transaction Pool limit exceeded|");
+    EXPECT_GE(std::chrono::steady_clock::now() - start, 1s);
+}
+
+TEST(TransactionThreads, WaitingSessionsGetTheConnectionInTurn) {
+    const script_program program = clerk(postgres_server::shared().new_database(), 300);
+    script_run run(program);
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
+    ASSERT_EQ(run.call("log_in"), "string ok");
+    const std::string who = text_of(run, "who");
+    // One gives it back by its end alone.
+    std::future<std::string> children[] = {in_child(run.session(), {u"log_in", u"who", u"work"}),
+                                           in_child(run.session(), {u"log_in", u"who", u"work", u"log_out"})};
+    EXPECT_EQ(children[0].wait_for(100ms), std::future_status::timeout);
+    run.call("log_out");
+    for (auto& each : children) EXPECT_TRUE(each.get().starts_with("ok|" + who + "|ok|"));
+    run.call("log_in");
+    EXPECT_EQ(run.call("count_rows"), "long 2");
+}
+
+TEST(TransactionThreads, TheEndOfThePoolsOwnerLeavesAConnectionInUseAlone) {
+    const script_program program = clerk(postgres_server::shared().new_database());
+    script_run run(program);
+    ASSERT_EQ(run.call("make_pool"), "integer 1");
+    auto owner_ends = [&] { rtdb_free_all_transactions(run.session()); };
+    EXPECT_EQ(in_child(run.session(), {u"log_in", u"work", u"log_out"}, owner_ends).get(), "ok|ok|ok|");
+    EXPECT_EQ(run.call("make_pool"), "integer -1");
+}
+
+}  // namespace
