@@ -356,7 +356,7 @@ struct routine {
     const name* system_event = nullptr;
     std::u16string_view library, external_name;
     std::uint16_t packing = 0;  // of the structures that a library gets: 1, 8, or 0 as the settings say
-    bool is_remote = false;  // a procedure of a database
+    bool is_remote = false;     // a procedure of a database
 
     // Of scripts alone.
     bool has_body = false;

@@ -4,11 +4,11 @@
 #include "operands.h"
 
 // EACH(source, target) for all pairs of numbers, with the names that opcodes have for them.
-#define CONVERSIONS_OF(EACH, source, a, b, c, d, e, f, g, h, i)                                     \
-    EACH(source, a)                                                                                 \
-    EACH(source, b)                                                                                 \
-    EACH(source, c) EACH(source, d) EACH(source, e) EACH(source, f) EACH(source, g) EACH(source, h) \
-        EACH(source, i)
+#define CONVERSIONS_OF(EACH, source, a, b, c, d, e, f, g, h, i) \
+    EACH(source, a)                                             \
+    EACH(source, b)                                             \
+    EACH(source, c)                                             \
+    EACH(source, d) EACH(source, e) EACH(source, f) EACH(source, g) EACH(source, h) EACH(source, i)
 #define NUMBER_CONVERSIONS(EACH)                                                              \
     CONVERSIONS_OF(EACH, int, uint, byte, long, ulong, longptr, longlong, float, double, dec) \
     CONVERSIONS_OF(EACH, uint, int, byte, long, ulong, longptr, longlong, float, double, dec) \

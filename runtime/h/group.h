@@ -49,7 +49,7 @@ struct ob_group : ob_group_record {
     // Where the entry still stands that the group was read from, when it will be saved elsewhere.
     const char16_t* stored_library;
     const char16_t* stored_entry;
-    std::atomic<const char16_t*> main_class_name;  // as other groups know it, once it was asked for
+    std::atomic<const char16_t*> main_class_name;       // as other groups know it, once it was asked for
     std::atomic<struct ob_bound_entry*> bound_entries;  // of native libraries, which they keep loaded
 
     unsigned group_kind() const { return flags >> 2 & 7; }

@@ -125,8 +125,8 @@ OV_EXPORT std::uint16_t* ob_get_function_vtable_ids_for_ide(COB_THIS* session, o
 OV_EXPORT std::uint16_t* ob_get_event_vtable_ids(COB_THIS* session, ob_class_hndl handle,
                                                  std::uint32_t with_private, std::uint32_t* count);
 
-// Classes of an inherited menu whose counterpart in the ancestor is gone. 0 there are none; 1; 2 the menu that
-// it inherits from has some too, which is looked at on demand.
+// Classes of an inherited menu whose counterpart in the ancestor is gone. 0 there are none; 1; 2 the menu
+// that it inherits from has some too, which is looked at on demand.
 OV_EXPORT std::uint32_t ob_find_orphan_class(COB_THIS* session, const char16_t* library,
                                              const char16_t* entry, std::uint32_t looks_at_parent);
 // Deletes them and saves the entry. 0 when nothing was done.
