@@ -92,7 +92,7 @@ value_type script_compiler::analyse_member(member_use& use) {
     ob_class_id named = scope_.class_named(*use.object);
     value_type object = named == no_class ? analyse(use.object) : value_type{named};
     if (object.code == type_void) return {};
-    if (!object.is_object() || is_enumeration(unit_, object)) {
+    if (named == no_class && (!object.is_object() || is_enumeration(unit_, object))) {
         fail(use.line, message::not_an_object, {text_of(unit_, object)});
         return {};
     }

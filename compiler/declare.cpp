@@ -230,6 +230,12 @@ class declaration {
         bool is_told = source.system_event
                            ? take_system_event(source, script, prototype)
                            : source.is_event && take_inherited_event(made, source, script, prototype);
+        // A script that tells nothing of its event is meant for one that is there.
+        bool is_bare = script_source == &source && source.is_event && !source.has_parentheses &&
+                       !source.result.word && !source.system_event;
+        if (!is_told && is_bare)
+            return fail(source.line, message::script_for_unknown_event,
+                        {made.source->word->text, source.word->text});
         if (!is_told) {
             script.parameters = parameters_of(source);
             if (source.result.word) script.result = type_of(unit_, source.result, source.returns_array);

@@ -68,6 +68,8 @@ expression* parser::parse_expression(int binding) {
         auto* made = make_expression<operation_use>(scanner_.next().line);
         made->operation = found->meaning;
         made->left = left;
+        if (found->meaning == operation::equal && take(token_kind::equal))
+            errors_.add(made->line, message::written_otherwise, {u"==", u"="});
         // Powers group from the right.
         made->right = parse_expression(found->binding - (found->meaning == operation::power));
         left = made;

@@ -436,6 +436,7 @@ void parser::parse_parameters(routine& made) {
     }
     expect(token_kind::close_parenthesis, u"\")\"");
     made.parameters = memory_.keep(parameters);
+    made.has_parentheses = true;
 }
 
 void parser::parse_throws(routine& made) {

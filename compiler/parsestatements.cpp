@@ -7,6 +7,13 @@ namespace {
 
 constexpr int deepest = 200;
 
+// What people bring along from other languages.
+constexpr std::pair<std::u16string_view, std::u16string_view> foreign_words[] = {{u"break", u"exit"},
+                                                                                 {u"next", u"end for"},
+                                                                                 {u"endif", u"end if"},
+                                                                                 {u"do", u"while"},
+                                                                                 {u"loop", u"end while"}};
+
 bool ends_statements(const token& next) {
     if (next.is(token_kind::end_of_text)) return true;
     if (!next.word || !next.word->is_reserved) return false;
@@ -171,6 +178,9 @@ statement* parser::parse_name_statement() {
         made->operation = operation;
         return made;
     }
+    if (const name_use* alone = when<name_use>(target))
+        for (const auto& [foreign, own] : foreign_words)
+            if (alone->word->text == foreign) fail(message::written_otherwise, {foreign, own});
     if (!when<call_use>(target) && !failed_) fail(message::has_no_effect);
     auto* made = make<evaluation_statement>(statement_kind::evaluation, line);
     made->value = target;

@@ -61,7 +61,7 @@ ob_class_id name_scope::class_named(const expression& value) {
     const name* word = as<name_use>(value).word;
     if (!word || find(value.line, word).is_known) return no_class;
     std::uint16_t type = find_type(compiled, {word, nullptr, value.line, -1});
-    return type != no_class && is_class_type(type) && !is_enumeration(compiled, {type}) ? type : no_class;
+    return type != no_class && is_class_type(type) ? type : no_class;
 }
 
 name_scope::meaning name_scope::find_shared(std::uint32_t line, const name* word) {
@@ -78,6 +78,15 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     ob_group *group = compiled.group, *start = group;
     ob_class_id declaring = class_id, start_id = class_id;
     ob_class_indirect(session, &start, &start_id);
+    if (is_enumeration(compiled, {class_id})) {
+        std::int32_t value;
+        std::uint16_t its_type, its_group;
+        bool is_item = ob_enum_reference(session, start, word->c_str(), &value, &its_type, &its_group) &&
+                       its_type == start_id;
+        if (!is_item) return {};
+        const literal* item = make_literal(compiled, line, {class_id}, static_cast<std::uint16_t>(value));
+        return {{variable_place::constant, true, 0, item}, item->type, 0, true};
+    }
     ob_field_reference reference{};
     ob_index field =
         ob_type_field_ref(session, &group, &declaring, word->c_str(), compiled.group, owner_, &reference);

@@ -31,7 +31,8 @@ class name_scope {
     meaning find(std::uint32_t line, const name* word);
     meaning find_field(std::uint32_t line, ob_class_id class_id, const name* word);
     local* find_local(const name* word);
-    // The class that an expression names, as in CLASS.CONSTANT; no_class when it is something else.
+    // The class that an expression names, as in CLASS.CONSTANT or ENUMERATION.ITEM; no_class when it is
+    // something else.
     ob_class_id class_named(const expression& value);
 
     unit& compiled;

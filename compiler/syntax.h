@@ -351,6 +351,7 @@ struct routine {
     type_name result;
     bool returns_array = false;
     std::span<const parameter> parameters;
+    bool has_parentheses = false;
     std::span<const type_name> throws;
     std::uint8_t access = access_public;
     const name* system_event = nullptr;

@@ -10,6 +10,7 @@
 #include "liblist.h"
 #include "shr/library.h"
 #include "shr/text.h"
+#include "win/module.h"
 
 namespace fs = std::filesystem;
 
@@ -44,12 +45,12 @@ std::vector<source_file> files_in(const fs::path& folder) {
     return files;
 }
 
-// A file that went shows in the time of its folder.
+// A file that went shows in the time of its folder. A newer runtime may number its classes otherwise.
 bool is_up_to_date(const fs::path& library, const fs::path& folder, const std::vector<source_file>& files) {
     std::error_code error;
     fs::file_time_type made = fs::last_write_time(library, error);
     auto is_older = [&](const fs::path& each) { return fs::last_write_time(each, error) < made && !error; };
-    return !error && is_older(folder) &&
+    return !error && is_older(folder) && is_older(win::module_path(nullptr)) &&
            std::all_of(files.begin(), files.end(),
                        [&](const source_file& each) { return is_older(each.path); });
 }

@@ -36,12 +36,13 @@ std::uint32_t resolve_inherited_types(COB_THIS* session, ob_group* group) {
     });
 }
 
-// The main class bears the group's name, and its ancestor is there.
+// The main class bears the group's name, and its ancestor is there. An enumeration has none.
 bool has_main_class(COB_THIS* session, ob_group* group) {
     ob_class_id main = ob_type_reference(session, group, group->name());
     if (main == no_class) return false;
     ob_group* holder = group;
     const ob_class_entry* record = ob_get_class_entry(session, &holder, main);
+    if (record && record->header->kind() == kind_enumeration) return true;
     if (!record || !record->ext || record->ext->outer_class != no_class || record->ext->ancestor == no_class)
         return false;
     return ob_get_class_entry(session, &holder, record->ext->ancestor) != nullptr;

@@ -38,3 +38,7 @@ function long k ()              //! "function" in line 33 has no "end function"
 end function
 fuction long z ()               //! "fuction" can't stand here; an entry has types, variables, functions and events
 end fuction
+subroutine habits ()
+  break                         //! In place of break write exit
+  if 1 == 2 then return         //! In place of == write =
+end subroutine

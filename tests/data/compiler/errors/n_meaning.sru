@@ -21,6 +21,8 @@ end function
 public function long f2 () throws long  //! Only objects can be thrown, no long
     return 1
 end function
+event e_nowhere                 //! n_child has no event e_nowhere
+end event
 
 type n_ring from n_ring         //! The ancestor n_ring is no known type
 end type
