@@ -205,7 +205,8 @@ TEST_F(Library, KilledWriterLeavesWholeEntries) {
     put(open(path), u"a", std::string(50'000, '0'));
     put(open(path), u"b", std::string(50'000, '0'));
     int versions = 0;
-    for (int round = 0; round < 25; ++round) {
+    // On a busy machine the writer needs longer to get anything done.
+    for (int round = 0; round < 25 || (versions == 0 && round < 250); ++round) {
         pid_t child = fork();
         if (child == 0) {
             auto lib = open(path);
