@@ -4,7 +4,6 @@
 // called differently; both give their outputs as a row, and result sets as cursors named in that row. So its
 // catalogue is asked what the name stands for, and the arguments are cast to the types found there.
 #include <algorithm>
-#include <ranges>
 
 #include "shr/db/cursor.h"
 #include "shr/db/values.h"
@@ -233,7 +232,7 @@ outcome read_named_cursors(cursor& into) {
         for (std::size_t place : places)
             if (step = read_named_cursor(into, place); !step) return step;
         if (places.size() == outputs.columns().size()) continue;
-        for (std::size_t place : places | std::views::reverse) outputs.hide(place);
+        for (auto place = places.rbegin(); place != places.rend(); ++place) outputs.hide(*place);
         outputs.stay();
         return {};
     }
