@@ -151,39 +151,63 @@ position compare_value(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 // Null counts as false.
+template <std::uint16_t type, typename Relation, operand_form form, null_form null>
+inline bool is_met(const rt_instruction* ip, frame* at) {
+    return compares<type, Relation, form>(ip, at) && (null != nullable || !null_of<form>(ip, at));
+}
 template <std::uint16_t type, typename Relation, operand_form form, null_form null, bool when>
 position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    bool result = compares<type, Relation, form>(ip, at);
-    if constexpr (null == nullable) result = result && !null_of<form>(ip, at);
-    if (result != when) NEXT(ip + 1, at);
-    ip += ip->c;
-    NEXT(ip, at);
+    if (is_met<type, Relation, form, null>(ip, at) != when) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
 }
 
-template <operand_form form, step* test>
-[[gnu::flatten]] position count_up(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    calculates<type_long, addition, form, plain>(ip, at);
-    return test(session, ip + 1, at);
+// The end of a counting loop is an addition, and a test behind it that jumps back. Where the step is
+// computed, that test asks for its sign, and jumps to the one for the last value. One step does all this for
+// the rounds that go on, and leaves the last one to the tests themselves.
+//
+// A short loop would spend most of its time waiting for the distance of the jump, so there is a step for each
+// small number of instructions that are repeated; 0 stands for all others.
+constexpr std::size_t short_loops = 8;
+
+template <operand_form form>
+inline std::int32_t long_in(const rt_instruction* ip, frame* at) {
+    return form == from_slot ? number_in<type_long>(slot(at, ip->b)) : constant_of<std::int32_t>(ip);
 }
-// A computed step is asked for its sign; that test jumps to the one for the last value.
-template <null_form null>
-position test_sign_and_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!compares<type_long, greater, from_instruction>(ip, at)) NEXT(ip + 1, at);
-    return compare_and_jump<type_long, less_or_equal, from_slot, null, false>(session, ip + ip->c, at);
-}
+
+template <operand_form step_form, operand_form end_form, null_form null, bool tests_sign>
 struct counting {
-    step *addition, *test, *both, *next_test = nullptr;
-};
-template <operand_form form, typename Relation, operand_form test_form, null_form null>
-constexpr counting counts{compute<type_long, addition, form, plain>,
-                          compare_and_jump<type_long, Relation, test_form, null, true>,
-                          count_up<form, compare_and_jump<type_long, Relation, test_form, null, true>>};
+    template <std::size_t length>
+    static position run(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        expr_stack_slot& counter = slot(at, ip->a);
+        std::int32_t by = long_in<step_form>(ip, at);
+        std::int32_t next = numbers::add(number_in<type_long>(counter), by).value;
+        put_bare<type_long>(counter, next);
+        const rt_instruction* first = length ? ip - length : jump_target(ip + 1) + tests_sign;
+        const rt_instruction* test = tests_sign ? first - 1 : ip + 1;
+        if ((tests_sign && by <= 0) || next > long_in<end_form>(test, at) ||
+            (null == nullable && is_null(slot(at, test->b)))) [[unlikely]]
+            NEXT(ip + 1, at);
+        NEXT(first, at);
+    }
 
-template <null_form null>
-constexpr counting counts_by_step{compute<type_long, addition, from_slot, plain>,
-                                  compare_and_jump<type_long, greater, from_instruction, plain, true>,
-                                  count_up<from_slot, test_sign_and_end<null>>,
-                                  compare_and_jump<type_long, less_or_equal, from_slot, null, false>};
+    static bool join(rt_instruction& last) {
+        static constexpr auto steps = []<std::size_t... length>(std::index_sequence<length...>) {
+            return std::array<step*, short_loops>{run<length>...};
+        }
+        (std::make_index_sequence<short_loops>());
+        constexpr step* sign_test = compare_and_jump<type_long, greater, from_instruction, plain, true>;
+        constexpr step* end_test = compare_and_jump<type_long, less_or_equal, end_form, null, !tests_sign>;
+        const rt_instruction *test = &last + 1, *first = jump_target(test);
+        if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))
+            return false;
+        if (tests_sign) test = first++;
+        if (last.run != compute<type_long, addition, step_form, plain> || test->run != end_test) return false;
+        if (last.c != last.a || test->a != last.a) return false;
+        auto length = static_cast<std::size_t>(&last - first);
+        last.run = steps[length < short_loops ? length : 0];
+        return true;
+    }
+};
 
 // No decimal stands in an instruction.
 template <std::uint16_t type>
@@ -323,19 +347,16 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-step* count_and_test(step* addition, step* test, step* next_test) {
-    constexpr counting all[] = {counts<from_instruction, less_or_equal, from_instruction, plain>,
-                                counts<from_instruction, less_or_equal, from_slot, plain>,
-                                counts<from_instruction, less_or_equal, from_slot, nullable>,
-                                counts<from_slot, less_or_equal, from_slot, plain>,
-                                counts<from_slot, less_or_equal, from_slot, nullable>,
-                                counts_by_step<plain>,
-                                counts_by_step<nullable>};
-    for (const counting& each : all)
-        if (each.addition == addition && each.test == test &&
-            (!each.next_test || each.next_test == next_test))
-            return each.both;
-    return nullptr;
+void join_counting(rt_instruction& last) {
+    for (auto* join : {counting<from_instruction, from_instruction, plain, false>::join,
+                       counting<from_instruction, from_slot, plain, false>::join,
+                       counting<from_instruction, from_slot, nullable, false>::join,
+                       counting<from_slot, from_slot, plain, false>::join,
+                       counting<from_slot, from_slot, nullable, false>::join,
+                       counting<from_slot, from_instruction, plain, true>::join,
+                       counting<from_slot, from_slot, plain, true>::join,
+                       counting<from_slot, from_slot, nullable, true>::join})
+        if (join(last)) return;
 }
 
 }  // namespace engine

@@ -35,8 +35,7 @@ position load_condition(COB_THIS* session, const rt_instruction* ip, frame* at) 
     if (!record) [[unlikely]]
         return Place::missing(session, ip, at);
     if (record->as_uint() && !record->is_null()) NEXT(ip + 2, at);
-    ip += 1 + ip[1].c;
-    NEXT(ip, at);
+    NEXT(jump_target(ip + 1), at);
 }
 
 template <typename Place, std::uint16_t type>

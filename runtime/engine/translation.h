@@ -121,6 +121,13 @@ namespace engine {
 inline expr_stack_slot& slot(frame* at, std::int32_t distance) {
     return *reinterpret_cast<expr_stack_slot*>(reinterpret_cast<std::byte*>(at) + distance);
 }
+// A jump has the distance of its target in c, in bytes: the next step can't begin before it is found.
+inline const rt_instruction* jump_target(const rt_instruction* jump) {
+    return reinterpret_cast<const rt_instruction*>(reinterpret_cast<const std::byte*>(jump) + jump->c);
+}
+inline void aim(rt_instruction& jump, const rt_instruction& target) {
+    jump.c = static_cast<std::int32_t>((&target - &jump) * std::ptrdiff_t{sizeof jump});
+}
 inline const rt_translation& owner_of(const rt_instruction* start) { return *start[-1].owner; }
 
 }  // namespace engine
