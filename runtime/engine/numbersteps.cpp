@@ -229,17 +229,23 @@ position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at
 // small number of instructions that are repeated; 0 stands for all others.
 constexpr std::size_t short_loops = 8;
 
-template <operand_form step_form, operand_form end_form, null_form null, bool tests_sign>
+enum class direction { up, down, by_sign };
+
+template <direction way, operand_form step_form, operand_form end_form, null_form null>
 struct counting {
+    static constexpr bool tests_sign = way == direction::by_sign;
+    using operation = std::conditional_t<way == direction::down, subtraction, addition>;
+    using goes_on = std::conditional_t<way == direction::down, greater_or_equal, less_or_equal>;
+
     template <std::size_t length>
     static position run(COB_THIS* session, const rt_instruction* ip, frame* at) {
         expr_stack_slot& counter = slot(at, ip->a);
         std::int32_t by = right_operand<type_long, step_form>(ip, at);
-        std::int32_t next = numbers::add(number_in<type_long>(counter), by).value;
+        std::int32_t next = operation::of(number_in<type_long>(counter), by).value;
         put_bare<type_long>(counter, next);
         const rt_instruction* first = length ? ip - length : jump_target(ip + 1) + tests_sign;
         const rt_instruction* test = tests_sign ? first - 1 : ip + 1;
-        if ((tests_sign && by <= 0) || next > right_operand<type_long, end_form>(test, at) ||
+        if ((tests_sign && by <= 0) || !goes_on::of(next, right_operand<type_long, end_form>(test, at)) ||
             (null == nullable && is_null(slot(at, test->b)))) [[unlikely]]
             NEXT(ip + 1, at);
         NEXT(first, at);
@@ -251,12 +257,13 @@ struct counting {
         }
         (std::make_index_sequence<short_loops>());
         constexpr step* sign_test = compare_and_jump<type_long, greater, from_instruction, plain, true>;
-        constexpr step* end_test = compare_and_jump<type_long, less_or_equal, end_form, null, !tests_sign>;
+        constexpr step* end_test = compare_and_jump<type_long, goes_on, end_form, null, !tests_sign>;
         const rt_instruction *test = &last + 1, *first = jump_target(test);
         if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))
             return false;
         if (tests_sign) test = first++;
-        if (last.run != compute<type_long, addition, step_form, plain> || test->run != end_test) return false;
+        if (last.run != compute<type_long, operation, step_form, plain> || test->run != end_test)
+            return false;
         if (last.c != last.a || test->a != last.a) return false;
         auto length = static_cast<std::size_t>(&last - first);
         last.run = steps[length < short_loops ? length : 0];
@@ -397,14 +404,16 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 void join_counting(rt_instruction& last) {
-    for (auto* join : {counting<from_instruction, from_instruction, plain, false>::join,
-                       counting<from_instruction, from_slot, plain, false>::join,
-                       counting<from_instruction, from_slot, nullable, false>::join,
-                       counting<from_slot, from_slot, plain, false>::join,
-                       counting<from_slot, from_slot, nullable, false>::join,
-                       counting<from_slot, from_instruction, plain, true>::join,
-                       counting<from_slot, from_slot, plain, true>::join,
-                       counting<from_slot, from_slot, nullable, true>::join})
+    using enum direction;
+    for (auto* join :
+         {counting<up, from_instruction, from_instruction, plain>::join,
+          counting<up, from_instruction, from_slot, plain>::join,
+          counting<up, from_instruction, from_slot, nullable>::join,
+          counting<up, from_slot, from_slot, plain>::join, counting<up, from_slot, from_slot, nullable>::join,
+          counting<down, from_instruction, from_instruction, plain>::join,
+          counting<by_sign, from_slot, from_instruction, plain>::join,
+          counting<by_sign, from_slot, from_slot, plain>::join,
+          counting<by_sign, from_slot, from_slot, nullable>::join})
         if (join(last)) return;
 }
 

@@ -133,14 +133,12 @@ struct item : any_place {
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }
-    // Makes the next item that the array has room for.
+    // Makes the next item.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() &&
-                        items->plain_items && index(ip, at) == items->elements->used &&
-                        items->elements->used < items->elements->room;
-        if (!has_room) return bail_out(session, ip, at);
-        ob_array_reach(items, index(ip, at));
+        bool is_next = kind == item_kind::unbounded && items && items->is_unbounded() &&
+                       index(ip, at) == items->elements->used;
+        if (!is_next || !ob_array_append_quietly(items)) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
 };

@@ -41,8 +41,8 @@ enum class place_kind {
 };
 const place_steps& steps_of(place_kind kind);
 
-// a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows for a store, where that
-// needs no more than counting. Plain: b can't be null.
+// a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows by one item for a
+// store, where that runs no script. Plain: b can't be null.
 enum class item_kind { unbounded, bounded, positioned };
 const place_steps& steps_of_items(item_kind kind, bool is_plain);
 
