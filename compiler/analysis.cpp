@@ -69,6 +69,14 @@ value_type script_compiler::analyse_name(name_use& use) {
     return found.type;
 }
 
+name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
+    auto* made = unit_.memory.make<name_use>();
+    made->kind = name_use::own_kind;
+    made->line = line;
+    made->word = word;
+    return made;
+}
+
 // The function that reads such a field: get_NAME.
 call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word) {
     auto* call = unit_.memory.make<call_use>();
@@ -269,15 +277,17 @@ bool script_compiler::is_variable(const expression& value) const {
     }
 }
 
-bool script_compiler::check_changeable(const expression& target) {
+std::pair<const variable_place*, const name*> script_compiler::place_in(const expression& target) {
     const expression* each = &target;
     while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
-    const variable_place* place = nullptr;
-    const name* word = nullptr;
-    if (each->kind == expression_kind::name)
-        place = &as<name_use>(*each).place, word = as<name_use>(*each).word;
+    if (each->kind == expression_kind::name) return {&as<name_use>(*each).place, as<name_use>(*each).word};
     if (each->kind == expression_kind::member)
-        place = &as<member_use>(*each).place, word = as<member_use>(*each).word;
+        return {&as<member_use>(*each).place, as<member_use>(*each).word};
+    return {};
+}
+
+bool script_compiler::check_changeable(const expression& target) {
+    const auto [place, word] = place_in(target);
     if (!place)
         fail(target.line, message::not_a_variable);
     else if (place->kind == variable_place::constant)

@@ -105,6 +105,9 @@ class entry_compilation {
     void compile_scripts_of(std::vector<declared_class>& classes) {
         for (declared_class& each : classes) {
             name_scope scope(unit_, each.id);
+            const routine head{.line = each.source->line};
+            declared_script none{&head, {}, {}};
+            if (!script_compiler(unit_, each, none, scope).declare_cursors()) continue;
             for (declared_script& script : each.scripts)
                 if (script.source->has_body) script_compiler(unit_, each, script, scope).run();
         }
@@ -202,6 +205,10 @@ void cm_free_error_list(compiler_context* context) {
 std::uint32_t cm_is_word_reserved(const compiler_context*, const char16_t* word) {
     static thread_local name_table names;
     return names.find(word)->is_reserved;
+}
+
+std::uint32_t cm_same_declarations(const char16_t* source, const char16_t* other) {
+    return outline_of(source) == outline_of(other);
 }
 
 source_scanner* scn_init(shr_trace_context*, shr_heap*) { return new source_scanner{}; }

@@ -22,6 +22,13 @@ void parser::fail(message number, std::initializer_list<std::u16string_view> arg
     failed_ = true;
 }
 
+bool parser::refuse_word(std::u16string_view foreign, std::u16string_view own) {
+    if (!peek().word || peek().word->text != foreign) return false;
+    fail(message::written_otherwise, {foreign, own});
+    scanner_.next();
+    return true;
+}
+
 // In parentheses the next token may stand on another line. What is missing before it is missing on this one.
 bool parser::is_past_line_end() {
     return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
@@ -126,6 +133,7 @@ bool parser::end_part(word begun, std::uint32_t line) {
         return true;
     }
     std::u16string text(spelling_of(begun));
+    if (begun == word::type_) fail(message::type_not_closed, {digits(line)});
     fail(message::not_closed, {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
     return false;
 }
@@ -249,6 +257,8 @@ void parser::parse_member(type_declaration& type, variable& section) {
         type.prototypes.push_back(parse_routine_head());
         return;
     }
+    if (at(word::declare_) && at_sql())
+        return type.cursors.push_back(static_cast<sql_statement*>(parse_sql()));
     variable words = section;
     parse_access(words);
     if (take(token_kind::colon))
@@ -382,7 +392,16 @@ routine parser::parse_routine_head() {
         scanner_.next();
         has_result = true;
     }
-    if (has_result) {
+    if (made.is_event && !has_result && peek(1).is(token_kind::name) &&
+        peek(2).is(token_kind::open_parenthesis) && at(token_kind::name)) {
+        const std::u16string result(peek().word->text);
+        errors_.add(made.line, message::written_otherwise, {u"event " + result, u"event type " + result});
+        has_result = true;
+    }
+    if (has_result && peek().word && peek().word->text == u"void") {
+        errors_.add(made.line, message::written_otherwise, {u"function void", u"subroutine"});
+        scanner_.next();
+    } else if (has_result) {
         made.result = parse_type_name();
         std::span<const written_bound> bounds;
         parse_bounds(made.returns_array, bounds);

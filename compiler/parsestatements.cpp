@@ -121,6 +121,8 @@ statement* parser::parse_ancestor_call() {
         at(word::create_) || at(word::destroy_) ? scanner_.next().word : take_name(u"The name of an event");
     if (take(token_kind::open_parenthesis))
         call->arguments = parse_list(token_kind::close_parenthesis, u"\")\"");
+    else
+        call->hands_on = true;
     auto* made = make<evaluation_statement>(statement_kind::evaluation, call->line);
     made->value = call;
     return made;
@@ -187,9 +189,15 @@ statement* parser::parse_name_statement() {
     return made;
 }
 
+// After a mistake in it, what stands behind `then` still tells whether an `end if` will come.
+void parser::skip_condition() {
+    if (is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
+    while (!scanner_.has_taken(word::then_) && !at_end_of_statement()) scanner_.next();
+}
+
 // Behind `then` stands a line end and a block, or the rest of a single line.
 block parser::parse_branch(bool& is_one_line) {
-    if (!is_one_line && (failed_ || at_end_of_statement())) {
+    if (!is_one_line && at_end_of_statement()) {
         end_line();
         return parse_statements();
     }
@@ -205,12 +213,16 @@ statement* parser::parse_choice() {
         choice_branch branch{nullptr, scanner_.next().line, nullptr};
         branch.condition = parse_expression();
         expect(word::then_);
+        if (failed_) skip_condition();
         branch.body = parse_branch(is_one_line);
         branches.push_back(branch);
     } while (at(word::elseif_));
     if (at(word::else_)) {
         choice_branch branch{nullptr, scanner_.next().line, nullptr};
-        if (at(word::if_) && !is_one_line) fail(message::expected_before, {u"\"elseif\"", u"\"else if\""});
+        if (at(word::if_) && !is_one_line) {
+            fail(message::written_otherwise, {u"else if", u"elseif"});
+            while (!at_end_of_statement()) scanner_.next();
+        }
         branch.body = parse_branch(is_one_line);
         branches.push_back(branch);
     }

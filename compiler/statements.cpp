@@ -105,7 +105,6 @@ void script_compiler::run() {
     if (!routine_) return fail(script_.source->line, message::entry_too_large);
     std::size_t told = unit_.errors.all().size();
     declare_parameters();
-    round_parameters();
     compile(script_.source->body);
     bool needs_result = script_.result.code != type_void && !script_.source->is_event;
     if (needs_result && !always_leaves(script_.source->body))
@@ -533,17 +532,6 @@ void script_compiler::compile_leave(leave_statement& each) {
     const loop& loop = loops_.back();
     leave_attempts(loop.attempts);
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
-}
-
-// Decimals are rounded when they are assigned.
-void script_compiler::round_parameters() {
-    for (const local& each : locals_) {
-        if (each.place.kind != variable_place::local || !each.type.is(type_decimal) || !each.type.detail)
-            continue;
-        code_.emit(op_push_local_var_lv, {each.place.index});
-        emit_variable(each.place, each.type);
-        emit_assignment(each.type, each.type, place_form::variable);
-    }
 }
 
 void script_compiler::compile_result(result_statement& each) {

@@ -51,6 +51,8 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type);
 std::u16string text_of(unit& unit, const value_type& type);
 // The flags of a variable of the type.
 std::uint16_t flags_of(unit& unit, const value_type& type);
+// To a variable that was just declared, if the type has one.
+void give_length(value_record& variable, const value_type& type);
 // The bounds as variables have them, and the other way round. They lie in the arena.
 const ob_arraydef* bounds_of(unit& unit, const value_type& type);
 std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared);

@@ -255,11 +255,8 @@ void script_compiler::settle_subscripts(const item_use& use) {
 
 // Keeps the value in a hidden variable, and gives that.
 expression* script_compiler::settle(expression* value, const value_type& type) {
-    auto* kept = unit_.memory.make<name_use>();
-    kept->kind = name_use::own_kind;
-    kept->line = value->line;
+    name_use* kept = make_name(value->line, nullptr);
     kept->type = type;
-    kept->word = nullptr;
     kept->place = {variable_place::local, false, hidden_local(type)};
     place_form form = emit_place(*kept);
     emit_owned(*value, type);

@@ -41,4 +41,19 @@ end fuction
 subroutine habits ()
   break                         //! In place of break write exit
   if 1 == 2 then return         //! In place of == write =
+  if 1 != 2 then return         //! In place of != write <>
+  if true && false then return  //! In place of && write and
+  if i 2 then return            //! "then" expected before "2"
+  if i = then                   //! An expression was expected, not "then"
+  else if i = 1 then            //! In place of else if write elseif
+  end if
+  i = 7 % 2                     //! In place of % write Mod(a, b)
+  other = new n_form()          //! In place of new write create
+  f(ref i)                      //! In place of ref x write x
+  for i = new to ref step 2
+  end for
 end subroutine
+function void nothing ()        //! In place of function void write subroutine
+end function
+event long weighed (long grams) //! In place of event long write event type long
+end event

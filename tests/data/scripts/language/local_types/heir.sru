@@ -1,0 +1,7 @@
+global type heir from holder
+end type
+
+public function long inherited ()
+    origin.y = 9
+    return sum(origin)
+end function
