@@ -150,7 +150,8 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     value_type left = analyse(use.left), right = analyse(use.right);
     bool compares = is_comparison(use.operation);
     if (compares && (is_null(*use.left) || is_null(*use.right))) {
-        fail(use.line, message::compared_with_null);
+        bool is_object = left.is_object() || right.is_object();
+        fail(use.line, is_object ? message::object_compared_with_null : message::compared_with_null);
         return {};
     }
     if (is_null(*use.left)) left = use.left->type = right;
@@ -198,6 +199,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
 
 // The items take the type that is wanted; without one, that of the first decides.
 value_type script_compiler::analyse_list(list_use& use, const value_type* wanted) {
+    if (wanted && !has_room(unit_, *wanted, use)) has_failed_ = true;
     value_type item = wanted ? wanted->item() : value_type{};
     for (expression* each : use.items) {
         if (wanted) {
@@ -278,12 +280,13 @@ bool script_compiler::is_variable(const expression& value) const {
 }
 
 std::pair<const variable_place*, const name*> script_compiler::place_in(const expression& target) {
-    const expression* each = &target;
-    while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
-    if (each->kind == expression_kind::name) return {&as<name_use>(*each).place, as<name_use>(*each).word};
-    if (each->kind == expression_kind::member)
-        return {&as<member_use>(*each).place, as<member_use>(*each).word};
-    return {};
+    if (target.kind == expression_kind::item) return place_in(*as<item_use>(target).array);
+    if (target.kind == expression_kind::name) return {&as<name_use>(target).place, as<name_use>(target).word};
+    if (target.kind != expression_kind::member) return {};
+    const auto& use = as<member_use>(target);
+    bool is_part = !use.place.is_read_only && use.object->kind != expression_kind::object &&
+                   is_structure(unit_, use.object->type);
+    return is_part ? place_in(*use.object) : std::pair(&use.place, use.word);
 }
 
 bool script_compiler::check_changeable(const expression& target) {

@@ -94,10 +94,8 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     if (has_object)
         if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
             return target;
-    if (!use.is_event) {
-        if (const call_target* inlined = find_inlined(use)) return inlined;
+    if (!use.is_event)
         if (const call_target* target = search_function(use, arguments, &status)) return target;
-    }
     if (!use.arguments.empty() && use.arguments[0]->type.is_object() &&
         !is_enumeration(unit_, use.arguments[0]->type)) {
         ob_class_id first = use.arguments[0]->type.code;
@@ -160,40 +158,46 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     return target;
 }
 
+// Asking the libraries takes time, and most names are those of the system's functions.
+const name_scope::global_function& script_compiler::find_global_function(const name* word) {
+    auto [known, is_new] = scope_.functions.try_emplace(word);
+    name_scope::global_function& found = known->second;
+    if (!is_new) return found;
+    std::u16string entry;
+    for (std::size_t i = 0; found.module == no_index && i <= unit_.namespaces.size(); ++i) {
+        entry = i ? std::u16string(unit_.namespaces[i - 1]->text) + u"::" + word->c_str() : word->c_str();
+        found.module = ob_global_func_decl_search(session_, entry.c_str(), &found.group_id, &found.class_id);
+    }
+    if (found.module == no_index) return found;
+    // Among the routine names of the class stands one for each global function that its scripts call.
+    ob_index symbol =
+        ob_add_glbsym_func(session_, unit_.group, entry.c_str(), 0, found.class_id, found.module);
+    std::uint32_t duplicate;
+    found.reference = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
+                                      routine_global_reference, no_index, symbol, nullptr,
+                                      unit_.group->subpool, 0, &duplicate);
+    return found;
+}
+
 // The own function of an entry that is one, then global functions, then those of the system.
 const call_target* script_compiler::search_function(call_use& use,
                                                     std::span<const ob_given_argument> arguments,
                                                     std::uint32_t* status) {
-    std::uint16_t group_id = unit_.group->id;
-    ob_class_id class_id = owner_.id;
-    bool is_own = owner_.system_class == system_type::function_object::id && use.word == owner_.source->word;
-    ob_index module = is_own ? script_.module
-                             : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
-    ob_group* group = module == no_index ? nullptr : find_group(session_, group_id);
-    call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
-    if (target) {
-        if (!is_own) target->function = refer_to_function(use.word, class_id, module);
-    } else {
-        target = search_class(use, unit_.group, class_id = system_functions, arguments, status);
-        if (!target) return nullptr;
-        target->function = 0;
+    auto search = [&](ob_group* group, ob_class_id class_id) {
+        call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
+        if (target) target->kind = call_target::of_class, target->class_id = class_id;
+        return target;
+    };
+    if (owner_.system_class == system_type::function_object::id && use.word == owner_.source->word) {
+        if (const call_target* own = search(unit_.group, owner_.id)) return own;
+    } else if (const auto& global = find_global_function(use.word); global.module != no_index) {
+        call_target* target = search(find_group(session_, global.group_id), global.class_id);
+        if (target) return target->function = global.reference, target;
     }
-    target->kind = call_target::of_class;
-    target->class_id = class_id;
+    if (const call_target* inlined = find_inlined(use)) return inlined;
+    call_target* target = search(unit_.group, system_functions);
+    if (target) target->function = 0;
     return target;
-}
-
-// Among the routine names of the class stands one for each global function that its scripts call.
-std::uint16_t script_compiler::refer_to_function(const name* word, ob_class_id class_id,
-                                                 std::uint16_t module) {
-    auto [known, is_new] = scope_.functions.try_emplace(word, no_index);
-    if (!is_new) return known->second;
-    ob_index symbol = ob_add_glbsym_func(session_, unit_.group, word->c_str(), 0, class_id, module);
-    std::uint32_t duplicate;
-    known->second = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
-                                    routine_global_reference, no_index, symbol, nullptr, unit_.group->subpool,
-                                    0, &duplicate);
-    return known->second;
 }
 
 void script_compiler::tell_signatures(const call_use& use) {
@@ -224,6 +228,8 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
     ob_get_event_token_id(session_, asked, use.word->c_str(), &slot);
     if (!use.is_event && slot != no_index)
         fail(use.line, message::event_by_function, {word, word});
+    else if (scope_.find_field(use.line, class_of(asked), use.word).is_known)
+        fail(use.line, message::field_called, {word});
     else if (use.object)
         fail(use.line, message::unknown_member, {text_of(unit_, use.object->type), word});
     else
@@ -310,7 +316,8 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
 bool script_compiler::is_lent_by_name(const expression& argument) {
     if (!is_variable(argument) || (argument.kind == expression_kind::item && may_call(argument)))
         return false;
-    return !place_in(argument).first->is_read_only;
+    const variable_place* place = place_in(argument).first;
+    return place && !place->is_read_only;
 }
 
 // The machine takes the value of a variable where the routine wants no more than that.

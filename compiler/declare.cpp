@@ -20,11 +20,6 @@ namespace {
 
 constexpr std::uint16_t own_type = 2;  // kind bits of a class id
 
-std::uint32_t keep_name(unit& unit, std::u16string_view text) {
-    return ob_add_const_data(unit.session, unit.group->types->name_pool, text.data(), conpool_text, 1,
-                             static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
-}
-
 class declaration {
   public:
     declaration(unit& unit, const source_entry& entry)
@@ -32,6 +27,7 @@ class declaration {
 
     std::vector<declared_class> run() {
         declare_types();
+        check_globals();
         declare_variables(entry_.globals, true);
         declare_variables(entry_.shared, false);
         declare_usual_globals();
@@ -147,6 +143,19 @@ class declaration {
         enter(type, made, system_class);
         holder = unit_.group;
         classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
+    }
+
+    // What is global is searched in the application, and in the entry of its name.
+    void check_globals() {
+        if (std::ranges::any_of(classes_, is_application)) return;
+        auto check = [this](const auto& each) {
+            if (!objmgr::name_equal()(each.word->text, unit_.group->name()))
+                fail(each.line, message::not_found_by_others, {each.word->text});
+        };
+        for (const declared_class& each : classes_)
+            if (each.source->is_global && each.system_class != system_type::structure::id)
+                check(*each.source);
+        std::ranges::for_each(entry_.globals, check);
     }
 
     // Variables.
@@ -371,7 +380,10 @@ class declaration {
         return parameters;
     }
     ob_prototype_argument argument_of(const declared_parameter& parameter) {
-        std::uint32_t name = parameter.word ? keep_name(unit_, parameter.word->text) : no_offset, bounds = 0;
+        std::uint32_t name = parameter.word
+                                 ? keep_text(unit_, unit_.group->types->name_pool, parameter.word->text)
+                                 : no_offset,
+                      bounds = 0;
         if (parameter.type.is_array && !parameter.type.bounds.empty())
             bounds = ob_add_const_data(session_, unit_.group->types->name_pool,
                                        bounds_of(unit_, parameter.type), conpool_array_bounds, 1,

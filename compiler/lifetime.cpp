@@ -92,6 +92,9 @@ class contents {
 std::vector<const routine*> implied_scripts(unit& unit, const declared_class& made) {
     std::vector<const routine*> scripts;
     for (const firing& each : firings) {
+        for (const routine& script : made.source->scripts)
+            if (!script.is_event && script.word->text == each.fired)
+                unit.errors.add(script.line, message::function_for_event, {each.fired, each.fired});
         const routine* fired = script_for(*made.source, each.fired);
         if (fired && !script_for(*made.source, each.by) && !inherits_script(unit, made, each.slot) &&
             relation_of(unit, made.id, system_type::nonvisualobject::id) == object_relation::fits)

@@ -201,6 +201,7 @@ expression* parser::parse_create() {
         made->class_name = parse_members(parse_primary());
     else
         made->of_type = parse_type_name();
+    if (at(token_kind::open_parenthesis)) fail(message::create_with_arguments);
     return made;
 }
 

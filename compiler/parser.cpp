@@ -105,7 +105,7 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
         case source_prototypes:
         case source_instance_variables:
         case source_forward_prototypes: break;
-        default: return fail(message::outside_of_blocks, {text_of(peek())});
+        default: return refuse_block();
     }
     std::uint32_t line = peek().line;
     scanner_.next();
@@ -123,6 +123,16 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
         parse_prototypes(*type, is_forward);
         end_block(word::prototypes_, line);
     }
+}
+
+void parser::refuse_block() {
+    const token first = peek();
+    bool has_access = at(word::public_) || at(word::private_) || at(word::protected_);
+    fail(message::outside_of_blocks, {text_of(first)});
+    while (!at_end_of_statement() && !at(token_kind::open_parenthesis)) scanner_.next();
+    if (has_access && at(token_kind::open_parenthesis))
+        errors_.reword(first.line, message::routine_word_missing, {text_of(first)});
+    tell_habit(first, false);
 }
 
 // Takes `end` and the word behind it, and tells when they are missing.
@@ -172,7 +182,7 @@ void parser::parse_forward(source_entry& entry) {
 }
 
 void parser::parse_namespaces(source_entry& entry) {
-    while (!at_end()) {
+    while (at(word::namespace_) || at(word::using_)) {
         bool is_own = at(word::namespace_);
         scanner_.next();
         std::uint32_t start = peek().start, end = start;

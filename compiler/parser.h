@@ -40,6 +40,7 @@ class parser {
     std::u16string_view take_text();
 
     // Declarations.
+    void refuse_block();
     void parse_forward(source_entry& entry);
     void parse_type(source_entry& entry);
     type_declaration* parse_type_head(source_entry& entry);
@@ -64,6 +65,8 @@ class parser {
 
     // Statements, up to the end of what they stand in.
     block parse_statements();
+    bool at_schema_statement();
+    void tell_habit(const token& first, bool is_schema);
     statement* parse_statement();
     statement* parse_simple_statement();
     statement* parse_name_statement();

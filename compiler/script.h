@@ -78,8 +78,8 @@ class script_compiler {
     void analyse_as(expression* value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
-    // Of the variable or field that the target is, or is an item of; null for others.
-    static std::pair<const variable_place*, const name*> place_in(const expression& target);
+    // Of the variable or field that the target is, or lies in as an item or a part of a structure; else null.
+    std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
@@ -98,7 +98,7 @@ class script_compiler {
                               std::span<const ob_given_argument> arguments, std::uint32_t* status);
     const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments,
                                        std::uint32_t* status);
-    std::uint16_t refer_to_function(const name* word, ob_class_id class_id, std::uint16_t module);
+    const name_scope::global_function& find_global_function(const name* word);
     void tell_failure(const call_use& use, std::uint32_t status);
     void tell_signatures(const call_use& use);
     ob_class_id ancestor_named(const call_use& use);

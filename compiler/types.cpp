@@ -1,6 +1,7 @@
 #include "types.h"
 
 #include "convert.h"
+#include "habits.h"
 #include "objects.h"
 
 namespace quillon {
@@ -23,7 +24,9 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     if (simple != no_index) return simple;
     if (named.outer) return find_other_type(unit, named.outer->c_str(), named.word->c_str());
     std::uint32_t status;
-    ob_class_id own = ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
+    const char16_t* word = named.word->c_str();
+    if (named.word->text == entry_of(unit.group)) word = without_namespace(word);
+    ob_class_id own = ob_get_local_class(unit.session, unit.group, word, as_type, &status);
     // An enumeration of the system goes by the number that its items have.
     ob_group* group = unit.group;
     ob_class_id there = own;
@@ -46,6 +49,8 @@ value_type type_of(unit& unit, const type_name& named, bool is_array,
                    std::span<const ob_array_bound> bounds) {
     value_type type{find_type(unit, named), is_array, 0, bounds};
     if (type.code == no_class) {
+        auto [foreign, own] = habit_behind(named.word ? named.word->text : u"");
+        if (!own.empty()) unit.errors.add(named.line, message::written_otherwise, {foreign, own});
         if (named.word) unit.errors.add(named.line, message::unknown_type, {named.word->text});
         return {};
     }
@@ -80,12 +85,12 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
     COB_THIS* session = unit.session;
     if (ob_class_indirect(session, &group, &type) != 1) return no_class;
     if (is_system_class(type)) return type;
-    const std::u16string word = ob_class_name(session, class_handle(group->id, type)), entry = group->name();
+    const std::u16string word = ob_class_name(session, class_handle(group->id, type)), entry(entry_of(group));
     // It may come from an earlier compilation of this entry.
-    if (entry == unit.group->name()) return ob_type_reference(session, unit.group, word.c_str());
+    if (entry == entry_of(unit.group)) return ob_type_reference(session, unit.group, word.c_str());
     std::uint32_t status;
-    if (word == entry) {
-        ob_class_id known = ob_get_local_class(session, unit.group, word.c_str(), as_type, &status);
+    if (objmgr::name_equal()(word, group->name())) {
+        ob_class_id known = ob_get_local_class(session, unit.group, entry.c_str(), as_type, &status);
         ob_group* holder = unit.group;
         ob_class_id there = known;
         // A type of this entry may hide it.

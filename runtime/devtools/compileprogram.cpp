@@ -6,6 +6,8 @@
 //
 // What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
 // changed, their entries alone are compiled again, in a copy of the library.
+#include <sys/stat.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -23,6 +25,9 @@ constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
+
+using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
+constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
 
 using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
 open_library open(const char16_t* library, shr_lib_mode mode) {
@@ -66,9 +71,12 @@ std::vector<source_file> files_in(const fs::path& folder) {
     return files;
 }
 
+// By when the file was last touched in any way: one that is restored gets its former time of writing.
 bool is_older(const fs::path& file, const fs::path& library) {
-    std::error_code one, other;
-    return fs::last_write_time(file, one) < fs::last_write_time(library, other) && !one && !other;
+    struct stat one, other;
+    return stat(file.c_str(), &one) == 0 && stat(library.c_str(), &other) == 0 &&
+           std::pair(one.st_ctim.tv_sec, one.st_ctim.tv_nsec) <
+               std::pair(other.st_mtim.tv_sec, other.st_mtim.tv_nsec);
 }
 
 // A newer runtime may number its classes otherwise.
@@ -77,7 +85,9 @@ bool suits_runtime(const fs::path& library) { return is_older(win::module_path(n
 // A file that went shows in the time of its folder.
 bool is_up_to_date(const fs::path& library, const fs::path& folder, const std::vector<source_file>& files) {
     return suits_runtime(library) && is_older(folder, library) &&
-           std::ranges::all_of(files, [&](const source_file& each) { return is_older(each.path, library); });
+           std::ranges::all_of(files,
+                               [&](const source_file& each) { return is_older(each.path, library); }) &&
+           open(library.u16string().c_str(), SHR_LIB_READ);
 }
 
 std::u16string read_text(const fs::path& path) {
@@ -164,25 +174,32 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
-        for (source_file& each : files_) each.text = read_text(each.path);
+        for (source_file& each : files_) read(each);
         const bool is_declared = library_ && take_unchanged();
+        if (is_declared && files_.empty()) return true;
         if (!library_ || !store_sources(library_.name(), files_) ||
             ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(library_.name(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
-        if (!is_declared) declare_all();
-        bool all_compiled = true;
-        for (const source_file& each : files_)
-            all_compiled =
-                ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled &&
-                all_compiled;
-        if (!all_compiled) return false;
+        // Where declarations have mistakes, much would seem wrong in other entries.
+        if (!is_declared && !compile(declare_all())) return false;
+        if (!compile(files_)) return false;
         return library_.finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
   private:
+    // The name of an entry begins with its namespace. An application is found by its name alone.
+    void read(source_file& file) {
+        file.text = read_text(file.path);
+        find_namespace* find = cm_namespace_of.find(session_);
+        const char16_t* space = find ? find(session_->local_class, file.text.c_str()) : nullptr;
+        if (!space || file.entry.ends_with(u".apl")) return;
+        for (std::u16string* name : {&file.source, &file.entry})
+            name->insert(0, std::u16string(space) + u"::");
+    }
+
     // When the present library has the same entries with the same declarations: copies it, and leaves the
     // files that differ from their entries.
     bool take_unchanged() {
@@ -198,16 +215,21 @@ class program_compilation {
             if (!stored || !same_declarations(stored->c_str(), each.text.c_str())) return false;
             changed.push_back(each);
         }
-        if (!copy_entries(present.get(), library_.name())) return false;
+        if (!changed.empty() && !copy_entries(present.get(), library_.name())) return false;
         files_ = std::move(changed);
         return true;
+    }
+
+    bool compile(const std::vector<source_file>& files) {
+        return std::ranges::count_if(files, [this](const source_file& each) {
+                   return ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) != compiled;
+               }) == 0;
     }
 
     bool declare(const source_file& each) {
         return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
     }
 
-    // How many there were.
     std::size_t take_messages() {
         std::size_t count = 0;
         for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
@@ -215,7 +237,21 @@ class program_compilation {
         return count;
     }
 
-    void declare_all() {
+    // Declares all again; gives those that have messages, and the number of these.
+    std::pair<std::vector<source_file>, std::size_t> declare_again() {
+        std::vector<source_file> faulty;
+        std::size_t told = 0;
+        for (const source_file& each : files_) {
+            declare(each);
+            std::size_t own = take_messages();
+            if (own) faulty.push_back(each);
+            told += own;
+        }
+        return {std::move(faulty), told};
+    }
+
+    // Gives the entries whose declarations are not in order.
+    std::vector<source_file> declare_all() {
         std::vector<source_file> waiting = std::exchange(files_, {});
         for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
             before = waiting.size();
@@ -225,14 +261,13 @@ class program_compilation {
                 return is_declared;
             });
         }
-        bool is_incomplete = take_messages() != 0;
-        for (std::size_t before = SIZE_MAX; is_incomplete;) {
-            for (const source_file& each : files_) declare(each);
-            std::size_t told = take_messages();
-            is_incomplete = told != 0 && told < std::exchange(before, told);
+        std::size_t before = take_messages() ? SIZE_MAX : 0;
+        while (before && waiting.empty()) {
+            auto [faulty, told] = declare_again();
+            if (told >= before) waiting = std::move(faulty);
+            before = told;
         }
-        // What still waits has mistakes. They are told first, since others may follow from them.
-        files_.insert(files_.begin(), waiting.begin(), waiting.end());
+        return waiting;
     }
 
     COB_THIS* session_;

@@ -74,6 +74,14 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     put("f_two.srf", "global function long f_two ()\nreturn three\nend function\n");
     EXPECT_EQ(compile(), "failed f_two.srf:2 There is nothing called three\n");
     EXPECT_EQ(call(u"a_heir", "f"), "long 43");
+    // As a file from a backup.
+    put("f_two.srf", "global function long f_two ()\nreturn 4\nend function\n");
+    fs::last_write_time(folder / "f_two.srf", made - std::chrono::hours(1));
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(call(u"a_heir", "f"), "long 44");
+    std::ofstream{library};
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(call(u"a_heir", "f"), "long 44");
 }
 
 // An entry that no file makes is there until the library is made anew.
@@ -128,6 +136,9 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
           {"lid.srs", "global type lid from structure\nbox small[2]\nend type\n"}},
          "box.srs:3 With top a box would contain itself without end; an array that grows may do so\n"
          "lid.srs:2 With small a lid would contain itself without end; an array that grows may do so\n"},
+        {{{"base.sru", "global type base from nonvisualobject\nlnog count\nend type\n"},
+          {"user.srf", "global function long user (base it)\nreturn it.count\nend function\n"}},
+         "base.sru:2 There is no type lnog\n"},
         {{{"message.sru", "global type message from nonvisualobject\nend type\n"}},
          "message.sru:1 message is a type of the system already\n"},
         {{{"heir.sru", "global type heir from base\nend type\n"},

@@ -50,6 +50,16 @@ subroutine habits ()
   i = 7 % 2                     //! In place of % write Mod(a, b)
   other = new n_form()          //! In place of new write create
   f(ref i)                      //! In place of ref x write x
+  elif i = 1 then               //! In place of elif write elseif
+  # a comment                   //! In place of # write //
+  long parent                   //! "parent" is a word of the language and can't be a name
+  other.f                       //! This has no effect; a call has parentheses
+  other = create n_form(1)      //! create takes no arguments; give the new object its values afterwards
+  drop table t;                 //! SQL that makes, alters or drops something is written as execute immediate "...";
+  delete from t                 //! An SQL statement ends with a semicolon
+  commit;
+  for long k = 1 to 3           //! A loop counts with a variable that is declared before it
+  end for
   for i = new to ref step 2
   end for
 end subroutine
@@ -57,3 +67,4 @@ function void nothing ()        //! In place of function void write subroutine
 end function
 event long weighed (long grams) //! In place of event long write event type long
 end event
+public long g (long x)          //! "function" or "subroutine" expected behind "public"

@@ -8,9 +8,16 @@ global type n_meaning from nonvisualobject
   int small = 70000             //! 70000 does not fit into integer
   long computed = number        //! The value of computed must be known now: a literal, or a constant
   private string secret
+  long pair[2] = {1, 2, 3}      //! The array has room for 2 items
+  bool flag                     //! In place of bool write boolean
   blob{4} many[]                //! Only a single variable or field can be a blob of a fixed length, which is not 0
   event e_here ovm_unknown      //! There is no system event ovm_unknown
 end type
+
+public subroutine constructor () //! constructor is an event: write event constructor
+end subroutine
+
+global long counter             //! Others would not find counter: what is global has its file's name, or stands in the application's entry
 
 type n_child from n_meaning
   string number                 //! An ancestor has number with another type

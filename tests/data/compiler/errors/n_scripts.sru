@@ -1,4 +1,7 @@
 // Scripts whose statements mean nothing.
+type n_point from structure
+  long x[]
+end type
 global type n_scripts from nonvisualobject
   long number
   constant long limit = 3
@@ -60,3 +63,15 @@ end function                    //! This function must return long
 public subroutine g ()
     return 5                    //! This script returns nothing
 end subroutine
+
+public function n_point h (readonly n_point fixed)
+    long pair[2] = {1, 2, 3}    //! The array has room for 2 items
+    fixed.x[1] = 1              //! fixed can only be read here
+    h(fixed).x[1] = 1           //! Only variables can be changed
+    number = this.number()      //! number is a field, and takes no parentheses
+    if this = null then halt    //! Nothing equals null; IsValid tells whether there is an object
+    case number
+        when "a"                //! "=" is not possible between long and string
+    end case
+    return fixed
+end function

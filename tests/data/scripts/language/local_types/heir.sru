@@ -5,3 +5,7 @@ public function long inherited ()
     origin.y = 9
     return sum(origin)
 end function
+
+public function nonvisualobject make (string name)
+    return create using name
+end function

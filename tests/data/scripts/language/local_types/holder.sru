@@ -18,6 +18,7 @@ end function
 global type holder from nonvisualobject
     point origin, path[]
     helper help
+    bystander witness
     mood feeling = angry
 end type
 

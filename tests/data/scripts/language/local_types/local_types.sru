@@ -30,3 +30,12 @@ public subroutine test_through_a_descendant ()
     it.inherited()                           // => 10
     it.sum(it.origin)                        // => 10
 end subroutine
+
+public subroutine test_classes_by_name ()
+    heir it = create using "heir"
+    bystander used_by_ancestor = it.make("bystander")
+    IsValid(used_by_ancestor)                // => true
+    it.make("holder").ClassName()            // => holder
+    it.help = it.make("helper")
+    it.help.doubled()                        // => 6
+end subroutine
