@@ -108,9 +108,8 @@ inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
         return release_object_quietly(value);
     } else if (value.type == type_string && values::owns_text(value)) {
         shr_heap_free(session->heap, value.pointer<void>());
-    } else {
-        bool is_lent = value.reference_mode() == value_flag::read_only && objmgr::has_data(value);
-        return is_lent || value.pointer<std::byte>() == variable.cell ||
+    } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
+        return value.pointer<std::byte>() == variable.cell ||
                (value.kind() != storage_kind::heap && !value.is_array());
     }
     value.bits = 0;
