@@ -24,5 +24,10 @@ end function
 event e_nowhere                 //! n_child has no event e_nowhere
 end event
 
+// The runtime follows the address that a host has put there.
+type n_service from contextkeyword
+  private longptr interface = 5 //! An ancestor has interface with another type
+end type
+
 type n_ring from n_ring         //! The ancestor n_ring is no known type
 end type
