@@ -58,6 +58,11 @@ class activation {
         : session_(session), outermost_(session->call_stack_list), translation_(translation) {}
 
     ending run() {
+        // A stop request is only looked at after an instruction.
+        if (session_->stop_requested) {
+            if (session_->pcode_pc == code_end()) return ending::finished;
+            execute();
+        }
         engine::position next = engine::leave(outermost_);
         if (translation_) {
             engine::adopt(session_, outermost_, translation_);
@@ -162,8 +167,11 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
     const opcode_entry& opcode = opcode_table[*instruction];
     session->pcode_pc = instruction + 1 + opcode.words;
     expr_stack_slot* result = objmgr::result_register(session);
-    if (opcode.run(session, instruction, session, result, 0) != 1 && !session->pending_exception)
-        session->routine_failed = 1;
+    if (opcode.run(session, instruction, session, result, 0) == 1 || session->pending_exception) return;
+    session->routine_failed = 1;
+    if (!session->stop_requested)
+        trace_line(session, trace_calls, "%s ends the routine without an error\n",
+                   rt_pcode_name_index(*instruction));
 }
 
 std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t,
