@@ -4,6 +4,7 @@
 
 #include "../../runtime/engine/translations.h"
 #include "codeprogram.h"
+#include "routineexec.h"
 
 namespace {
 
@@ -381,22 +382,48 @@ TEST(Routines, FindConstantsInTheirOwnPool) {
     }
 }
 
-TEST(Routines, ThatEndWithoutAnErrorSaySoInTheTrace) {
+// What the session traces in these categories while it does that.
+std::u16string trace_of(COB_THIS* session, std::initializer_list<std::uint32_t> categories,
+                        const std::function<void()>& work) {
     std::u16string written;
     shr_trace_context* trace = shr_trace_context_create_callback(
-        [](const char16_t* text, void* all) { *static_cast<std::u16string*>(all) += text; }, &written);
-    shr_trace_category_enable(trace, 30);
+        [](const char16_t* text, void* all) { static_cast<std::u16string*>(all)->append(text) += u"\n"; },
+        &written);
+    for (std::uint32_t each : categories) shr_trace_category_enable(trace, each);
+    shr_trace_context* usual = std::exchange(session->trace, trace);
+    work();
+    session->trace = usual;
+    shr_trace_context_destroy(trace);
+    return written;
+}
+
+TEST(Routines, ThatEndWithoutAnErrorSaySoInTheTrace) {
     code_program program("  function main -() long\n  function reads -() long\n");
     program.define("reads", "", "new w_main / push_const_ref 999 / dot 0 / store_return_val 1 / return");
     program.define("main", "", "call reads / halt 1 / return");
-    shr_trace_context* usual = std::exchange(program.session()->trace, trace);
-    program.run("main");
-    program.session()->trace = usual;
-    shr_trace_context_destroy(trace);
+    std::u16string written = trace_of(program.session(), {30}, [&] { program.run("main"); });
     EXPECT_EQ(program.status, status::unwound);
     EXPECT_FALSE(program.session()->close_event_ran);
     EXPECT_EQ(program.take_error().number, 0);
     EXPECT_NE(written.find(u"SM_DOT ends the routine without an error"), written.npos);
+}
+
+TEST(Routines, TellTheirLinesAndCallsToATrace) {
+    code_program program("  function inner -() void\n  event fired() void\n");
+    program.define("inner", "", "7: push_const_int 3 / pop / return");
+    program.define("+fired", "", "4: call inner / pop / 5: return");
+    const rt_call_target target{class_handle(program.group->id, program.class_id), nullptr, target_class, 0};
+    auto traced = [&](std::initializer_list<std::uint32_t> categories) {
+        return value_texts::narrow(trace_of(program.session(), categories, [&] {
+            rtRoutineExecByName(program.session(), u"fired", &target, nullptr, 0, 1, 0);
+        }));
+    };
+    EXPECT_EQ(traced({31}),
+              "Executing instruction at line 4\nExecuting instruction at line 7\n"
+              "Executing instruction at line 5\n");
+    EXPECT_NE(traced({34}).find("Executing pcode #0 (SM_PUSH_CONST_INT 3) at\tline 7"), std::string::npos);
+    EXPECT_TRUE(traced({30}).starts_with("Executing class function INNER"));
+    EXPECT_TRUE(traced({30, 33}).starts_with("Executing event FIRED"));
 }
 
 }  // namespace
