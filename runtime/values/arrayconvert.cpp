@@ -90,18 +90,23 @@ struct item_converter {
     }
 };
 
-// Whether every item of an array of any may become one of the type.
+// Whether every item may become one of the type. Only an object's own class tells whether it is a descendant.
 bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
+    constexpr std::int32_t is_ancestor = 2;
     ob_group* target = group_of_items(session, type);
+    ob_group* of_classes = is_group_class(array.item_type) ? ob_group_data_srch(session, array.item_group)
+                                                           : session->current_group;
     for (std::uint32_t i = 0; i < array.size(); ++i) {
         const value_record* item = array_item(&array, i);
-        std::uint16_t item_type = item->type;
-        ob_group* group = is_class_type(item_type) ? session->current_group : session->system_typedef_group;
-        if (is_class_type(item_type) && !item->is_array() && item->kind() == storage_kind::heap && item->bits)
+        std::uint16_t item_type = array.item_type == type_any ? item->type : array.item_type;
+        ob_group* group = is_class_type(item_type) ? of_classes : session->system_typedef_group;
+        bool is_object = item->bits && holds_object(*item);
+        if (is_object)
             item_type = static_cast<std::uint16_t>(
                 ob_get_obinst_class_id(session, item->pointer<OB_OBJECT>(), &group));
         std::int32_t relation = 0;
-        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation))
+        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation) &&
+            !(is_object && relation == is_ancestor))
             continue;
         rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),
                            ot_get_class_name(session, group, item_type));
@@ -123,9 +128,9 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
 
     std::uint32_t handle = item_handle(session, form.item_type);
     std::uint16_t flags = source->item_flags;
-    if (is_class_type(form.item_type) && !from_any)
+    if (is_class_type(form.item_type) && !from_any && source->size())
         handle = class_handle(source->item_group, source->item_type);
-    else if (form.item_type != source->item_type)
+    else if (form.item_type != source->item_type || is_class_type(form.item_type))
         flags = ot_flags_for_type(session, handle) | (flags & value_flag::null);
     ob_array* result = make_form(session, form, handle, flags, source->size());
     if (!result) return nullptr;
@@ -154,7 +159,12 @@ ob_array* convert_any(COB_THIS* session, value_record* record, const array_form&
         return empty;
     }
     if (record->is_array()) {
-        ob_array* result = convert(session, record->pointer<ob_array>(), form);
+        // No compiler has seen these items. Those of type any are looked at in every conversion.
+        auto* source = record->pointer<ob_array>();
+        bool may_differ = source && source->item_type != type_any &&
+                          (source->item_type != form.item_type || is_class_type(form.item_type));
+        bool fits = !may_differ || items_fit(session, *source, form.item_type);
+        ob_array* result = fits ? convert(session, source, form) : nullptr;
         ot_free_array(session, record);
         return result;
     }
