@@ -1,5 +1,6 @@
 #include "arrayconvert.h"
 
+#include "assign.h"
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
@@ -84,11 +85,26 @@ struct item_converter {
                 hold_cell<char16_t>(item, nullptr);
             else
                 hold_cell(item, ot_get_string_from_char(session, unit));
+        } else if (changes && type == type_char && item->type == type_string) {
+            std::uint16_t null = item->flags & value_flag::null;
+            *item = {null ? u'\0' : ot_get_char_value(session, item),
+                     static_cast<std::uint16_t>(value_word::inline16 | null), type_char};
         } else if (item->kind() == storage_kind::heap || item->kind() == storage_kind::constant) {
             ot_dup_value_data(session, group_id, item, 1, 0, 1);
         }
     }
 };
+
+// An item of an array of any is of the array's type from now on. One that held nothing begins as a new one.
+void declare_item(COB_THIS* session, ob_array* array, value_record* item) {
+    if (item->type == type_any) {
+        bool null = item->is_null();
+        ob_array_item_init_callback(session, array, item);
+        if (null && !(item->bits && holds_object(*item))) store_null(session, item);
+    }
+    item->type = array->item_type;
+    item->flags &= ~value_flag::takes_any;
+}
 
 // Whether every item may become one of the type. Only an object's own class tells whether it is a descendant.
 bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
@@ -124,7 +140,8 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     objmgr::no_collection meanwhile(session);
     if (describes_objects(session, *source, form)) return make_objects(session, *source, form);
     bool from_any = source->item_type == type_any && form.item_type != type_any;
-    if (from_any && !items_fit(session, *source, form.item_type)) return nullptr;
+    if ((from_any || is_class_type(form.item_type)) && !items_fit(session, *source, form.item_type))
+        return nullptr;
 
     std::uint32_t handle = item_handle(session, form.item_type);
     std::uint16_t flags = source->item_flags;
@@ -141,6 +158,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
         value_record* item = array_item(result, i);
         *item = *array_item(source, i);
         convert_item(item);
+        if (from_any) declare_item(session, result, item);
     }
     for (std::uint32_t i = taken; i < result->size(); ++i)
         ob_array_item_init_callback(session, result, array_item(result, i));
@@ -159,10 +177,10 @@ ob_array* convert_any(COB_THIS* session, value_record* record, const array_form&
         return empty;
     }
     if (record->is_array()) {
-        // No compiler has seen these items. Those of type any are looked at in every conversion.
+        // No compiler has seen these items. Objects and those of type any are looked at in every conversion.
         auto* source = record->pointer<ob_array>();
-        bool may_differ = source && source->item_type != type_any &&
-                          (source->item_type != form.item_type || is_class_type(form.item_type));
+        bool may_differ = source && source->item_type != type_any && source->item_type != form.item_type &&
+                          !is_class_type(form.item_type);
         bool fits = !may_differ || items_fit(session, *source, form.item_type);
         ob_array* result = fits ? convert(session, source, form) : nullptr;
         ot_free_array(session, record);
