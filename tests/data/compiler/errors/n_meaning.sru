@@ -41,4 +41,10 @@ end type
 type n_node from structure
   n_node others[]
   n_node following              //! With following a n_node would contain itself without end; an array that grows may do so
+// The runtime follows the address that a host has put there.
+type n_service from contextkeyword
+  private longptr interface = 5 //! An ancestor has interface with another type
+end type
+
+type n_ring from n_ring         //! The ancestor n_ring is no known type
 end type
