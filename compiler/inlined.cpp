@@ -34,6 +34,13 @@ const inlined_row* find_row(std::u16string_view word, std::size_t count, const v
     return found;
 }
 
+void emit_floor(code_writer& code, opcode ceiling, const value_type& type) {
+    opcode negate = type.is(type_any)       ? op_negate_any
+                    : type.is(type_decimal) ? op_negate_dec
+                                            : op_negate_double;
+    for (opcode each : {negate, ceiling, negate}) code.emit(each);
+}
+
 }  // namespace
 
 // The bounds of arrays, and the blob of an array of bytes, have opcodes, too, with another form.
@@ -74,8 +81,11 @@ holding script_compiler::emit_inlined(const call_use& use) {
             wanted.code == type_void ? emit(*use.arguments[i]) : emit_as(*use.arguments[i], wanted);
         if (i == 0) held = last;
     }
+    if (target.code == op_noop) return held;
     std::uint16_t frees = held == holding::owned;
-    if (target.code == op_upperbound || target.code == op_lowerbound)
+    if (use.word->text == u"int")
+        emit_floor(code_, target.code, target.result);
+    else if (target.code == op_upperbound || target.code == op_lowerbound)
         code_.emit(target.code, {static_cast<std::uint16_t>(use.arguments.size()), frees});
     else if (target.code == op_blob)
         code_.emit(target.code, {frees, 1});

@@ -177,13 +177,13 @@ void group_declaration::add_members(const class_declaration& declared,
 }
 
 ob_index group_declaration::declare_field(const std::u16string& name, const type_choice& of_type,
-                                          std::uint16_t attributes, bool is_hidden) {
+                                          std::uint16_t attributes, bool is_private) {
     std::uint16_t code = type(of_type.name);
     if (code == no_class) return no_index;
     std::uint16_t flags = flags_of(code);
     const ob_arraydef unbounded{1, flags, {}};
     if (of_type.is_array) flags |= value_flag::array;
-    if (is_hidden) flags |= access_private << field_flag::access_shift;
+    if (is_private) flags |= access_private << field_flag::access_shift;
     std::uint32_t instance_variable, status;
     ob_index entry = ob_type_field_decl(session_, group_, class_id_, name.c_str(), flags, attributes, code,
                                         of_type.is_array ? &unbounded : nullptr, &instance_variable, &status);
@@ -192,7 +192,8 @@ ob_index group_declaration::declare_field(const std::u16string& name, const type
 }
 
 void group_declaration::add(const field& declared) {
-    ob_index entry = declare_field(declared.name, declared.type, 0, declared.is_hidden);
+    ob_index entry =
+        declare_field(declared.name, declared.type, 0, declared.is_hidden || declared.is_private);
     if (entry != no_index && declared.initial)
         set_initial(entry, type(declared.type.name), *declared.initial);
 }

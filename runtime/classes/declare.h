@@ -42,7 +42,7 @@ class group_declaration {
     void add(const prototype& declared);
     std::vector<ob_prototype_argument> arguments_of(const prototype& declared);
     ob_index declare_field(const std::u16string& name, const type_choice& of_type, std::uint16_t attributes,
-                           bool is_hidden);
+                           bool is_private);
 
     template <typename Other>
     void add(const Other&) {}

@@ -165,6 +165,7 @@ field read_field(line_reader& line) {
     read.number = line.optional_number<std::uint16_t>();
     read.name = widen(line.word("field name"));
     read.type = read_type(line);
+    read.is_private = line.accept_word("private");
     if (line.accept("=")) read.initial = line.value();
     return read;
 }

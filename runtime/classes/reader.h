@@ -44,6 +44,7 @@ struct field {
     type_choice type;
     std::optional<std::u16string> initial;
     bool is_hidden = false;  // only keeps a number free
+    bool is_private = false;
 };
 
 struct attribute {

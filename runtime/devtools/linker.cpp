@@ -67,14 +67,6 @@ std::span<ob_glbsym_entry> copy_symbols(COB_THIS* session, ob_group* group) {
     return {copy, copy ? group->symbols->count : 0};
 }
 
-// Another session may be publishing the link: until the flags tell of it, its fields are not read.
-ob_glbsym_entry copy_of(const ob_glbsym_entry& symbol) {
-    ob_glbsym_entry copy{symbol.name_offset, no_index, no_class, no_index, symbol.bits()};
-    if (copy.is_resolved()) return symbol;
-    if (copy.kind() != glbsym_function) copy.type = symbol.type;
-    return copy;
-}
-
 struct search_result {
     std::uint16_t index = no_index;
     std::uint16_t group_id = no_index;
@@ -169,7 +161,7 @@ std::uint32_t ob_link_group(COB_THIS* session, ob_group* group) {
 std::uint32_t ob_link_group_refs(COB_THIS* session, ob_group* group) {
     slot_of(session, group->id).link_mark = 1;
     return visit_references(linked_symbols(session, group), [&](ob_glbsym_entry& symbol) {
-        ob_glbsym_entry found = copy_of(symbol);
+        ob_glbsym_entry found = symbol.snapshot();
         std::uint32_t status = ob_resolve_indirect_reference(session, group, &found);
         if (found.is_resolved()) session->group_loader->publish_link(&symbol, found);
         return status;

@@ -33,10 +33,13 @@ bool is_same_place(const rt_debug_event& breakpoint, const rt_debug_event& place
 
 // A condition that can't be evaluated holds: its author will want to know.
 bool holds(COB_THIS* session, const char16_t* condition) {
+    // Only in this mode an expression has the routine's object.
+    debugger_at_work working(session, mode_debug);
     value_record result{};
-    if (ob_cm_evaluate_expression(session, condition, &result) != 1 || result.type != type_boolean)
-        return true;
-    return !result.is_null() && result.as_uint();
+    if (ob_cm_evaluate_expression(session, condition, &result) != 1) return true;
+    if (result.type == type_boolean && !result.is_array()) return !result.is_null() && result.as_uint();
+    ot_free_out_node(session, &result);
+    return true;
 }
 
 bool is_due(COB_THIS* session, rt_debugger::breakpoint& breakpoint) {

@@ -16,36 +16,11 @@ using namespace engine;
 
 constexpr std::uint16_t no_line = 0xFFFF;
 
-// While the environment is called back, nothing that it runs is debugged, and the debugger stays. An
-// exception that is pending waits: evaluating an expression would fail with it.
-class callback_scope {
-  public:
-    explicit callback_scope(COB_THIS* session)
-        : session_(session), debugger_(session->debugger), mode_(session->run_mode) {
-        debugger_->is_called_back = true;
-        session->run_mode = mode_design;
-        move_exception(session, &session->pending_exception, &exception_);
-    }
-    ~callback_scope() {
-        move_exception(session_, &exception_, &session_->pending_exception);
-        session_->run_mode = mode_;
-        debugger_->is_called_back = false;
-        if (debugger_->has_ended) delete debugger_;
-    }
-    callback_scope(const callback_scope&) = delete;
-    callback_scope& operator=(const callback_scope&) = delete;
-
-    std::int32_t tell(rt_debug_event& event) const {
-        std::int32_t answer = debugger_->callbacks.stopped(&event, debugger_->context);
-        return debugger_->has_ended ? debug_go_on : answer;
-    }
-
-  private:
-    COB_THIS* session_;
-    rt_debugger* debugger_;
-    std::uint32_t mode_;
-    OB_OBJECT* exception_ = nullptr;
-};
+std::int32_t tell(COB_THIS* session, rt_debug_event& event) {
+    rt_debugger* debugger = session->debugger;
+    std::int32_t answer = debugger->callbacks.stopped(&event, debugger->context);
+    return debugger->has_ended ? debug_go_on : answer;
+}
 
 rt_debug_event running_place(COB_THIS* session, std::uint32_t line) {
     const ob_routine_instance* routine = session->current_routine_instance;
@@ -66,8 +41,8 @@ bool stop_at(COB_THIS* session, rt_debug_event event) {
     debugger->stop_level = session->nesting_depth;
     debugger->target_class = event.class_handle;
     debugger->target_routine = event.routine;
-    callback_scope callback(session);
-    std::int32_t answer = callback.tell(event);
+    debugger_at_work working(session, mode_design);
+    std::int32_t answer = tell(session, event);
     debugger->target_line = event.line;
     debugger->step = answer >= debug_step_into && answer <= debug_run_to_line ? answer : debug_go_on;
     return answer != debug_end_routine;
@@ -113,6 +88,19 @@ shr_trace_context* own_trace() {
 
 }  // namespace
 
+debugger_at_work::debugger_at_work(COB_THIS* session, std::uint32_t mode)
+    : session_(session), debugger_(session->debugger), mode_(std::exchange(session->run_mode, mode)) {
+    debugger_->is_at_work = true;
+    move_exception(session, &session->pending_exception, &exception_);
+}
+
+debugger_at_work::~debugger_at_work() {
+    move_exception(session_, &exception_, &session_->pending_exception);
+    session_->run_mode = mode_;
+    debugger_->is_at_work = false;
+    if (debugger_->has_ended) delete debugger_;
+}
+
 std::uint32_t engine::next_debug_id() {
     static std::atomic<std::uint32_t> last{0};
     return ++last;
@@ -134,7 +122,7 @@ std::uint32_t rt_stop_debug(COB_THIS* session) {
     while (!debugger->watchpoints.empty()) rt_delete_watchpoint(session, debugger->watchpoints.back().get());
     session->debugger = nullptr;
     debugger->has_ended = true;
-    if (!debugger->is_called_back) delete debugger;
+    if (!debugger->is_at_work) delete debugger;
     session->run_mode = mode_design;
     if (session->nesting_depth > 0 || session->current_routine_instance)
         session->stop_requested = 1;
@@ -145,7 +133,7 @@ std::uint32_t rt_stop_debug(COB_THIS* session) {
 
 std::uint32_t rt_debug_hook(COB_THIS* session) {
     const ob_pcode_blk* code = session->current_routine;
-    if (session->debugger->is_called_back || !code->table_count ||
+    if (session->debugger->is_at_work || !code->table_count ||
         is_system_class(class_of(session->running_class_handle)))
         return 1;
     std::uint32_t line = rt_get_current_line(session);
@@ -165,7 +153,7 @@ std::uint32_t rt_debug_hook(COB_THIS* session) {
 }
 
 void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
-    if (!session->current_routine_instance || session->debugger->is_called_back) return;
+    if (!session->current_routine_instance || session->debugger->is_at_work) return;
     rt_debug_event event = running_place(session, rt_get_error_line(session));
     event.id = id ? id : next_debug_id();
     stop_at(session, event);
@@ -173,12 +161,13 @@ void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
 
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
     rt_debugger* debugger = session->debugger;
-    if (!debugger || debugger->is_called_back) return;
+    if (!debugger || debugger->is_at_work) return;
     end_local_watchpoints(session, depth);
     if (session->debugger != debugger || debugger->step == debug_go_on || !is_outermost_end(session)) return;
     debugger->step = debug_go_on;
     rt_debug_event end{};
-    callback_scope(session).tell(end);
+    debugger_at_work working(session, mode_design);
+    tell(session, end);
 }
 
 void rt_stop_stepping(COB_THIS* session) {

@@ -165,7 +165,9 @@ OPCODE(index_rp) {
         packet->item_index = 1;
         put_reference(push(session), packet, expr_stack_slot::owns_packet);
     } else {
-        fail(session, invalid_subscript);
+        // An array that could not grow has said so.
+        if (!session->pending_exception || operand(session, 2).value.is_null())
+            fail(session, invalid_subscript);
         push_null_item(session);
         status = stop;
     }

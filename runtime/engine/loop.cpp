@@ -26,7 +26,10 @@ class caller_state {
         : session_(session),
           pc_(session->pcode_pc),
           code_(session->current_routine),
-          class_(session->running_class_handle) {
+          class_(session->running_class_handle),
+          debugger_jump_(std::exchange(session->debugger_jump, nowhere)),
+          debugger_line_(std::exchange(session->debug_last_line, no_index)),
+          trace_line_(std::exchange(session->trace_last_line, no_index)) {
         if (session->pending_exception) [[unlikely]]
             engine::move_exception(session, &session->pending_exception, &exception_);
     }
@@ -39,6 +42,9 @@ class caller_state {
         session_->pcode_pc = pc_;
         session_->current_routine = code_;
         session_->running_class_handle = class_;
+        session_->debugger_jump = debugger_jump_;
+        session_->debug_last_line = debugger_line_;
+        session_->trace_last_line = trace_line_;
     }
     caller_state(const caller_state&) = delete;
     caller_state& operator=(const caller_state&) = delete;
@@ -48,6 +54,8 @@ class caller_state {
     const std::uint16_t* pc_;
     ob_pcode_blk* code_;
     ob_class_hndl class_;
+    std::uint32_t debugger_jump_;
+    std::uint16_t debugger_line_, trace_line_;
     OB_OBJECT* exception_ = nullptr;
 };
 
@@ -58,6 +66,11 @@ class activation {
         : session_(session), outermost_(session->call_stack_list), translation_(translation) {}
 
     ending run() {
+        // A stop request is only looked at after an instruction.
+        if (session_->stop_requested) {
+            if (session_->pcode_pc == code_end()) return ending::finished;
+            execute();
+        }
         engine::position next = engine::leave(outermost_);
         if (translation_) {
             engine::adopt(session_, outermost_, translation_);
@@ -162,8 +175,11 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
     const opcode_entry& opcode = opcode_table[*instruction];
     session->pcode_pc = instruction + 1 + opcode.words;
     expr_stack_slot* result = objmgr::result_register(session);
-    if (opcode.run(session, instruction, session, result, 0) != 1 && !session->pending_exception)
-        session->routine_failed = 1;
+    if (opcode.run(session, instruction, session, result, 0) == 1 || session->pending_exception) return;
+    session->routine_failed = 1;
+    if (!session->stop_requested)
+        trace_line(session, trace_calls, "%s ends the routine without an error\n",
+                   rt_pcode_name_index(*instruction));
 }
 
 std::uint32_t rt_grow_expr_stack(COB_THIS* session, const ob_pcode_blk* code, std::uint32_t,
@@ -199,14 +215,12 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     constexpr std::uint32_t usual_growth = 20, unsound_code = 25010;
     caller_state caller(session);
     const ob_routine_instance* routine = session->current_routine_instance;
-    session->debug_last_line = session->trace_last_line = no_index;
     session->line_table_index = 0;
     if (record)
         session->running_class_handle = class_handle(
             routine ? routine->group_id : group_of(session->running_class_handle), record->header->class_id);
     session->current_routine = code;
     session->pcode_pc = code->code;
-    session->debugger_jump = nowhere;
     session->routine_done = session->routine_failed = 0;
     ob_status outcome = session->stop_requested && !session->in_close_event ? status::stopping : status::ok;
     engine::prepared_code prepared = engine::prepare(session, code);

@@ -12,7 +12,6 @@ namespace {
 using namespace engine;
 
 constexpr std::uint32_t null_object = 20502, boundary_exceeded = 20503, unresolved_property = 20513;
-constexpr std::uint32_t trace_calls = 30;
 constexpr std::uint32_t settled = no_offset;
 
 struct named_field {
@@ -93,7 +92,6 @@ inline std::int32_t read_field(COB_THIS* session, Put put, PutNull put_null) {
     if (!field) {
         put_null();
     } else if (field.object->getField(field.number, &value) < 0) {
-        trace_line(session, trace_calls, "A field can't be read: %u\n", std::uint32_t{field.number});
         put_null();
         status = stop;
     } else {
@@ -220,13 +218,9 @@ OPCODE(create_using) {
 
 OPCODE(destroy) {
     auto* object = operand(session, 1).value.pointer<OB_OBJECT>();
-    std::int32_t status = go_on;
-    if (object && !operand(session, 1).value.is_null() && !ob_destroy_obinst(session, object)) {
-        trace_line(session, trace_calls, "An object can't be destroyed: %#08lX\n", trace_address(object));
-        status = stop;
-    }
+    bool is_gone = !object || operand(session, 1).value.is_null() || ob_destroy_obinst(session, object);
     drop(session);
-    return status;
+    return is_gone ? go_on : stop;
 }
 
 OPCODE(lvalue_expr) {

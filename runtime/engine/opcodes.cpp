@@ -133,7 +133,9 @@ const char16_t* rt_pcode_name_index(std::uint32_t number) {
 
 std::int32_t ob_get_pcode_stack_effect(COB_THIS* session, const std::uint16_t* instruction) {
     std::int32_t effect = *instruction < opcode_count ? engine::stack_effect(instruction) : varies;
-    if (effect == varies)
-        trace_line(session, 0, "Internal Error: Missing case in ob_get_pcode_stack_effect\n");
-    return effect;
+    if (effect != varies) return effect;
+    constexpr char message[] = "Missing case in ob_get_pcode_stack_effect";
+    trace_line(session, 0, "Internal Error: %S\n", message);
+    shr_internal_error(message, "rtengine", __LINE__);
+    return varies;
 }

@@ -17,7 +17,7 @@ using opcode_handler = std::int32_t(COB_THIS* session, const std::uint16_t* inst
 #undef OPCODE
 
 enum class opcode_family : std::uint8_t {
-    none,  // never executed
+    none,  // raise an error
     control,
     push,
     pop,

@@ -55,7 +55,7 @@ std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called
     ob_status done = session->native_code_app
                          ? objmgr::run_compiled(session, called.runtime_class, routine.prototype().slot,
                                                 called.object, count)
-                         : objmgr::run_routine(session, routine, called.object, count);
+                         : objmgr::run_from_outside(session, routine, called.object, count);
     if (done == status::ok) return routine_ran;
     if (done != status::nothing_ran)
         return done == status::routine_not_found ? routine_absent : routine_failed;

@@ -23,7 +23,7 @@ struct rt_debugger {
     ob_class_hndl target_class = no_class_handle;  // of debug_run_to_line
     std::uint16_t target_routine = 0;
     std::uint32_t target_line = 0;
-    bool is_called_back = false;
+    bool is_at_work = false;
     bool has_ended = false;  // in the middle of a callback, which deletes it
 
     explicit rt_debugger(const rt_debug_callbacks& own_callbacks, void* own_context)
@@ -36,6 +36,22 @@ void rt_reset_breakpoint_hits(COB_THIS* session);
 void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id);
 
 namespace engine {
+
+// While the environment is called back or a condition is evaluated, nothing that runs is debugged, and the
+// debugger stays. An exception that is pending waits; one that is raised meanwhile is forgotten.
+class debugger_at_work {
+  public:
+    debugger_at_work(COB_THIS* session, std::uint32_t mode);
+    ~debugger_at_work();
+    debugger_at_work(const debugger_at_work&) = delete;
+    debugger_at_work& operator=(const debugger_at_work&) = delete;
+
+  private:
+    COB_THIS* session_;
+    rt_debugger* debugger_;
+    std::uint32_t mode_;
+    OB_OBJECT* exception_ = nullptr;
+};
 
 // Errors that a debugger may want to look at.
 inline void tell_debugger(COB_THIS* session, std::uint32_t id) {

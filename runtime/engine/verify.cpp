@@ -103,7 +103,7 @@ class inspection {
         const std::uint16_t* ip = words_ + at;
         std::uint32_t depth = shape_.depth[at];
         std::int32_t effect = real_effect(ip);
-        if (effect == varies || operands_taken(ip) > depth || !refers_well(ip, depth)) return false;
+        if (operands_taken(ip) > depth || !refers_well(ip, depth)) return false;
         std::uint32_t after = depth + effect;
         if (after > deepest_stack) return false;
         shape_.deepest = std::max({shape_.deepest, depth, after});
@@ -167,6 +167,8 @@ class inspection {
 
 std::int32_t real_effect(const std::uint16_t* ip) {
     switch (*ip) {
+        case op_dbselectclob:
+        case op_dbupdateclob:
         case op_div_int:
         case op_div_uint:
         case op_div_byte:

@@ -29,7 +29,7 @@ struct code_shape {
 };
 
 // How many more operands there are after an instruction. Integer division does nothing, though its effect is
-// given as that of other operators.
+// given as that of other operators; nor do the statements for large texts, which only raise an error.
 std::int32_t real_effect(const std::uint16_t* instruction);
 
 code_shape inspect(const ob_pcode_blk& code, const code_scope& scope);

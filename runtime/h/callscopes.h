@@ -31,6 +31,10 @@ class object_in_use {
     bool was_held_ = false;
 };
 
+// As run_routine, for a call that native code makes by itself. A trace tells of these in other words.
+ob_status run_from_outside(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                           std::uint32_t count);
+
 // The arguments of a call as operands, for its time.
 class call_arguments {
   public:

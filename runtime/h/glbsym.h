@@ -29,6 +29,13 @@ struct ob_glbsym_entry {
         __atomic_store_n(&flags, changed, __ATOMIC_RELEASE);
     }
     unsigned level() const { return bits() >> 7 & 7; }
+    // Another session may be publishing the link: until the flags tell of it, its fields are not read.
+    ob_glbsym_entry snapshot() const {
+        ob_glbsym_entry copy{name_offset, no_index, no_class, no_index, bits()};
+        if (copy.is_resolved()) return *this;
+        if (copy.kind() != glbsym_function) copy.type = type;
+        return copy;
+    }
 };
 static_assert(sizeof(ob_glbsym_entry) == 12);
 

@@ -40,7 +40,7 @@ OV_EXPORT std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* t
 OV_EXPORT std::uint32_t rtRoutineExecByName(COB_THIS* session, const char16_t* name,
                                             const rt_call_target* target, value_record* arguments,
                                             std::uint32_t count, std::uint32_t is_event,
-                                            std::uint32_t strict);
+                                            std::uint32_t silent);
 // Always fails: calls are posted through requests.
 OV_EXPORT std::uint32_t rtRoutineExecPosted(COB_THIS* session, const rt_call_target* target,
                                             value_record* arguments, std::uint32_t count, std::uint16_t slot,

@@ -7,11 +7,14 @@
 //     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <new>
 #include <utility>
 
+#include "interop.h"
 #include "shr/heap.h"
+#include "status.h"
 
 namespace slots {
 
@@ -31,6 +34,27 @@ void* destroy(T* object, std::uint32_t flags) {
     if (flags & free_memory) shr_delete(object);
     return object;
 }
+
+// The counting of an object that has no other interface than its own, and ends with its last count.
+template <typename Interface>
+class self_counting : public Interface {
+  public:
+    OVRESULT QueryInterface(const OVIID&, void** object) final {
+        *object = nullptr;
+        return status::no_interface;
+    }
+    std::uint32_t AddRef() final { return ++count_; }
+    std::uint32_t Release() final {
+        if (--count_ == 0) this->destroy(free_memory);
+        return 0;
+    }
+
+  protected:
+    ~self_counting() = default;
+
+  private:
+    std::atomic<std::uint32_t> count_{0};
+};
 
 // Holds one count of an object.
 template <typename T>

@@ -23,7 +23,7 @@ std::uint32_t not_found(ob_group** group, ob_class_id* class_id) {
 
 // The symbol is looked up in a copy: other threads may be reading it, or resolving it too.
 std::uint32_t resolve(COB_THIS* session, ob_group* group, ob_glbsym_entry* symbol, ob_glbsym_entry* found) {
-    *found = {symbol->name_offset, no_index, symbol->type, no_class, symbol->bits()};
+    *found = symbol->snapshot();
     session->link_error = 0;
     std::uint32_t result = ob_resolve_indirect_reference(session, group, found);
     if (result && found->is_resolved() && session->group_loader)

@@ -70,20 +70,11 @@ void write_back(COB_THIS* session, ot_refpak* packet, value_record& value) {
     }
 }
 
-class OB_INPROC_MARSHALING final : public OB_IMARSHALING {
+class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
   public:
     OB_INPROC_MARSHALING(OB_ILOCAL_SESSION* caller, OB_ILOCAL_SESSION* target)
         : target_(target), caller_(caller->getObThis()) {}
 
-    OVRESULT QueryInterface(const OVIID&, void** object) override {
-        *object = nullptr;
-        return status::no_interface;
-    }
-    std::uint32_t AddRef() override { return ++count_; }
-    std::uint32_t Release() override {
-        if (--count_ == 0) destroy(slots::free_memory);
-        return 0;
-    }
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status setRequestKind(std::uint32_t kind) override {
@@ -167,7 +158,6 @@ class OB_INPROC_MARSHALING final : public OB_IMARSHALING {
     ob_status read_error();
     ob_status read_exception();
 
-    std::atomic<std::uint32_t> count_{0};
     slots::counted<OB_ILOCAL_SESSION> target_;
     COB_THIS* caller_;                           // for the caller's side alone
     slots::counted<OB_ILOCAL_SESSION> waiting_;  // the caller, when it wants a reply

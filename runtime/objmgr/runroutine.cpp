@@ -4,6 +4,7 @@
 // The arguments are the topmost operands. A script finds them there as its first variables, a system function
 // reads them there; nothing is copied and nothing allocated.
 #include "calls.h"
+#include "callscopes.h"
 #include "engine.h"
 #include "linker.h"
 #include "objectparts.h"
@@ -14,7 +15,7 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_calls = 30, trace_invocation = 32, trace_always = 0;
+constexpr std::uint32_t trace_calls = 30, trace_invocation = 32, trace_events = 33, trace_always = 0;
 constexpr std::uint32_t traced_call_events = 0x02;
 constexpr std::uint32_t out_of_memory = 20608, secured_session = 20570;
 
@@ -32,17 +33,34 @@ bool has_native_room(COB_THIS* session) {
     return false;
 }
 
+enum class call_origin { program, outside };
+
+struct trace_words {
+    const char16_t *begin = nullptr, *end = nullptr;
+};
+
+// None for a call that is not traced.
+trace_words words_for(COB_THIS* session, const ob_prototype& called, OB_OBJECT* object, call_origin origin) {
+    if (origin == call_origin::program)
+        return object ? trace_words{u"Executing object function", u"End object function"}
+                      : trace_words{u"Executing class function", u"End class function"};
+    if (called.kind() > routine_global_reference) return {};
+    if (!called.is_event()) return {u"Executing function", u"End function"};
+    return shr_trace_category_on(session->trace, trace_events) ? trace_words{u"Executing event", u"End event"}
+                                                               : trace_words{};
+}
+
 // Tells those who watch the calls of a session.
 class observed_call {
   public:
-    observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object)
+    observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, call_origin origin)
         : session_(session), routine_(routine), object_(object) {
         if (session->trace_file && session->trace_flags & traced_call_events) record(1);
         if (trace_active(session) && shr_trace_category_on(session->trace, trace_calls)) [[unlikely]]
-            begin_trace();
+            begin_trace(words_for(session, routine.prototype(), object, origin));
     }
     ~observed_call() {
-        if (is_traced_) [[unlikely]]
+        if (end_words_) [[unlikely]]
             end_trace();
         if (session_->trace_file && session_->trace_flags & traced_call_events) record(2);
     }
@@ -58,21 +76,23 @@ class observed_call {
         ot_dbg_funccall(session_, verb, routine_.group, routine_.record->header->class_id,
                         plain_name(routine_.group, routine_.prototype()));
     }
-    void begin_trace() {
-        is_traced_ = true;
-        trace(object_ ? u"Executing object function" : u"Executing class function");
+    void begin_trace(trace_words words) {
+        if (!words.begin) return;
+        end_words_ = words.end;
+        trace(words.begin);
         is_indented_ = !shr_trace_category_on(session_->trace, trace_invocation);
         if (is_indented_) shr_trace_indent(session_->trace);
     }
     void end_trace() const {
         if (is_indented_) shr_trace_outdent(session_->trace);
-        trace(object_ ? u"End object function" : u"End class function");
+        trace(end_words_);
     }
 
     COB_THIS* session_;
     const ob_called_routine& routine_;
     OB_OBJECT* object_;
-    bool is_traced_ = false, is_indented_ = false;
+    const char16_t* end_words_ = nullptr;
+    bool is_indented_ = false;
 };
 
 // The events that the application object has at its end: "close" runs although a HALT CLOSE is on its way,
@@ -183,12 +203,10 @@ ob_status refuse_definition(COB_THIS* session) {
     return status::system_function;
 }
 
-}  // namespace
-
-ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
-                              std::uint32_t count) {
+ob_status run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, std::uint32_t count,
+              call_origin origin) {
     if (!has_native_room(session)) return status::unwound;
-    observed_call observed(session, routine, object);
+    observed_call observed(session, routine, object, origin);
     switch (routine.prototype().kind()) {
         case routine_system: return run_system_function(session, routine, object, count);
         case routine_external: return run_external(session, routine, object, count);
@@ -197,6 +215,18 @@ ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routin
         case routine_extension: return ob_run_extension_method(session, routine, object, count);
         default: return run_script(session, routine, object, count);
     }
+}
+
+}  // namespace
+
+ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                              std::uint32_t count) {
+    return run(session, routine, object, count, call_origin::program);
+}
+
+ob_status objmgr::run_from_outside(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                                   std::uint32_t count) {
+    return run(session, routine, object, count, call_origin::outside);
 }
 
 ob_status objmgr::run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,

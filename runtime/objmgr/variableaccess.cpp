@@ -68,8 +68,8 @@ ob_flag ot_set_shared_var(COB_THIS* session, std::uint16_t group_id, std::uint16
 // Decimals and objects stay the caller's; the field takes over other cells.
 ob_flag ob_store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value) {
     bool stored = object->setField(field, value) >= 0;
-    if (!stored || value->type == type_decimal || is_class_type(value->type))
-        ot_free_out_node(session, value);
+    bool is_copied = !value->is_array() && (value->type == type_decimal || is_class_type(value->type));
+    if (!stored || is_copied) ot_free_out_node(session, value);
     return stored;
 }
 

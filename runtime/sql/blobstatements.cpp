@@ -70,17 +70,14 @@ std::int32_t rtdb_selectblob(COB_THIS* session, std::uint32_t reference, std::ui
                              OB_OBJECT* transaction) {
     connected over = connect_through(session, transaction);
     if (!over) return over.answer;
-    const ob_conpool& pool = current_pool(session);
-    auto statement = item_at<record>(pool, reference);
-    std::u16string text = stored_text(pool, item_at<record>(pool, statement.statement), input_count);
-    into_list variables(session, statement, {into, into_count});
-    if (variables.type(0) != type_blob) return refuse(*over, message::no_blob, text), 1;
+    stored_select select(session, reference, input_count, {into, into_count});
+    if (select.variables.type(0) != type_blob) return refuse(*over, message::no_blob, select.text), 1;
 
-    command query(with_verb(u"select", text));
+    command query(with_verb(u"select", select.text));
     if (!query.take_values(*over, {inputs, input_count})) return 1;
     std::u16string preview = select_preview(written_out(*over, query, u"SELECTBLOB", 0));
     query.show_as(statement_kind::select, preview.substr(0, longest_preview));
-    rtdb_select_into(*over, query, variables);
+    rtdb_select_into(*over, query, select.variables);
     return 1;
 }
 

@@ -43,6 +43,19 @@ class into_list {
     std::size_t taken_ = 0;  // targets that own their value
 };
 
+// What the record of a SELECT in the running code says.
+struct stored_select {
+    stored_select(COB_THIS* session, std::uint32_t reference, std::size_t markers, input_list into)
+        : statement(item_at<record>(current_pool(session), reference)),
+          text(stored_text(current_pool(session), item_at<record>(current_pool(session), statement.statement),
+                           markers)),
+          variables(session, statement, into) {}
+
+    record statement;
+    std::u16string text;
+    into_list variables;
+};
+
 }  // namespace sql
 
 // Runs a query that is to give one row, from its preview to its status.

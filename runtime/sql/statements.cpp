@@ -37,11 +37,9 @@ std::int32_t rtdb_select(COB_THIS* session, std::uint32_t reference, std::uint32
                          OB_OBJECT* transaction) {
     connected over = connect_through(session, transaction);
     if (!over) return over.answer;
-    const ob_conpool& pool = current_pool(session);
-    auto statement = item_at<record>(pool, reference);
-    into_list variables(session, statement, {into, into_count});
-    command query(stored_text(pool, item_at<record>(pool, statement.statement), input_count));
-    if (query.take_values(*over, {inputs, input_count})) rtdb_select_into(*over, query, variables);
+    stored_select select(session, reference, input_count, {into, into_count});
+    command query(std::move(select.text));
+    if (query.take_values(*over, {inputs, input_count})) rtdb_select_into(*over, query, select.variables);
     return 1;
 }
 

@@ -1,5 +1,6 @@
 #include "arrayconvert.h"
 
+#include "assign.h"
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
@@ -84,24 +85,44 @@ struct item_converter {
                 hold_cell<char16_t>(item, nullptr);
             else
                 hold_cell(item, ot_get_string_from_char(session, unit));
+        } else if (changes && type == type_char && item->type == type_string) {
+            std::uint16_t null = item->flags & value_flag::null;
+            *item = {null ? u'\0' : ot_get_char_value(session, item),
+                     static_cast<std::uint16_t>(value_word::inline16 | null), type_char};
         } else if (item->kind() == storage_kind::heap || item->kind() == storage_kind::constant) {
             ot_dup_value_data(session, group_id, item, 1, 0, 1);
         }
     }
 };
 
-// Whether every item of an array of any may become one of the type.
+// An item of an array of any is of the array's type from now on. One that held nothing begins as a new one.
+void declare_item(COB_THIS* session, ob_array* array, value_record* item) {
+    if (item->type == type_any) {
+        bool null = item->is_null();
+        ob_array_item_init_callback(session, array, item);
+        if (null && !(item->bits && holds_object(*item))) store_null(session, item);
+    }
+    item->type = array->item_type;
+    item->flags &= ~value_flag::takes_any;
+}
+
+// Whether every item may become one of the type. Only an object's own class tells whether it is a descendant.
 bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
+    constexpr std::int32_t is_ancestor = 2;
     ob_group* target = group_of_items(session, type);
+    ob_group* of_classes = is_group_class(array.item_type) ? ob_group_data_srch(session, array.item_group)
+                                                           : session->current_group;
     for (std::uint32_t i = 0; i < array.size(); ++i) {
         const value_record* item = array_item(&array, i);
-        std::uint16_t item_type = item->type;
-        ob_group* group = is_class_type(item_type) ? session->current_group : session->system_typedef_group;
-        if (is_class_type(item_type) && !item->is_array() && item->kind() == storage_kind::heap && item->bits)
+        std::uint16_t item_type = array.item_type == type_any ? item->type : array.item_type;
+        ob_group* group = is_class_type(item_type) ? of_classes : session->system_typedef_group;
+        bool is_object = item->bits && holds_object(*item);
+        if (is_object)
             item_type = static_cast<std::uint16_t>(
                 ob_get_obinst_class_id(session, item->pointer<OB_OBJECT>(), &group));
         std::int32_t relation = 0;
-        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation))
+        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation) &&
+            !(is_object && relation == is_ancestor))
             continue;
         rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),
                            ot_get_class_name(session, group, item_type));
@@ -119,13 +140,14 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     objmgr::no_collection meanwhile(session);
     if (describes_objects(session, *source, form)) return make_objects(session, *source, form);
     bool from_any = source->item_type == type_any && form.item_type != type_any;
-    if (from_any && !items_fit(session, *source, form.item_type)) return nullptr;
+    if ((from_any || is_class_type(form.item_type)) && !items_fit(session, *source, form.item_type))
+        return nullptr;
 
     std::uint32_t handle = item_handle(session, form.item_type);
     std::uint16_t flags = source->item_flags;
-    if (is_class_type(form.item_type) && !from_any)
+    if (is_class_type(form.item_type) && !from_any && source->size())
         handle = class_handle(source->item_group, source->item_type);
-    else if (form.item_type != source->item_type)
+    else if (form.item_type != source->item_type || is_class_type(form.item_type))
         flags = ot_flags_for_type(session, handle) | (flags & value_flag::null);
     ob_array* result = make_form(session, form, handle, flags, source->size());
     if (!result) return nullptr;
@@ -136,6 +158,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
         value_record* item = array_item(result, i);
         *item = *array_item(source, i);
         convert_item(item);
+        if (from_any) declare_item(session, result, item);
     }
     for (std::uint32_t i = taken; i < result->size(); ++i)
         ob_array_item_init_callback(session, result, array_item(result, i));
@@ -154,7 +177,12 @@ ob_array* convert_any(COB_THIS* session, value_record* record, const array_form&
         return empty;
     }
     if (record->is_array()) {
-        ob_array* result = convert(session, record->pointer<ob_array>(), form);
+        // No compiler has seen these items. Objects and those of type any are looked at in every conversion.
+        auto* source = record->pointer<ob_array>();
+        bool may_differ = source && source->item_type != type_any && source->item_type != form.item_type &&
+                          !is_class_type(form.item_type);
+        bool fits = !may_differ || items_fit(session, *source, form.item_type);
+        ob_array* result = fits ? convert(session, source, form) : nullptr;
         ot_free_array(session, record);
         return result;
     }

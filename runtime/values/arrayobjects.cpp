@@ -4,6 +4,7 @@
 #include "convert.h"
 #include "engine.h"
 #include "fields.h"
+#include "nocollection.h"
 #include "objects.h"
 
 // Objects whose fields take the items of an array, in order, from the first field that the user's class
@@ -30,6 +31,19 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
                           &relation) == 0;
 }
 
+// Gives the array the items and bounds that the field has, whose class the group names. If it can't, it goes.
+bool convert_for_field(COB_THIS* session, ob_group* group, const value_record& field, value_record& array) {
+    const ob_array* form = field.pointer<ob_array>();
+    ob_group* outer = std::exchange(session->current_group, group);
+    ob_array* made = !form || form->is_unbounded()
+                         ? ot_convert_any_to_unbounded(session, &array, field.type)
+                         : ot_convert_any_to_bounded(session, &array, field.type, form->size(),
+                                                     form->dimensions, form->bounds());
+    session->current_group = outer;
+    array = {reinterpret_cast<std::uint64_t>(made), value_word::array, field.type};
+    return made;
+}
+
 // Converts a copy of the item to the field's type. The field takes over text, dates and blobs.
 bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_array& array,
                 const value_record& item) {
@@ -38,9 +52,13 @@ bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_a
     if (!fits_field(session, runtime_class->group, declared, array.item_group, item)) return false;
     value_record copy = item, value;
     ot_dup_value_data(session, array.item_group, &copy, 1, 0, 0);
+    if (declared.is_array() && copy.is_array() && !copy.is_null() &&
+        !(object->getField(number, &value) >= 0 &&
+          convert_for_field(session, runtime_class->group, value, copy)))
+        return false;
     ot_init_data_node(session, &value, declared.type, ob_flags_in_instance(declared) & ~value_flag::null);
-    ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 0);
-    return ob_store_in_field(session, object, number, &value);
+    return ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 1) &&
+           ob_store_in_field(session, object, number, &value);
 }
 
 bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {
@@ -104,6 +122,8 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
     if (!record || !record->ext ||
         array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field)
         return fail(size_mismatch);
+    // Nothing holds the object yet, and its fields or an error may need others.
+    objmgr::no_collection meanwhile(session);
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));
     if (!object || fill_object(session, object, *array)) return object;
     ob_destroy_rtinst(session, object);

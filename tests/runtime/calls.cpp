@@ -250,8 +250,10 @@ TEST_F(Calls, OfEmptyEventsGiveNull) {
 
 // The request keeps what it needs and lets go of it, whether it runs or not.
 TEST_F(Calls, ThatArePostedKeepTheirArguments) {
-    for (bool runs : {true, false, true}) {
-        SCOPED_TRACE(runs);
+    enum fate { executed, cancelled, dropped };
+    for (fate its_fate : {executed, cancelled, dropped, executed}) {
+        SCOPED_TRACE(its_fate);
+        bool runs = its_fate == executed;
         noted.clear();
         std::size_t before = live();
         OB_OBJECT* other = ob_create_obinst(session, program.handle(group));
@@ -276,7 +278,7 @@ TEST_F(Calls, ThatArePostedKeepTheirArguments) {
         ASSERT_EQ(session->request_queue->nextRequest(queue_all, &request), status::ok);
         if (runs)
             EXPECT_EQ(request->execute(session), status::ok);
-        else
+        else if (its_fate == cancelled)
             request->cancel(session);
         request->Release();
         EXPECT_EQ(noted, runs ? std::vector<std::string>{"word7+"} : std::vector<std::string>{});

@@ -4,6 +4,7 @@
 
 #include "../../runtime/engine/translations.h"
 #include "codeprogram.h"
+#include "routineexec.h"
 
 namespace {
 
@@ -35,6 +36,14 @@ extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uin
     stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
     if (forgets_code) rt_forget_code(session);
     ot_no_return_val(session);
+    return 1;
+}
+
+// Those of the script that calls it.
+extern "C" OV_EXPORT std::uint32_t countOperandsForTests(COB_THIS* session, std::uint32_t) {
+    auto count = static_cast<std::uint64_t>(session->expr_stack_top - session->call_stack_list->operands());
+    value_record result{count, value_word::inline32, type_long};
+    ot_set_return_val(session, &result);
     return 1;
 }
 
@@ -165,6 +174,24 @@ const program programs[] = {
               push_local_var_lv n / push_local_var n / push_local_var e / get runtimeerror.number / add_long
                   assign_long 0
      finally: pop_try / push_local_var n / store_return_val 1 / return)"}},
+     11},
+    {"an error in a catch clause leaves no operands to the finally block",
+     "  function operands countOperandsForTests() long\n",
+     {{"main", "long n, runtimeerror e", R"(
+        next: push_try catch finally / noop
+       catch: push_local_var_rp e / catch_exception / pop
+              push_const_long 5 / push_const_string "a" / copy_const_string 1 / noop / pop_pop / pop
+     finally: push_local_var_rp e / catch_exception / pop / pop_try
+              push_local_var_lv n / incr_long 0 0 / push_local_var n / push_const_long 3 / lt_long / jumptrue next
+              call operands / store_return_val 1 / return)"}},
+     0},
+    {"opcodes without a meaning fail when they are reached",
+     "",
+     {{"main", "runtimeerror e", R"(
+              push_const_bool 0 / jumpfalse try / dbupdateclob 0 0 0 0
+         try: push_try catch finally / dbselectclob 0 0 0 0 0 / jump finally
+       catch: push_local_var_rp e / catch_exception / pop
+     finally: pop_try / push_local_var e / get runtimeerror.number / store_return_val 1 / return)"}},
      11},
     {"texts grow, join and compare",
      "",
@@ -310,6 +337,93 @@ TEST_F(Loops, GiveTheSameResults) {
         for (std::int32_t opcode : used)
             EXPECT_EQ(run(made, {opcode, false}), each.result) << name_of(opcode) << " by its handler";
     }
+}
+
+TEST(Routines, HaveOneInstructionWhileAStopIsPending) {
+    code_program program("  function main -() long\n  function empty -() void\n");
+    program.define("main", "", "halt 1 / return");
+    program.define("empty", "", "");
+    program.session()->stop_requested = 1;
+    program.run("empty");
+    EXPECT_EQ(program.status, status::stopping);
+    program.run("main");
+    EXPECT_EQ(program.status, status::unwound);
+    EXPECT_TRUE(program.session()->close_event_ran);
+}
+
+// Also one that is to stop, since its first instruction runs.
+TEST(Routines, DoNotBeginWithoutRoomForTheirOperands) {
+    code_program program("  function main -() long\n");
+    std::string pushes;
+    for (int i = 0; i < 500; ++i) pushes += "push_const_long 1 / ";
+    program.define("main", "", "halt 1 / " + pushes + "return");
+    COB_THIS* session = program.session();
+    ASSERT_TRUE(objmgr::has_room(session, 1000));
+    for (std::uint32_t stops : {0, 1}) {
+        session->stop_requested = stops;
+        expr_stack_slot* limit = std::exchange(session->expr_stack_limit, session->expr_stack_top + 400);
+        program.run("main");
+        session->expr_stack_limit = limit;
+        EXPECT_EQ(program.status, status::unwound);
+        EXPECT_FALSE(session->close_event_ran);
+        EXPECT_EQ(program.raised(20608), !stops);
+    }
+}
+
+TEST(Routines, FindConstantsInTheirOwnPool) {
+    code_session session;
+    ob_routine* routine = session.assemble("", "push_const_double 1.5 / store_return_val 1");
+    const double own = 2.5;
+    std::uint32_t place = ob_add_const_data(session, routine->pool, &own, conpool_value64, 1, sizeof own);
+    std::memcpy(const_cast<std::uint16_t*>(routine->pcode->code) + 1, &place, sizeof place);
+    for (run_mode mode : {mode_run, mode_debug}) {
+        session->run_mode = mode;
+        EXPECT_EQ(session.session.text(session.run(routine)), "double 2.5");
+    }
+}
+
+// What the session traces in these categories while it does that.
+std::u16string trace_of(COB_THIS* session, std::initializer_list<std::uint32_t> categories,
+                        const std::function<void()>& work) {
+    std::u16string written;
+    shr_trace_context* trace = shr_trace_context_create_callback(
+        [](const char16_t* text, void* all) { static_cast<std::u16string*>(all)->append(text) += u"\n"; },
+        &written);
+    for (std::uint32_t each : categories) shr_trace_category_enable(trace, each);
+    shr_trace_context* usual = std::exchange(session->trace, trace);
+    work();
+    session->trace = usual;
+    shr_trace_context_destroy(trace);
+    return written;
+}
+
+TEST(Routines, ThatEndWithoutAnErrorSaySoInTheTrace) {
+    code_program program("  function main -() long\n  function reads -() long\n");
+    program.define("reads", "", "new w_main / push_const_ref 999 / dot 0 / store_return_val 1 / return");
+    program.define("main", "", "call reads / halt 1 / return");
+    std::u16string written = trace_of(program.session(), {30}, [&] { program.run("main"); });
+    EXPECT_EQ(program.status, status::unwound);
+    EXPECT_FALSE(program.session()->close_event_ran);
+    EXPECT_EQ(program.take_error().number, 0);
+    EXPECT_NE(written.find(u"SM_DOT ends the routine without an error"), written.npos);
+}
+
+TEST(Routines, TellTheirLinesAndCallsToATrace) {
+    code_program program("  function inner -() void\n  event fired() void\n");
+    program.define("inner", "", "7: push_const_int 3 / pop / return");
+    program.define("+fired", "", "4: call inner / pop / 5: return");
+    const rt_call_target target{class_handle(program.group->id, program.class_id), nullptr, target_class, 0};
+    auto traced = [&](std::initializer_list<std::uint32_t> categories) {
+        return value_texts::narrow(trace_of(program.session(), categories, [&] {
+            rtRoutineExecByName(program.session(), u"fired", &target, nullptr, 0, 1, 0);
+        }));
+    };
+    EXPECT_EQ(traced({31}),
+              "Executing instruction at line 4\nExecuting instruction at line 7\n"
+              "Executing instruction at line 5\n");
+    EXPECT_NE(traced({34}).find("Executing pcode #0 (SM_PUSH_CONST_INT 3) at\tline 7"), std::string::npos);
+    EXPECT_TRUE(traced({30}).starts_with("Executing class function INNER"));
+    EXPECT_TRUE(traced({30, 33}).starts_with("Executing event FIRED"));
 }
 
 }  // namespace

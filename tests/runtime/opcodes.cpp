@@ -129,6 +129,7 @@ TEST_F(Opcodes, ConvertNumbers) {
         {"cnv_int_to_long 2", "int 5, string a", "long 5, string a"},
         {"conv_dbl_rvalue_to_ptr 1", "double 2.5", "double 2.5"},
         {"cnv_any_to_long 1", "longptr -5", "long -5"},
+        {"cnv_any_to_double 1", "byte 200", "double 200"},
         {"cnv_any_to_longptr 1", "ulong 4294967295", "longptr 4294967295"},
         {"cnv_any_to_dec 1", "null int", "null decimal"},
     });
@@ -167,6 +168,58 @@ TEST_F(Opcodes, RefuseWhatAnAnyHolds) {
     session->expr_stack_top++->value = {0, value_flag::null, type_void};
     EXPECT_EQ(execute("cnv_any_to_long 1"), "20563 ");
     objmgr::cut_stack(session, session->expr_stack_base);
+}
+
+TEST_F(Opcodes, Calculate) {
+    expect_all({
+        {"add_int", "int 32767, int 1", "integer -32768"},
+        {"add_byte", "byte 255, byte 1", "byte 0"},
+        {"sub_uint", "uint 0, uint 1", "unsignedinteger 65535"},
+        {"add_longptr", "longptr 4294967295, longptr 1", "longptr 4294967296"},
+        {"mult_ulong", "ulong 65536, ulong 65537", "unsignedlong 65536"},
+        {"add_double", "double 1e308, double 1e308", "double inf"},
+        {"add_float", "real 3e38, real 3e38", "real inf"},
+        {"mult_float", "real 3e38, real 2", "20525 real inf"},
+        {"div_float", "real 1, real 0", "20501 real 0"},
+        {"div_float", "real 1, null real", "null real"},
+        {"div_double", "double 1, null double", "20501 null double"},
+        {"div_dec", "decimal 1, null decimal", "null decimal"},
+        {"div_int", "int 7, int 2", "integer 7, integer 2"},
+        {"power_int", "int 2, int 15", "integer -32768"},
+        {"power_uint", "uint 3, uint 21", "unsignedinteger 21171"},
+        {"power_float", "real 1e30, real 20", "20525 real 0"},
+        {"power_dec", "decimal -8, decimal 0.5", "20527 decimal 0"},
+        {"negate_byte", "byte 1", "byte 255"},
+        {"negate_dec", "null decimal", "null decimal"},
+        {"add_any", "long 1, double 0.5", "double 1.5"},
+    });
+}
+
+TEST_F(Opcodes, Compare) {
+    expect_all({
+        {"gt_uint", "uint 65535, uint 1", "boolean true"},
+        {"gt_int", "int -1, int 1", "boolean false"},
+        {"gt_byte", "byte 200, byte 100", "boolean true"},
+        {"lt_longptr", "longptr 1, longptr 4294967296", "boolean true"},
+        {"eq_int", "int 0, null int", "null boolean"},
+        {"lt_char", "char a, char B", "boolean true"},
+        {"eq_char", "char a, char A", "boolean false"},
+        {"ge_string 1 1", "string a, null string", "null boolean"},
+    });
+}
+
+TEST_F(Opcodes, TellTheirEffectOnTheStack) {
+    const std::pair<std::vector<std::uint16_t>, std::int32_t> cases[] = {
+        {{op_store_return_val, 0}, 0},
+        {{op_store_return_val, 1}, -1},
+        {{op_calc_complex_array_bound, 1, 0, 0}, -2},
+        {{op_dbselect, 0, 0, 2, 1}, -4},
+        {{op_transform_any_to_bounded, 0, 3, 0, 0}, -6},
+        {{op_free}, -1},
+        {{op_blob, 0, 2}, -1},
+        {{op_dbupdateclob, 0, 0, 0, 0}, varies}};
+    for (const auto& [words, effect] : cases)
+        EXPECT_EQ(ob_get_pcode_stack_effect(session, words.data()), effect) << words[0];
 }
 
 TEST_F(Opcodes, ComputeFunctionsOfNumbers) {

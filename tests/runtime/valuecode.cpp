@@ -97,6 +97,11 @@ TEST_F(ValueCode, AssignsToFieldsAndItems) {
          NEW_OBJECT "push_local_var x / push_const_ref 3 / dot_lv 2 / push_const_double 2.5 / assign_any 2 8"
                     " push_local_var x / push_const_ref 3 / dot_double 0 / store_return_val 1",
          "double 2.5"},
+        // A field of type any takes the type that the value is presented with.
+        {"node x, date d",
+         NEW_OBJECT "push_local_var x / push_const_ref 3 / dot_lv 2 / push_local_var d / assign_time 2"
+                    " push_local_var x / push_const_ref 3 / dot_any 0 / store_return_val 1",
+         "date 1900-01-01"},
         {"long[] x",
          "push_local_var x / push_const_long 20 / calc_unbounded_array_bound / index_lv / push_const_long 5"
          " assign_long 0 / push_local_var x / push_const_ulong 19 / index / store_return_val 1",

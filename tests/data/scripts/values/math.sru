@@ -35,6 +35,23 @@ public subroutine test_whole_numbers_keep_their_size ()
     Mod(large, 10) = 5                                              // => true
     Mod(address, 10) = 1                                            // => true
     Abs(-address) = address                                         // => true
+    Ceiling(9007199254740993)                                       // => longlong 9007199254740993
+    Int(9007199254740993)                                           // => longlong 9007199254740993
+end subroutine
+
+public subroutine test_int_loses_only_the_fraction ()
+    double unknown
+    any held = -40000.5
+    unknown = null
+    Int(40000.5)                                                    // => decimal 40000
+    Int(-12345678901234567890.5)                                    // => decimal -12345678901234567891
+    Int(0.5)                                                        // => decimal 0
+    Int(5e-1)                                                       // => double 0
+    Int(-5e-1)                                                      // => double -1
+    Int(200001 / 2)                                                 // => double 100000
+    Int(70000)                                                      // => long 70000
+    Int(held)                                                       // => decimal -40001
+    Int(unknown)                                                    // => null double
 end subroutine
 
 public subroutine test_a_seed_repeats_its_numbers ()

@@ -1,5 +1,4 @@
-// Opcodes that can't be executed. Those of the family `none` never could; a handler of embedded SQL that is
-// defined elsewhere takes the place of the one here. All other families must have theirs.
+// Opcodes that have a number, but never had a meaning: the family `none`.
 #include "engine.h"
 #include "opcodes.h"
 
@@ -15,11 +14,10 @@ constexpr std::uint32_t internal_failure = 25010;
         rt_error(session, internal_failure);                                                     \
         return 0;                                                                                \
     }
-#define UNBUILT_none(name) , REFUSE(name)
-#define UNBUILT_sql(name) , [[gnu::weak]] REFUSE(name)
+#define HANDLER_none(name) , REFUSE(name)
 // For other families there is no comma, and so no second argument.
 #define SECOND(first, ...) __VA_ARGS__
 #define AFTER_COMMA(...) SECOND(__VA_ARGS__)
-#define OPCODE(number, name, words, taken, effect, family) AFTER_COMMA(UNBUILT_##family(name))
+#define OPCODE(number, name, words, taken, effect, family) AFTER_COMMA(HANDLER_##family(name))
 #include "opcodes.def"
 #undef OPCODE

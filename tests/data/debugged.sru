@@ -1,0 +1,26 @@
+// The test knows the numbers of these lines.
+global type debugged from nonvisualobject
+    long calls
+    debugged other
+end type
+
+public function long sum ()
+    long i, total, zero
+    for i = 1 to 4
+        total = total + twice(i)
+    end for
+    return total
+end function
+
+public function long twice (long n)
+    calls++
+    return n + n
+end function
+
+public function long change_other ()
+    other = create debugged
+    other.calls = 1
+    other.calls = 2
+    destroy other
+    return 1
+end function

@@ -1,0 +1,113 @@
+// A debugger that evaluates expressions in a compiled program, which goes on as it would without it.
+#include "classes.h"
+#include "compilercontext.h"
+#include "debugger.h"
+#include "objects.h"
+#include "script.h"
+#include "variables.h"
+
+namespace {
+
+class Debugging : public testing::Test {
+  protected:
+    Debugging() {
+        const rt_debug_callbacks callbacks{stopped, watch_ends};
+        rt_start_debug(session, &callbacks, this);
+    }
+    ~Debugging() { rt_stop_debug(session); }
+
+    void stop_at(const char16_t* routine, std::uint32_t line, std::uint32_t hit_count = 0,
+                 const char16_t* condition = nullptr) {
+        const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(run.object());
+        ASSERT_TRUE(rt_breakpoint(session, 1, class_handle(its_class->group->id, its_class->class_id),
+                                  ob_looksym_reference(session, &its_class->record->prototype_names, routine),
+                                  line, hit_count, condition, 0));
+    }
+    std::string value_of(const char16_t* expression) {
+        value_record value{};
+        return ob_cm_evaluate_expression(session, expression, &value) == 1 ? std::to_string(value.as_long())
+                                                                           : "?";
+    }
+
+    script_program program{"debugged.sru"};
+    script_run run{program};
+    COB_THIS* session = run.session();
+    std::function<std::int32_t(const rt_debug_event& event)> look;
+    std::string seen;
+
+  private:
+    static std::int32_t stopped(rt_debug_event* event, void* self) {
+        return static_cast<Debugging*>(self)->look(*event);
+    }
+    static void watch_ends(rt_watchpoint*, void* self, rt_watchpoint*) {
+        static_cast<Debugging*>(self)->seen += "gone";
+    }
+};
+
+TEST_F(Debugging, StopsWhereAConditionHolds) {
+    const struct {
+        const char16_t* condition;
+        std::uint32_t hit_count;
+        const char* rounds;
+    } cases[] = {{nullptr, 0, "1234"},
+                 {u"i > 2", 0, "34"},
+                 {u"i > 1", 2, "3"},
+                 {u"twice(i) = 4", 0, "2"},
+                 {u"calls > 0 and sum() = 20 and i = 3", 0, "3"},
+                 // What can't be told holds.
+                 {u"nobody = 1", 0, "1234"},
+                 {u"String(i)", 0, "1234"},
+                 {u"i / zero > 1", 0, "1234"}};
+    look = [&](const rt_debug_event&) { return seen += value_of(u"i"), debug_go_on; };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        seen.clear();
+        stop_at(u"sum", 10, each.hit_count, each.condition);
+        EXPECT_EQ(run.call("sum"), "long 20");
+        EXPECT_EQ(seen, each.rounds);
+    }
+}
+
+TEST_F(Debugging, LeavesNoErrorOfItsOwnBehind) {
+    stop_at(u"sum", 12);
+    look = [&](const rt_debug_event&) { return seen += value_of(u"total / zero"), debug_go_on; };
+    EXPECT_EQ(run.call("sum"), "long 20");
+    EXPECT_EQ(seen, "?");
+}
+
+TEST_F(Debugging, GoesOnWhereItWasToldBeforeItEvaluated) {
+    stop_at(u"sum", 10, 3);
+    look = [&](const rt_debug_event&) {
+        rt_set_pcode_to_line(session, 12);
+        return seen += value_of(u"total"), debug_go_on;
+    };
+    EXPECT_EQ(run.call("sum"), "long 6");
+    EXPECT_EQ(seen, "6");
+}
+
+TEST_F(Debugging, EndsTheRoutineOnDemand) {
+    stop_at(u"twice", 16);
+    look = [&](const rt_debug_event&) { return seen += value_of(u"n"), debug_end_routine; };
+    EXPECT_NE(run.call("sum"), "long 20");
+    EXPECT_EQ(seen, "1");
+}
+
+TEST_F(Debugging, WatchesAFieldUntilItsObjectEnds) {
+    stop_at(u"change_other", 22);
+    look = [&](const rt_debug_event& event) {
+        seen += std::to_string(event.line) + " ";
+        if (event.watchpoint) return debug_go_on;
+        auto* self = static_cast<OB_OBJECT_WITH_FIELDS*>(run.object());
+        auto* other = self->fields[self->field_count - 1].pointer<OB_OBJECT_WITH_FIELDS>();
+        OB_VARINFO variable{};
+        variable.flags = variable_flag::of_object;
+        variable.owner = other;
+        variable.place = &other->fields[other->field_count - 2];
+        EXPECT_TRUE(rt_create_watchpoint(session, &variable, watch_object, 0, 0));
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("change_other"), "long 1");
+    EXPECT_EQ(seen, "22 23 24 gone");
+}
+
+}  // namespace
