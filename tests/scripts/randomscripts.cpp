@@ -26,6 +26,7 @@ const std::vector<std::string> single_types{"long",       "int",     "longlong",
 const std::map<std::string, std::vector<variable>> members{
     {"part", {{"n", "long"}, {"d", "decimal"}, {"texts", "string[]"}, {"owner", "node"}, {"plain", "entry"}}},
     {"entry", {{"s", "string"}, {"m", "decimal{2}"}, {"x", "double"}, {"b", "boolean"}, {"day", "date"}}},
+    {"leaf", {{"n", "long"}, {"s", "string"}, {"m", "decimal{2}"}, {"day", "date"}}},
     {"node",
      {{"n", "long"},
       {"i", "int"},
@@ -49,6 +50,7 @@ std::string declared(const variable& each) {
 // A value with all its items and objects.
 std::string whole(const std::string& type) {
     if (is_array(type)) return "{" + whole(item_of(type)) + ", " + whole(item_of(type)) + "}";
+    if (type == "leaf") return "create leaf";
     if (members.contains(type)) return "new_" + type + "()";
     return type == "string" || type == "any" ? "'ab'"
            : type == "blob"                  ? "Blob('c')"
@@ -100,7 +102,7 @@ constexpr char noisy_class[] = R"(
 class program_writer {
   public:
     explicit program_writer(unsigned seed) : random_(seed) {
-        types_.insert(types_.end(), {"entry", "long[]", "string[]", "part[]", "node[]"});
+        types_.insert(types_.end(), {"entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
         for (const char* shape : {"[]", "[]", "[]", "[2]", "[2]", "[2, 1]", "[2, 1]"})
             types_.push_back(one_of(single_types) + shape);
         for (int i = 0; i < 6; ++i) functions_.push_back(new_function("g" + std::to_string(i)));
@@ -112,9 +114,8 @@ class program_writer {
             for (const variable& each : fields) line(declared(each));
             line("end type");
         }
-        line(
-            "// many objects\nshared worker me\nshared node last\nshared string seen\nshared long fuel, "
-            "nodes");
+        line("// many objects\nshared worker me\nshared node last\nshared string seen");
+        line("shared long fuel, nodes, two = 2");
         declare("shared ", "s");
         text_ += noisy_class;
         write_worker();
@@ -142,6 +143,14 @@ class program_writer {
             variables_.push_back({prefix + std::to_string(i), types_[i]});
             line(word + declared(variables_.back()) + (prefix == "l" ? " = " + whole(types_[i]) : ""));
         }
+    }
+
+    // Variables that can never be null have steps of their own.
+    static std::string steady_variable(const std::string& type) {
+        return "k" + std::to_string(std::ranges::find(numbers, type) - numbers.begin());
+    }
+    void declare_steady() {
+        for (const std::string& type : numbers) line(type + " " + steady_variable(type) + " = 2");
     }
 
     function new_function(const std::string& name) {
@@ -187,6 +196,7 @@ class program_writer {
             variables_.push_back(parameter(written, i));
         line(written.is_event ? "event " + written.name : head(written));
         line("fuel--\nif fuel < 0 then throw create runtimeerror\nlong i1, i2, i3");
+        declare_steady();
         // Without other variables a routine may run to its end unseen.
         if (chance(70)) declare("", "l");
         if (has_ancestor_) line(call(written, 2, "super::"));
@@ -201,6 +211,7 @@ class program_writer {
             "public function string run ()\nseen = ''\nnodes = 0\nworker other = create "
             "worker\nother.fill()\nfill()");
         declare("", "l");
+        declare_steady();
         for (int i = 0; i < 8; ++i) {
             for (const variable& each : lasting)
                 if ((i == 0 && each.name[0] == 's') || chance(30)) line(each.name + " = " + whole(each.type));
@@ -267,7 +278,13 @@ class program_writer {
                                       : "throw create runtimeerror"));
         }
         if (kind == 6 && chance(30)) return line("destroy " + place("node", false));
-        write_assignment();
+        kind < 9 ? write_steady_assignment() : write_assignment();
+    }
+
+    void write_steady_assignment() {
+        std::string type = one_of(numbers), target = steady_variable(type);
+        target += one_of({" = ", " = ", " += "});
+        line(target + steady_value(chance(70) ? type : one_of(numbers), 2));
     }
 
     void write_assignment() {
@@ -297,7 +314,7 @@ class program_writer {
 
     std::string subscript() {
         if (chance(6)) return chance(50) ? "3" : "Mod(Abs(" + value("long", 1) + "), 3) + 1";
-        return !counters_.empty() && chance(50) ? one_of(counters_) : one_of({"1", "2"});
+        return !counters_.empty() && chance(50) ? one_of(counters_) : one_of({"1", "1", "2", "two"});
     }
 
     std::string place(const std::string& type, bool is_written) {
@@ -350,10 +367,12 @@ class program_writer {
     }
 
     std::string computed_number(const std::string& type, int depth) {
-        if (chance(12)) return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
-        if (chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
-        std::string pattern = one_of({"(% + %)", "(% + %)", "(% - %)", "(% * %)", "(% * %)", "(% / %)",
-                                      "Mod(%, % + 9)", "Mod(%, 7)", "Max(%, %)", "Abs(%)", "(-(%))"});
+        if (!is_steady_ && chance(12))
+            return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
+        if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
+        std::string pattern =
+            one_of({"(% + %)", "(% + %)", "(% - %)", "(% * %)", "(% * %)", "(% / %)", "Mod(%, % + 9)",
+                    "Mod(%, 7)", "Mod(%, -2)", "Max(%, %)", "Abs(%)", "(-(%))"});
         return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
     }
 
@@ -368,12 +387,25 @@ class program_writer {
 
     std::string literal(const std::string& type) {
         if (type == "string") return one_of({"'a'", "''", "' Some more '"});
-        if (type.starts_with("decimal")) return one_of({"1.25", "0.005", "-7.5", "0", "3037000499.97"});
+        if (type.starts_with("decimal")) return one_of({"1.25", "0.005", "-7.5", "0", "3.037000499971"});
         if (type == "double") return "25e-1";
         return is_number(type) ? std::to_string(random_() % 5) : whole(type);
     }
 
+    std::string steady_value(const std::string& type, int depth) {
+        bool outer = std::exchange(is_steady_, true);
+        std::string text = value(type, depth);
+        is_steady_ = outer;
+        return text;
+    }
+
     std::string value(const std::string& type, int depth) {
+        if (is_steady_ && is_number(type))
+            return depth > 0 && chance(60) ? computed_number(type, depth)
+                   : chance(35)            ? literal(type)
+                                           : steady_variable(type);
+        if (!is_steady_ && (is_number(type) || type == "boolean") && chance(20))
+            return steady_value(type, depth);
         if (depth > 0 && chance(25))
             for (const function& each : std::span(functions_).first(callable_))
                 if (each.result == type || (is_number(each.result) && is_number(type) && chance(30)))
@@ -389,7 +421,7 @@ class program_writer {
     std::vector<variable> variables_;
     std::vector<function> functions_;
     std::size_t callable_ = 0;  // of the functions
-    bool has_ancestor_ = false;
+    bool has_ancestor_ = false, is_steady_ = false;
 };
 
 struct outcome {
