@@ -69,6 +69,14 @@ value_type script_compiler::analyse_name(name_use& use) {
     return found.type;
 }
 
+name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
+    auto* made = unit_.memory.make<name_use>();
+    made->kind = name_use::own_kind;
+    made->line = line;
+    made->word = word;
+    return made;
+}
+
 // The function that reads such a field: get_NAME.
 call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word) {
     auto* call = unit_.memory.make<call_use>();
@@ -142,7 +150,8 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     value_type left = analyse(use.left), right = analyse(use.right);
     bool compares = is_comparison(use.operation);
     if (compares && (is_null(*use.left) || is_null(*use.right))) {
-        fail(use.line, message::compared_with_null);
+        bool is_object = left.is_object() || right.is_object();
+        fail(use.line, is_object ? message::object_compared_with_null : message::compared_with_null);
         return {};
     }
     if (is_null(*use.left)) left = use.left->type = right;
@@ -190,6 +199,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
 
 // The items take the type that is wanted; without one, that of the first decides.
 value_type script_compiler::analyse_list(list_use& use, const value_type* wanted) {
+    if (wanted && !has_room(unit_, *wanted, use)) has_failed_ = true;
     value_type item = wanted ? wanted->item() : value_type{};
     for (expression* each : use.items) {
         if (wanted) {
@@ -269,15 +279,18 @@ bool script_compiler::is_variable(const expression& value) const {
     }
 }
 
+std::pair<const variable_place*, const name*> script_compiler::place_in(const expression& target) {
+    if (target.kind == expression_kind::item) return place_in(*as<item_use>(target).array);
+    if (target.kind == expression_kind::name) return {&as<name_use>(target).place, as<name_use>(target).word};
+    if (target.kind != expression_kind::member) return {};
+    const auto& use = as<member_use>(target);
+    bool is_part = !use.place.is_read_only && use.object->kind != expression_kind::object &&
+                   is_structure(unit_, use.object->type);
+    return is_part ? place_in(*use.object) : std::pair(&use.place, use.word);
+}
+
 bool script_compiler::check_changeable(const expression& target) {
-    const expression* each = &target;
-    while (each->kind == expression_kind::item) each = as<item_use>(*each).array;
-    const variable_place* place = nullptr;
-    const name* word = nullptr;
-    if (each->kind == expression_kind::name)
-        place = &as<name_use>(*each).place, word = as<name_use>(*each).word;
-    if (each->kind == expression_kind::member)
-        place = &as<member_use>(*each).place, word = as<member_use>(*each).word;
+    const auto [place, word] = place_in(target);
     if (!place)
         fail(target.line, message::not_a_variable);
     else if (place->kind == variable_place::constant)

@@ -175,4 +175,29 @@ class block_finder {
 
 std::vector<ob_source_block> find_blocks(std::u16string_view text) { return block_finder(text).run(); }
 
+std::vector<std::u16string_view> outline_of(std::u16string_view text) {
+    std::vector<std::u16string_view> outline;
+    name_table names;
+    report ignored;
+    std::uint32_t line = 1;
+    auto pass_lines_before = [&](std::uint32_t wanted) {
+        std::u16string_view from = text;
+        for (; line < wanted; ++line) text.remove_prefix(std::min(text.find(u'\n'), text.size() - 1) + 1);
+        return from.substr(0, from.size() - text.size());
+    };
+    for (const ob_source_block& block : find_blocks(text)) {
+        pass_lines_before(block.first_line);
+        scanner tokens(pass_lines_before(block.last_line + 1), block.first_line, names, ignored);
+        const bool is_script = block.kind == source_event || block.kind == source_function;
+        for (bool has_begun = false; !tokens.peek().is(token_kind::end_of_text);) {
+            const token next = tokens.next();
+            const bool ends_line = next.is(token_kind::line_end);
+            if (has_begun || !ends_line) outline.push_back(tokens.text_of(next));
+            if (has_begun && ends_line && is_script) break;
+            has_begun = !ends_line;
+        }
+    }
+    return outline;
+}
+
 }  // namespace quillon

@@ -12,4 +12,7 @@ namespace quillon {
 // Without their start, which is left to the caller.
 std::vector<ob_source_block> find_blocks(std::u16string_view text);
 
+// The tokens of all blocks, of scripts only their heads.
+std::vector<std::u16string_view> outline_of(std::u16string_view text);
+
 }  // namespace quillon

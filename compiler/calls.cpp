@@ -27,17 +27,8 @@ bool is_lendable(std::uint16_t type) {
 value_type script_compiler::analyse_call(call_use& use) {
     use.known = constant_of(scope_, use);
     if (use.known) return use.known->type;
-    if (use.object) {
-        value_type object = analyse(use.object);
-        if (object.code == type_void) {
-            fail(use.line, message::no_value_here);
-            return {};
-        }
-        if (!object.is_object() || is_enumeration(unit_, object)) {
-            fail(use.line, message::not_an_object, {text_of(unit_, object)});
-            return {};
-        }
-    }
+    if (use.object && !analyse_callee(use)) return {};
+    if (use.hands_on) hand_on_parameters(use);
     std::vector<ob_given_argument> arguments;
     bool is_whole = true;
     for (expression* each : use.arguments) {
@@ -55,8 +46,31 @@ value_type script_compiler::analyse_call(call_use& use) {
     return use.is_posted ? value_type{} : use.target->result;
 }
 
+bool script_compiler::analyse_callee(call_use& use) {
+    value_type object = analyse(use.object);
+    if (object.is(type_any) ? use.is_dynamic : object.is_object() && !is_enumeration(unit_, object))
+        return true;
+    if (object.code == type_void)
+        fail(use.line, message::no_value_here);
+    else if (object.is(type_any))
+        fail(use.line, message::class_not_known, {use.word->text});
+    else
+        fail(use.line, message::not_an_object, {text_of(unit_, object)});
+    return false;
+}
+
+// The parameters are the first variables.
+void script_compiler::hand_on_parameters(call_use& use) {
+    if (!script_.source->is_event || script_.source->word != use.word) return;
+    std::vector<expression*> own;
+    for (std::size_t i = 0; i < std::min(script_.parameters.size(), locals_.size()); ++i)
+        own.push_back(make_name(use.line, locals_[i].word));
+    use.arguments = unit_.memory.keep(own);
+}
+
 const call_target* script_compiler::find_target(call_use& use, std::span<const ob_given_argument> arguments) {
     if (use.is_dynamic) return dynamic_target(use);
+    namesakes_.clear();
     std::uint32_t status = proto_found, found = proto_found;
     if (use.ancestor) {
         ob_class_id ancestor = ancestor_named(use);
@@ -80,10 +94,8 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     if (has_object)
         if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
             return target;
-    if (!use.is_event) {
-        if (const call_target* inlined = find_inlined(use)) return inlined;
+    if (!use.is_event)
         if (const call_target* target = search_function(use, arguments, &status)) return target;
-    }
     if (!use.arguments.empty() && use.arguments[0]->type.is_object() &&
         !is_enumeration(unit_, use.arguments[0]->type)) {
         ob_class_id first = use.arguments[0]->type.code;
@@ -123,6 +135,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     std::vector<const ob_given_argument*> places;
     for (const ob_given_argument& each : arguments) places.push_back(&each);
     if (ob_class_indirect(session_, &group, &class_id) != 1) return nullptr;
+    const ob_class_hndl asked = class_handle(group->id, class_id);
     std::uint32_t situation = ob_get_proto_access_type(session_, unit_.group, owner_.id, group, class_id),
                   kind, found;
     std::uint16_t result, prototype, slot;
@@ -133,6 +146,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
                                         &kind, &external, &prototype, &slot, &found, 1);
     if (found != proto_found) {
         *status = ob_proto_error_upgrade(session_, *status, found);
+        if (found != proto_no_name) namesakes_.push_back(asked);
         return nullptr;
     }
     const ob_prototype& chosen = ob_get_class_entry(session_, &group, class_id)->prototypes[prototype];
@@ -140,70 +154,67 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     target->slot = slot;
     target->function = module;
     target->result = {promote(unit_, group, result), (chosen.flags & ob_prototype::returns_array) != 0};
-    target->parameters = parameters_of(group, chosen);
+    target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
     return target;
 }
 
-std::span<const declared_parameter> script_compiler::parameters_of(ob_group* group,
-                                                                   const ob_prototype& prototype) {
-    std::vector<declared_parameter> parameters;
-    for (unsigned i = 0; i < prototype.argument_count(); ++i) {
-        // Promoting a type may move the pools.
-        ob_prototype_argument argument = objmgr::arguments_of(group, prototype)[i];
-        std::span<const ob_array_bound> kept;
-        if (argument.is_array() && argument.bounds)
-            kept = keep_bounds(
-                unit_, *reinterpret_cast<const ob_arraydef*>(group->types->name_pool->item(argument.bounds)));
-        parameters.push_back(
-            {nullptr, {promote(unit_, group, argument.type), argument.is_array(), 0, kept}, argument.mode()});
+// Asking the libraries takes time, and most names are those of the system's functions.
+const name_scope::global_function& script_compiler::find_global_function(const name* word) {
+    auto [known, is_new] = scope_.functions.try_emplace(word);
+    name_scope::global_function& found = known->second;
+    if (!is_new) return found;
+    std::u16string entry;
+    for (std::size_t i = 0; found.module == no_index && i <= unit_.namespaces.size(); ++i) {
+        entry = i ? std::u16string(unit_.namespaces[i - 1]->text) + u"::" + word->c_str() : word->c_str();
+        found.module = ob_global_func_decl_search(session_, entry.c_str(), &found.group_id, &found.class_id);
     }
-    return unit_.memory.keep(parameters);
+    if (found.module == no_index) return found;
+    // Among the routine names of the class stands one for each global function that its scripts call.
+    ob_index symbol =
+        ob_add_glbsym_func(session_, unit_.group, entry.c_str(), 0, found.class_id, found.module);
+    std::uint32_t duplicate;
+    found.reference = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
+                                      routine_global_reference, no_index, symbol, nullptr,
+                                      unit_.group->subpool, 0, &duplicate);
+    return found;
 }
 
 // The own function of an entry that is one, then global functions, then those of the system.
 const call_target* script_compiler::search_function(call_use& use,
                                                     std::span<const ob_given_argument> arguments,
                                                     std::uint32_t* status) {
-    std::uint16_t group_id = unit_.group->id;
-    ob_class_id class_id = owner_.id;
-    bool is_own = owner_.system_class == system_type::function_object::id && use.word == owner_.source->word;
-    ob_index module = is_own ? script_.module
-                             : ob_global_func_decl_search(session_, use.word->c_str(), &group_id, &class_id);
-    ob_group* group = module == no_index ? nullptr : find_group(session_, group_id);
-    call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
-    if (target) {
-        if (!is_own) target->function = refer_to_function(use.word, class_id, module);
-    } else {
-        target = search_class(use, unit_.group, class_id = system_functions, arguments, status);
-        if (!target) return nullptr;
-        target->function = 0;
+    auto search = [&](ob_group* group, ob_class_id class_id) {
+        call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
+        if (target) target->kind = call_target::of_class, target->class_id = class_id;
+        return target;
+    };
+    if (owner_.system_class == system_type::function_object::id && use.word == owner_.source->word) {
+        if (const call_target* own = search(unit_.group, owner_.id)) return own;
+    } else if (const auto& global = find_global_function(use.word); global.module != no_index) {
+        call_target* target = search(find_group(session_, global.group_id), global.class_id);
+        if (target) return target->function = global.reference, target;
     }
-    target->kind = call_target::of_class;
-    target->class_id = class_id;
+    if (const call_target* inlined = find_inlined(use)) return inlined;
+    call_target* target = search(unit_.group, system_functions);
+    if (target) target->function = 0;
     return target;
 }
 
-// Among the routine names of the class stands one for each global function that its scripts call.
-std::uint16_t script_compiler::refer_to_function(const name* word, ob_class_id class_id,
-                                                 std::uint16_t module) {
-    auto [known, is_new] = scope_.functions.try_emplace(word, no_index);
-    if (!is_new) return known->second;
-    ob_index symbol = ob_add_glbsym_func(session_, unit_.group, word->c_str(), 0, class_id, module);
-    std::uint32_t duplicate;
-    known->second = ob_rout_declare(session_, unit_.group, owner_.record, word->c_str(), nullptr, 0,
-                                    routine_global_reference, no_index, symbol, nullptr, unit_.group->subpool,
-                                    0, &duplicate);
-    return known->second;
+void script_compiler::tell_signatures(const call_use& use) {
+    std::u16string wanted;
+    for (ob_class_hndl each : namesakes_)
+        for (const std::u16string& signature : signatures_of(unit_, each, use.word, use.is_event))
+            if (wanted.find(signature) == wanted.npos) wanted += (wanted.empty() ? u"" : u" or ") + signature;
+    std::vector<declared_parameter> given;
+    for (const expression* each : use.arguments) given.push_back({nullptr, each->type, pass_value});
+    fail(use.line, message::other_arguments, {use.word->text, wanted, text_of(unit_, given)});
 }
 
 void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
-    std::u16string types;
-    for (const expression* each : use.arguments)
-        types += (types.empty() ? u"" : u", ") + text_of(unit_, each->type);
     const std::u16string_view word = use.word->text;
     switch (status) {
-        case proto_argument_count: return fail(use.line, message::argument_count, {word});
-        case proto_argument_type: return fail(use.line, message::argument_types, {word, types});
+        case proto_argument_count:
+        case proto_argument_type: return tell_signatures(use);
         case proto_not_accessible: return fail(use.line, message::member_hidden, {word});
         case proto_not_by_reference: return fail(use.line, message::needs_variable, {word});
         case proto_reference_type:
@@ -217,14 +228,36 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
     ob_get_event_token_id(session_, asked, use.word->c_str(), &slot);
     if (!use.is_event && slot != no_index)
         fail(use.line, message::event_by_function, {word, word});
+    else if (scope_.find_field(use.line, class_of(asked), use.word).is_known)
+        fail(use.line, message::field_called, {word});
     else if (use.object)
         fail(use.line, message::unknown_member, {text_of(unit_, use.object->type), word});
     else
         fail(use.line, message::unknown_function, {word});
 }
 
+// These take a value of any type, but give an empty text or 0 for arrays, items of enumerations and objects.
+// Only an OLE object has a text.
+void script_compiler::check_simple_value(const call_use& use) {
+    struct converter {
+        std::u16string_view word;
+        std::size_t argument = 0;
+    };
+    constexpr converter converters[] = {
+        {u"string"}, {u"integer"}, {u"long"}, {u"longlong"}, {u"byte"},     {u"real"},         {u"double"},
+        {u"dec"},    {u"char"},    {u"date"}, {u"time"},     {u"datetime"}, {u"messagebox", 1}};
+    const converter* found = std::ranges::find(converters, use.word->text, &converter::word);
+    if (found == std::end(converters) || found->argument >= use.arguments.size()) return;
+    const value_type& type = use.arguments[found->argument]->type;
+    if (!type.is_array && !is_class_type(type.code)) return;
+    bool has_text = found == converters && !type.is_array &&
+                    relation_of(unit_, type.code, system_type::oleobject::id) != object_relation::none;
+    if (!has_text) fail(use.line, message::not_a_simple_value, {use.word->text, text_of(unit_, type)});
+}
+
 void script_compiler::check_arguments(call_use& use) {
     const call_target& target = *use.target;
+    if (target.kind == call_target::of_class && target.class_id == system_functions) check_simple_value(use);
     for (std::size_t i = 0; i < use.arguments.size(); ++i) {
         expression* argument = use.arguments[i];
         if (i >= target.parameters.size() || target.parameters[i].mode == pass_variable) continue;
@@ -279,6 +312,35 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
     return releases;
 }
 
+// Whether the routine that a call by name finds gets the variable itself, in case it wants that.
+bool script_compiler::is_lent_by_name(const expression& argument) {
+    if (!is_variable(argument) || (argument.kind == expression_kind::item && may_call(argument)))
+        return false;
+    const variable_place* place = place_in(argument).first;
+    return place && !place->is_read_only;
+}
+
+// The machine takes the value of a variable where the routine wants no more than that.
+std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(const call_use& use) {
+    std::vector<release> releases;
+    auto depth = static_cast<std::uint16_t>(use.arguments.size());
+    for (expression* argument : use.arguments) {
+        const value_type& type = argument->type;
+        if (!use.is_posted && is_lent_by_name(*argument)) {
+            // It is read first: referring to an item that is not there would make it.
+            if (argument->kind == expression_kind::item) emit(*argument), code_.emit(op_lvalue_expr);
+            if (emit_reference(*argument)) releases.push_back({op_free_ref_pak_n, depth});
+        } else if (is_enumeration(unit_, type) && !is_system_class(type.code)) {
+            // A constant does not tell which group knows its type; a variable does.
+            emit(*settle(argument, type));
+        } else {
+            emit_owned(*argument, type.code == type_void ? value_type{type_any} : type);
+        }
+        --depth;
+    }
+    return releases;
+}
+
 // Numbers that don't fit in a value record come back by opcodes of their own.
 opcode script_compiler::call_opcode(const call_target& target) const {
     bool of_class = target.kind == call_target::of_class;
@@ -309,9 +371,10 @@ holding script_compiler::emit_call(const call_use& use) {
     auto count = static_cast<std::uint16_t>(use.arguments.size()), below = std::uint16_t{0};
     if (target.kind == call_target::of_object) {
         emit_object(use.object, 0);
+        if (use.object && use.object->type.is(type_any)) convert_any({system_type::kernobject::id});
         below = 1;
     }
-    std::vector<release> releases = emit_arguments(use);
+    std::vector<release> releases = use.is_dynamic ? emit_dynamic_arguments(use) : emit_arguments(use);
     if (target.kind == call_target::of_class) {
         code_.emit(op_push_func_class, {target.function, target.class_id});
         code_.emit(call_opcode(target), {target.slot, count, std::uint16_t{use.is_posted}});

@@ -15,6 +15,9 @@ namespace {
 // What the compiler keeps between entries.
 struct own_context : compiler_context {
     explicit own_context(COB_THIS* of_session) : compiler_context{} { session = of_session; }
+    ~own_context() { forget_namespaces(); }
+    own_context(const own_context&) = delete;
+    own_context& operator=(const own_context&) = delete;
 
     name_table names;
     std::deque<compiler_message> all;
@@ -25,6 +28,19 @@ struct own_context : compiler_context {
                        texts.keep(text).data()});
         if (all.size() > 1) all[all.size() - 2].next = &all.back();
         messages = &all.front();
+    }
+
+    // The object manager looks for types in them, and saves the entry under the name of its own.
+    void enter_namespaces(const source_entry& entry) {
+        forget_namespaces();
+        if (entry.own_namespace) current_namespace = entry.own_namespace->c_str();
+        if (!entry.used_namespaces.empty()) namespaces = shr_list_create(session->heap, 0);
+        for (const name* each : entry.used_namespaces)
+            if (namespaces) shr_list_append(namespaces, const_cast<char16_t*>(each->c_str()));
+    }
+    void forget_namespaces() {
+        current_namespace = nullptr;
+        if (namespaces) shr_list_destroy(std::exchange(namespaces, nullptr));
     }
 };
 
@@ -73,6 +89,10 @@ class entry_compilation {
             bool is_script = kinds[i] == source_event || kinds[i] == source_function;
             declarations_are_sound_ = declarations_are_sound_ && (is_script || errors_.all().size() == told);
         }
+        context_.enter_namespaces(entry_);
+        if (entry_.own_namespace) unit_.namespaces.push_back(entry_.own_namespace);
+        unit_.namespaces.insert(unit_.namespaces.end(), entry_.used_namespaces.begin(),
+                                entry_.used_namespaces.end());
         if (!has_main_type()) return tell();
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
@@ -86,13 +106,17 @@ class entry_compilation {
     }
 
   private:
-    // Others find the entry by its name, and then the type.
+    // Others find the entry by its name, and then the type by the group's, which has no namespace.
     bool has_main_type() {
-        const name* wanted = context_.names.find(unit_.group->name());
+        const name* wanted = context_.names.find(without_namespace(unit_.group->name()));
+        if (std::u16string_view(unit_.group->name()).size() != wanted->text.size()) {
+            std::uint32_t plain = keep_text(unit_, unit_.group->pool, wanted->text);
+            if (plain != no_offset) unit_.group->name_offset = plain;
+        }
         auto is_main = [&](const type_declaration& each) { return each.word == wanted && !each.outer; };
         if (std::any_of(entry_.types.begin(), entry_.types.end(), is_main)) return true;
         errors_.add(entry_.types.empty() ? 1 : entry_.types.front().line, message::main_type_missing,
-                    {unit_.group->name()});
+                    {wanted->text});
         return false;
     }
 
@@ -105,6 +129,9 @@ class entry_compilation {
     void compile_scripts_of(std::vector<declared_class>& classes) {
         for (declared_class& each : classes) {
             name_scope scope(unit_, each.id);
+            const routine head{.line = each.source->line};
+            declared_script none{&head, {}, {}};
+            if (!script_compiler(unit_, each, none, scope).declare_cursors()) continue;
             for (declared_script& script : each.scripts)
                 if (script.source->has_body) script_compiler(unit_, each, script, scope).run();
         }
@@ -117,7 +144,8 @@ class entry_compilation {
         // People know the source by its own name.
         char16_t* entry = ob_get_source_entry_name(context_.session, unit_.group->entry_name);
         for (const reported& each : all)
-            context_.add(entry, static_cast<std::uint32_t>(each.number), each.line, each.text);
+            context_.add(without_namespace(entry), static_cast<std::uint32_t>(each.number), each.line,
+                         each.text);
         ob_free_memory(context_.session, entry);
         return all.empty();
     }
@@ -202,6 +230,19 @@ void cm_free_error_list(compiler_context* context) {
 std::uint32_t cm_is_word_reserved(const compiler_context*, const char16_t* word) {
     static thread_local name_table names;
     return names.find(word)->is_reserved;
+}
+
+std::uint32_t cm_same_declarations(const char16_t* source, const char16_t* other) {
+    return outline_of(source) == outline_of(other);
+}
+
+const char16_t* cm_namespace_of(compiler_context* context, const char16_t* source) {
+    arena memory;
+    report ignored;
+    source_entry entry;
+    parser(source, 1, static_cast<own_context*>(context)->names, memory, ignored)
+        .parse_block(entry, source_namespaces, false);
+    return entry.own_namespace ? entry.own_namespace->c_str() : nullptr;
 }
 
 source_scanner* scn_init(shr_trace_context*, shr_heap*) { return new source_scanner{}; }

@@ -20,6 +20,11 @@ OV_EXPORT void _cm_compiler_error(compiler_context* context, std::uint32_t numbe
 OV_EXPORT void cm_free_error_list(compiler_context* context);
 OV_EXPORT std::uint32_t cm_is_word_reserved(const compiler_context* context, const char16_t* word);
 
+// That a source declares at its top; null for none. The text is the context's.
+OV_EXPORT const char16_t* cm_namespace_of(compiler_context* context, const char16_t* source);
+// 1 when two sources differ in nothing but the bodies of scripts, comments and spacing.
+OV_EXPORT std::uint32_t cm_same_declarations(const char16_t* source, const char16_t* other);
+
 // The value of an expression, as seen from the routine that runs. 1 when it has one.
 OV_EXPORT std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
                                                value_record* result);

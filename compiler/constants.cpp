@@ -302,6 +302,7 @@ void store(unit& unit, value_record& variable, const literal& value) {
 void store_list(name_scope& scope, value_record& variable, const value_type& type, const list_use& list,
                 const name* word) {
     unit& unit = scope.compiled;
+    if (!has_room(unit, type, list)) return;
     std::uint32_t type_handle = class_handle(unit.group->id, type.code);
     std::uint16_t flags = flags_of(unit, type.item());
     std::uint32_t room =
@@ -315,13 +316,21 @@ void store_list(name_scope& scope, value_record& variable, const value_type& typ
                                       static_cast<std::uint16_t>(type.bounds.size()), type.bounds.data());
     if (!array) return;
     variable.set_pointer(array);
-    for (std::uint32_t i = 0; i < std::min<std::size_t>(room, list.items.size()); ++i) {
+    for (std::uint32_t i = 0; i < list.items.size(); ++i) {
         value_record* item = ot_array_index(unit.session, array, i);
         if (item) set_initial(scope, *item, type.item(), *list.items[i], word);
     }
 }
 
 }  // namespace
+
+bool has_room(unit& unit, const value_type& array, const list_use& list) {
+    if (array.bounds.empty()) return true;
+    std::uint32_t room =
+        ob_count_array_items(static_cast<std::uint32_t>(array.bounds.size()), array.bounds.data());
+    if (list.items.size() > room) unit.errors.add(list.line, message::list_too_long, {digits(room)});
+    return list.items.size() <= room;
+}
 
 void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word) {

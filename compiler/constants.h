@@ -21,6 +21,8 @@ value_record record_of(const literal& value);
 // The other way round; the value lies in a pool of the group or in the heap.
 literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
 
+// Whether the array takes all items of the list. Tells when it does not.
+bool has_room(unit& unit, const value_type& array, const list_use& list);
 // Makes the expression the initial value of a variable that is declared. Tells when it can't be one.
 void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word);

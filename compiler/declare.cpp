@@ -5,8 +5,11 @@
 #include "app.h"
 #include "constants.h"
 #include "fields.h"
+#include "liblist.h"
+#include "lifetime.h"
 #include "objects.h"
 #include "prototypes.h"
+#include "signatures.h"
 #include "systemtypes.h"
 #include "usualglobals.h"
 #include "variables.h"
@@ -17,11 +20,6 @@ namespace {
 
 constexpr std::uint16_t own_type = 2;  // kind bits of a class id
 
-std::uint32_t keep_name(unit& unit, std::u16string_view text) {
-    return ob_add_const_data(unit.session, unit.group->types->name_pool, text.data(), conpool_text, 1,
-                             static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
-}
-
 class declaration {
   public:
     declaration(unit& unit, const source_entry& entry)
@@ -29,11 +27,13 @@ class declaration {
 
     std::vector<declared_class> run() {
         declare_types();
+        check_globals();
         declare_variables(entry_.globals, true);
         declare_variables(entry_.shared, false);
         declare_usual_globals();
         ob_convert_vars_to_const(session_, unit_.group);
         for (declared_class& each : classes_) declare_members(each);
+        for (declared_class& each : classes_) check_contents(unit_, each);
         for (declared_class& each : classes_)
             if (ob_build_instance_image(session_, unit_.group, each.id))
                 unit_.errors.add(each.source->line, message::type_refused, {each.source->word->text});
@@ -65,11 +65,36 @@ class declaration {
                                  is_declared(find(each.ancestor.word)));
                 if (!is_ready) continue;
                 done_.insert(&each);
+                if (is_of_system(each)) fail(each.line, message::name_of_system, {each.word->text});
                 each.is_enumeration ? declare_enumeration(each) : declare_class(each);
             }
         } while (done_.size() != before);
         for (const type_declaration& each : entry_.types)
-            if (!done_.count(&each)) fail(each.line, message::ancestor_unknown, {each.ancestor.word->text});
+            if (!done_.count(&each)) fail(each.line, message::own_ancestor, {each.word->text});
+    }
+
+    // Others would find the system's type under that name. One that the entry keeps to itself may hide a
+    // class.
+    bool is_of_system(const type_declaration& type) const {
+        if (type.is_implied) return false;
+        return ot_type_srch(type.word->c_str()) != no_index ||
+               (type.is_global &&
+                ob_type_reference(session_, session_->system_typedef_group, type.word->c_str()) != no_class);
+    }
+
+    void tell_missing_ancestor(const type_declaration& type) {
+        const std::u16string ancestor(type.ancestor.word->text);
+        if (type.ancestor.word == type.word) return fail(type.line, message::own_ancestor, {ancestor});
+        const ob_liblist_entry* library = session_->group_table[unit_.group->id].library;
+        auto has_source = [&](const char16_t* extension) {
+            std::uint64_t start;
+            return library &&
+                   !ob_read_entry_header(session_, library->name, (ancestor + extension).c_str(), &start);
+        };
+        bool is_written = find(type.ancestor.word) ||
+                          std::ranges::any_of(std::array{u".sru", u".srs", u".srw", u".srm"}, has_source);
+        fail(type.line, is_written ? message::ancestor_failed : message::ancestor_unknown,
+             {ancestor, type.word->text});
     }
 
     void enter(const type_declaration& type, ob_class_id made, ob_class_id system_class) {
@@ -100,8 +125,7 @@ class declaration {
     void declare_class(const type_declaration& type) {
         if (!type.ancestor.word) return;  // a mistake in its form
         ob_class_id ancestor = find_type(unit_, type.ancestor);
-        if (ancestor == no_class)
-            return fail(type.line, message::ancestor_unknown, {type.ancestor.word->text});
+        if (ancestor == no_class) return tell_missing_ancestor(type);
         if (!is_class_type(ancestor) || ob_is_class_enum(session_, class_handle(unit_.group->id, ancestor)))
             return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
         ob_class_id outer = no_class;
@@ -119,6 +143,19 @@ class declaration {
         enter(type, made, system_class);
         holder = unit_.group;
         classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
+    }
+
+    // What is global is searched in the application, and in the entry of its name.
+    void check_globals() {
+        if (std::ranges::any_of(classes_, is_application)) return;
+        auto check = [this](const auto& each) {
+            if (!objmgr::name_equal()(each.word->text, unit_.group->name()))
+                fail(each.line, message::not_found_by_others, {each.word->text});
+        };
+        for (const declared_class& each : classes_)
+            if (each.source->is_global && each.system_class != system_type::structure::id)
+                check(*each.source);
+        std::ranges::for_each(entry_.globals, check);
     }
 
     // Variables.
@@ -146,9 +183,7 @@ class declaration {
                 continue;
             }
             if (is_global) ob_add_glbsym_var(session_, unit_.group, each.word->c_str(), 1, type.code, index);
-            if (each.initial)
-                set_initial(*scope_, variables_of(session_, unit_.group).entry(index)->value, type,
-                            *each.initial, each.word);
+            initialise(variables_of(session_, unit_.group).entry(index)->value, each, type);
         }
     }
     // An application has some global variables in any case.
@@ -174,6 +209,11 @@ class declaration {
         return type.code != type_void && (!each.is_constant || value_of_constant(*scope_, each, type));
     }
 
+    void initialise(value_record& value, const variable& source, const value_type& type) {
+        give_length(value, type);
+        if (source.initial) set_initial(*scope_, value, type, *source.initial, source.word);
+    }
+
     // Members.
 
     void declare_members(declared_class& made) {
@@ -188,6 +228,7 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
+        for (const routine* each : implied_scripts(unit_, made)) declare_routine(made, *each, each);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
     }
@@ -217,8 +258,7 @@ class declaration {
             return fail(field.line, is_own ? message::declared_twice : message::field_differs,
                         {field.word->text});
         }
-        if (field.initial)
-            set_initial(*scope_, made.record->fields.entry(entry)->value, type, *field.initial, field.word);
+        initialise(made.record->fields.entry(entry)->value, field, type);
     }
 
     // Prototypes.
@@ -288,21 +328,10 @@ class declaration {
                                           a.mode == b.mode;
                                });
         if (!fits)
-            return fail(source.line, message::event_differs, {source.word->text, text_of(script.parameters)});
+            return fail(source.line, message::event_differs,
+                        {source.word->text, text_of(unit_, script.parameters)});
         for (std::size_t i = 0; i < given.size(); ++i)
             if (given[i].word) script.parameters[i].word = given[i].word;
-    }
-    std::u16string text_of(const std::vector<declared_parameter>& parameters) {
-        std::u16string text = u"(";
-        for (const declared_parameter& each : parameters) {
-            if (text.size() > 1) text += u", ";
-            if (each.mode == pass_reference) text += u"ref ";
-            if (each.mode == pass_readonly) text += u"readonly ";
-            text += quillon::text_of(unit_, each.type.item());
-            if (each.word) text += u" " + std::u16string(each.word->text);
-            if (each.type.is_array) text += u"[]";
-        }
-        return text + u")";
     }
 
     bool take_inherited_event(const declared_class& made, const routine& source, declared_script& script,
@@ -317,18 +346,7 @@ class declaration {
         if (!inherited) return false;
         const ob_prototype& event = *inherited->prototype;
         script.result = {promote(unit_, group, event.return_type)};
-        const ob_prototype_argument* arguments = objmgr::arguments_of(group, event);
-        for (unsigned i = 0; i < event.argument_count(); ++i) {
-            // Declaring the type may move the pools.
-            ob_prototype_argument argument = arguments[i];
-            std::u16string word =
-                argument.name == no_offset ? u"" : group->types->name_pool->text(argument.name);
-            value_type type{promote(unit_, group, argument.type), argument.is_array()};
-            script.parameters.push_back(
-                {word.empty() ? nullptr : unit_.names.find(word.substr(0, word.find(u'['))), type,
-                 argument.mode()});
-            arguments = objmgr::arguments_of(group, event);
-        }
+        script.parameters = named_parameters(unit_, group, event);
         return true;
     }
 
@@ -362,7 +380,10 @@ class declaration {
         return parameters;
     }
     ob_prototype_argument argument_of(const declared_parameter& parameter) {
-        std::uint32_t name = parameter.word ? keep_name(unit_, parameter.word->text) : no_offset, bounds = 0;
+        std::uint32_t name = parameter.word
+                                 ? keep_text(unit_, unit_.group->types->name_pool, parameter.word->text)
+                                 : no_offset,
+                      bounds = 0;
         if (parameter.type.is_array && !parameter.type.bounds.empty())
             bounds = ob_add_const_data(session_, unit_.group->types->name_pool,
                                        bounds_of(unit_, parameter.type), conpool_array_bounds, 1,

@@ -1,15 +1,10 @@
 // Declares in a group what an entry says: types with their members, and variables.
 #pragma once
 
-#include "types.h"
+#include "signatures.h"
 
 namespace quillon {
 
-struct declared_parameter {
-    const name* word;  // may be missing
-    value_type type;
-    pass_mode mode;
-};
 struct declared_script {
     const routine* source;
     std::vector<declared_parameter> parameters;

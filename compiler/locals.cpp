@@ -59,6 +59,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
         fail(line, message::script_too_long);
         return nullptr;
     }
+    give_length(routine_->locals.entry(index)->value, type);
     locals_.push_back({word, type, {variable_place::local, false, index}});
     return &locals_.back();
 }

@@ -40,4 +40,10 @@ void report::add(std::uint32_t line, message number, std::initializer_list<std::
         all_.push_back({number, line, text_of(number, arguments)});
 }
 
+void report::reword(std::uint32_t line, message number,
+                    std::initializer_list<std::u16string_view> arguments) {
+    auto told = std::ranges::find(all_, line, &reported::line);
+    if (told != all_.end()) *told = {number, line, text_of(number, arguments)};
+}
+
 }  // namespace quillon

@@ -32,6 +32,9 @@ class report {
     static constexpr std::size_t most = 100;
 
     void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
+    // Takes the place of what was told about the line, if anything was.
+    void reword(std::uint32_t line, message number,
+                std::initializer_list<std::u16string_view> arguments = {});
     // Nothing more is told about the line.
     void hush(std::uint32_t line) { hushed_.insert(line); }
     const std::vector<reported>& all() const { return all_; }

@@ -74,6 +74,7 @@ expression* parser::parse_expression(int binding) {
         made->right = parse_expression(found->binding - (found->meaning == operation::power));
         left = made;
     }
+    if (at(token_kind::name) && !refuse_word(u"%", u"Mod(a, b)")) refuse_word(u"mod", u"Mod(a, b)");
     --depth_;
     return left;
 }
@@ -182,6 +183,12 @@ expression* parser::parse_primary() {
     bool has_mode = (at(word::post_) || at(word::dynamic_) || at(word::event_)) &&
                     peek(1).is(token_kind::name) && !peek(1).word->is_reserved;
     if (is_call || has_mode) return parse_call(nullptr);
+    if (peek(1).is(token_kind::name) && !peek(1).word->is_reserved && !peek(1).is(word::to_) &&
+        !peek(1).is(word::step_) && !peek(1).is(word::using_) && !peek(1).is(word::from_) &&
+        !peek(1).is(word::into_)) {
+        if (first.is(word::ref_)) fail(message::written_otherwise, {u"ref x", u"x"});
+        if (refuse_word(u"new", u"create")) return make_null(first.line);
+    }
     auto* made = make_expression<name_use>(scanner_.next().line);
     made->word = first.word;
     return made;
@@ -194,6 +201,7 @@ expression* parser::parse_create() {
         made->class_name = parse_members(parse_primary());
     else
         made->of_type = parse_type_name();
+    if (at(token_kind::open_parenthesis)) fail(message::create_with_arguments);
     return made;
 }
 

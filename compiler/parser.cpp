@@ -22,6 +22,13 @@ void parser::fail(message number, std::initializer_list<std::u16string_view> arg
     failed_ = true;
 }
 
+bool parser::refuse_word(std::u16string_view foreign, std::u16string_view own) {
+    if (!peek().word || peek().word->text != foreign) return false;
+    fail(message::written_otherwise, {foreign, own});
+    scanner_.next();
+    return true;
+}
+
 // In parentheses the next token may stand on another line. What is missing before it is missing on this one.
 bool parser::is_past_line_end() {
     return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
@@ -98,7 +105,7 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
         case source_prototypes:
         case source_instance_variables:
         case source_forward_prototypes: break;
-        default: return fail(message::outside_of_blocks, {text_of(peek())});
+        default: return refuse_block();
     }
     std::uint32_t line = peek().line;
     scanner_.next();
@@ -118,6 +125,16 @@ void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_
     }
 }
 
+void parser::refuse_block() {
+    const token first = peek();
+    bool has_access = at(word::public_) || at(word::private_) || at(word::protected_);
+    fail(message::outside_of_blocks, {text_of(first)});
+    while (!at_end_of_statement() && !at(token_kind::open_parenthesis)) scanner_.next();
+    if (has_access && at(token_kind::open_parenthesis))
+        errors_.reword(first.line, message::routine_word_missing, {text_of(first)});
+    tell_habit(first, false);
+}
+
 // Takes `end` and the word behind it, and tells when they are missing.
 bool parser::end_part(word begun, std::uint32_t line) {
     if (at(word::end_) && peek(1).is(begun)) {
@@ -126,6 +143,7 @@ bool parser::end_part(word begun, std::uint32_t line) {
         return true;
     }
     std::u16string text(spelling_of(begun));
+    if (begun == word::type_) fail(message::type_not_closed, {digits(line)});
     fail(message::not_closed, {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
     return false;
 }
@@ -164,7 +182,7 @@ void parser::parse_forward(source_entry& entry) {
 }
 
 void parser::parse_namespaces(source_entry& entry) {
-    while (!at_end()) {
+    while (at(word::namespace_) || at(word::using_)) {
         bool is_own = at(word::namespace_);
         scanner_.next();
         std::uint32_t start = peek().start, end = start;
@@ -249,6 +267,8 @@ void parser::parse_member(type_declaration& type, variable& section) {
         type.prototypes.push_back(parse_routine_head());
         return;
     }
+    if (at(word::declare_) && at_sql())
+        return type.cursors.push_back(static_cast<sql_statement*>(parse_sql()));
     variable words = section;
     parse_access(words);
     if (take(token_kind::colon))
@@ -382,7 +402,16 @@ routine parser::parse_routine_head() {
         scanner_.next();
         has_result = true;
     }
-    if (has_result) {
+    if (made.is_event && !has_result && peek(1).is(token_kind::name) &&
+        peek(2).is(token_kind::open_parenthesis) && at(token_kind::name)) {
+        const std::u16string result(peek().word->text);
+        errors_.add(made.line, message::written_otherwise, {u"event " + result, u"event type " + result});
+        has_result = true;
+    }
+    if (has_result && peek().word && peek().word->text == u"void") {
+        errors_.add(made.line, message::written_otherwise, {u"function void", u"subroutine"});
+        scanner_.next();
+    } else if (has_result) {
         made.result = parse_type_name();
         std::span<const written_bound> bounds;
         parse_bounds(made.returns_array, bounds);

@@ -31,6 +31,8 @@ class parser {
     bool is_past_line_end();
     std::u16string text_of(const token& each);
     void fail(message number, std::initializer_list<std::u16string_view> arguments = {});
+    // Whether the next token is a word of other languages, which is told then and taken.
+    bool refuse_word(std::u16string_view foreign, std::u16string_view own);
     void end_line();
     void skip_lines();
     bool at_end() { return at(token_kind::end_of_text); }
@@ -38,6 +40,7 @@ class parser {
     std::u16string_view take_text();
 
     // Declarations.
+    void refuse_block();
     void parse_forward(source_entry& entry);
     void parse_type(source_entry& entry);
     type_declaration* parse_type_head(source_entry& entry);
@@ -62,11 +65,14 @@ class parser {
 
     // Statements, up to the end of what they stand in.
     block parse_statements();
+    bool at_schema_statement();
+    void tell_habit(const token& first, bool is_schema);
     statement* parse_statement();
     statement* parse_simple_statement();
     statement* parse_name_statement();
     statement* parse_declaration(const name* first);
     statement* parse_choice();
+    void skip_condition();
     block parse_branch(bool& is_one_line);
     statement* parse_count();
     statement* parse_repetition();

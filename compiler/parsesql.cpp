@@ -68,16 +68,24 @@ class sql_text {
         return at_ + ahead < whole_.size() ? whole_[at_ + ahead] : u'\0';
     }
 
-    // The semicolon was forgotten when a script, or a part of it, ends here.
+    // The word at or behind a place of the line, which moves behind it.
+    word next_word(std::uint32_t& place) const {
+        while (place < whole_.size() && (whole_[place] == u' ' || whole_[place] == u'\t')) ++place;
+        const std::uint32_t start = place;
+        while (place < whole_.size() && continues_name(whole_[place])) ++place;
+        return place == start ? word::none : owner_.names_.find(whole_.substr(start, place - start))->meaning;
+    }
+
+    // The semicolon was forgotten when the next line is one that no SQL has: a script or a part of it ends,
+    // or the transaction.
     bool is_past_end() const {
         if (unit() != u'\n') return false;
         std::uint32_t place = at_ + 1;
-        while (place < whole_.size() && (whole_[place] == u' ' || whole_[place] == u'\t')) ++place;
-        std::u16string_view rest = whole_.substr(std::min<std::size_t>(place, whole_.size()), 4);
-        if (rest != u"end ") return false;
-        std::uint32_t end = place += 4;
-        while (end < whole_.size() && continues_name(whole_[end])) ++end;
-        switch (owner_.names_.find(whole_.substr(place, end - place))->meaning) {
+        const word first = next_word(place), second = next_word(place);
+        if (first == word::commit_ || first == word::rollback_ || first == word::disconnect_)
+            return second == word::using_ || next_behind(place) == u';';
+        if (first != word::end_) return false;
+        switch (second) {
             case word::function_:
             case word::subroutine_:
             case word::event_:

@@ -1,4 +1,5 @@
 // Statements. Each ends with its line; those that hold others end with a line of their own.
+#include "habits.h"
 #include "parser.h"
 
 namespace quillon {
@@ -6,13 +7,6 @@ namespace quillon {
 namespace {
 
 constexpr int deepest = 200;
-
-// What people bring along from other languages.
-constexpr std::pair<std::u16string_view, std::u16string_view> foreign_words[] = {{u"break", u"exit"},
-                                                                                 {u"next", u"end for"},
-                                                                                 {u"endif", u"end if"},
-                                                                                 {u"do", u"while"},
-                                                                                 {u"loop", u"end while"}};
 
 bool ends_statements(const token& next) {
     if (next.is(token_kind::end_of_text)) return true;
@@ -33,6 +27,8 @@ bool ends_statements(const token& next) {
 block parser::parse_statements() {
     block first = nullptr, *next = &first;
     for (skip_lines(); !ends_statements(peek()); skip_lines()) {
+        const token first_token = peek();
+        const bool is_schema = at_schema_statement();
         statement* made = depth_ < deepest ? parse_statement() : nullptr;
         if (depth_ >= deepest) fail(message::too_deep);
         // Where the end of a part was missing, what came instead ends something else.
@@ -40,11 +36,24 @@ block parser::parse_statements() {
             failed_ = false;
         else
             end_line();
+        if (!errors_.is_empty()) tell_habit(first_token, is_schema);
         if (!made) continue;
         *next = made;
         next = &made->next;
     }
     return first;
+}
+
+bool parser::at_schema_statement() {
+    const name* verb = peek().word;
+    if (!verb || !(at(word::create_) || verb->text == u"drop" || verb->text == u"alter")) return false;
+    return peek(1).word && peek(2).is(token_kind::name);
+}
+
+void parser::tell_habit(const token& first, bool is_schema) {
+    if (is_schema) return errors_.reword(first.line, message::schema_statement);
+    auto [foreign, own] = habit_behind(first.word ? first.word->text : u"");
+    if (!own.empty()) errors_.reword(first.line, message::written_otherwise, {foreign, own});
 }
 
 statement* parser::parse_statement() {
@@ -121,6 +130,8 @@ statement* parser::parse_ancestor_call() {
         at(word::create_) || at(word::destroy_) ? scanner_.next().word : take_name(u"The name of an event");
     if (take(token_kind::open_parenthesis))
         call->arguments = parse_list(token_kind::close_parenthesis, u"\")\"");
+    else
+        call->hands_on = true;
     auto* made = make<evaluation_statement>(statement_kind::evaluation, call->line);
     made->value = call;
     return made;
@@ -178,18 +189,25 @@ statement* parser::parse_name_statement() {
         made->operation = operation;
         return made;
     }
-    if (const name_use* alone = when<name_use>(target))
-        for (const auto& [foreign, own] : foreign_words)
-            if (alone->word->text == foreign) fail(message::written_otherwise, {foreign, own});
-    if (!when<call_use>(target) && !failed_) fail(message::has_no_effect);
+    if (when<name_use>(target) && at(token_kind::name) && peek().word->is_reserved && !at(word::else_) &&
+        !at(word::end_) && !at(word::and_) && !at(word::or_))
+        fail(message::reserved_word, {text_of(peek())});
+    if (!when<call_use>(target))
+        fail(at_end_of_statement() && !when<item_use>(target) ? message::not_called : message::has_no_effect);
     auto* made = make<evaluation_statement>(statement_kind::evaluation, line);
     made->value = target;
     return made;
 }
 
+// After a mistake in it, what stands behind `then` still tells whether an `end if` will come.
+void parser::skip_condition() {
+    if (is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
+    while (!scanner_.has_taken(word::then_) && !at_end_of_statement()) scanner_.next();
+}
+
 // Behind `then` stands a line end and a block, or the rest of a single line.
 block parser::parse_branch(bool& is_one_line) {
-    if (!is_one_line && (failed_ || at_end_of_statement())) {
+    if (!is_one_line && at_end_of_statement()) {
         end_line();
         return parse_statements();
     }
@@ -205,12 +223,16 @@ statement* parser::parse_choice() {
         choice_branch branch{nullptr, scanner_.next().line, nullptr};
         branch.condition = parse_expression();
         expect(word::then_);
+        if (failed_) skip_condition();
         branch.body = parse_branch(is_one_line);
         branches.push_back(branch);
     } while (at(word::elseif_));
     if (at(word::else_)) {
         choice_branch branch{nullptr, scanner_.next().line, nullptr};
-        if (at(word::if_) && !is_one_line) fail(message::expected_before, {u"\"elseif\"", u"\"else if\""});
+        if (at(word::if_) && !is_one_line) {
+            fail(message::written_otherwise, {u"else if", u"elseif"});
+            while (!at_end_of_statement()) scanner_.next();
+        }
         branch.body = parse_branch(is_one_line);
         branches.push_back(branch);
     }
@@ -224,6 +246,7 @@ statement* parser::parse_choice() {
 
 statement* parser::parse_count() {
     auto* made = make<count_statement>(statement_kind::count, scanner_.next().line);
+    if (at(token_kind::name) && at_declaration()) fail(message::declaration_in_loop);
     made->variable = parse_members(parse_primary());
     expect(token_kind::equal, u"\"=\"");
     made->first = parse_expression();

@@ -15,6 +15,10 @@ struct escape {
 constexpr escape escapes[] = {{u'n', u'\n'}, {u'r', u'\r'}, {u't', u'\t'},  {u'b', u'\b'}, {u'v', u'\v'},
                               {u'f', u'\f'}, {u'"', u'"'},  {u'\'', u'\''}, {u'~', u'~'}};
 
+// What people bring along from other languages.
+constexpr std::pair<std::u16string_view, std::u16string_view> foreign_signs[] = {
+    {u"!=", u"<>"}, {u"!", u"not"}, {u"&&", u"and"}, {u"||", u"or"}};
+
 }  // namespace
 
 bool begins_name(char16_t unit) {
@@ -130,11 +134,7 @@ bool scanner::scan_token(token& made) {
     } else {
         ++at_;
         made.kind = scan_sign(unit);
-        if (made.kind == token_kind::end_of_text) {
-            errors_.add(line_, message::unknown_character,
-                        {u"\"" + std::u16string(text_.substr(made.start, 1)) + u"\""});
-            return false;
-        }
+        if (made.kind == token_kind::end_of_text) return scan_foreign_sign(made);
     }
     return true;
 }
@@ -194,6 +194,21 @@ token_kind scanner::scan_sign(char16_t first) {
         case u'>': return take(u'=') ? greater_equal : greater;
         default: return end_of_text;
     }
+}
+
+// A sign of other languages is taken for what it means there, so that nothing else seems wrong.
+bool scanner::scan_foreign_sign(token& made) {
+    for (const auto& [foreign, own] : foreign_signs) {
+        if (!text_.substr(made.start).starts_with(foreign)) continue;
+        errors_.add(line_, message::written_otherwise, {foreign, own});
+        at_ = made.start + static_cast<std::uint32_t>(foreign.size());
+        made.word = begins_name(own[0]) ? names_.find(own) : nullptr;
+        made.kind = made.word ? token_kind::name : token_kind::not_equal;
+        return true;
+    }
+    errors_.add(line_, message::unknown_character,
+                {u"\"" + std::u16string(text_.substr(made.start, 1)) + u"\""});
+    return false;
 }
 
 std::u16string without_escapes(std::u16string_view quoted, std::uint32_t line, report& errors) {

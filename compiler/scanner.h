@@ -75,6 +75,7 @@ class scanner {
     token next() {
         token taken = peek();
         taken_end_ = taken.end;
+        taken_word_ = taken.word;
         begins_line_ = taken.is(token_kind::line_end);
         taken_line_ = taken.line + begins_line_;
         first_ = (first_ + 1) % waiting_.size();
@@ -88,6 +89,7 @@ class scanner {
     // Of the token that was taken last; the line that it leads to.
     std::uint32_t taken_end() const { return taken_end_; }
     std::uint32_t taken_line() const { return taken_line_; }
+    bool has_taken(word last) const { return taken_word_ && taken_word_->meaning == last; }
     // Whether the next one is the first of its line.
     bool begins_line() const { return begins_line_; }
     // Goes on at another place, outside of any parentheses or in one.
@@ -103,6 +105,7 @@ class scanner {
     void scan_number(token& made);
     void scan_text(token& made, char16_t quote);
     token_kind scan_sign(char16_t first);
+    bool scan_foreign_sign(token& made);
     char16_t at(std::size_t ahead) const { return at_ + ahead < text_.size() ? text_[at_ + ahead] : u'\0'; }
     bool take(char16_t unit) { return at(0) == unit && ++at_; }
 
@@ -110,6 +113,7 @@ class scanner {
     name_table& names_;
     report& errors_;
     std::uint32_t at_ = 0, line_, nesting_ = 0, taken_end_ = 0, taken_line_ = 0;
+    const name* taken_word_ = nullptr;
     bool begins_line_ = true;
     std::array<token, 4> waiting_;
     std::size_t first_ = 0, ready_ = 0;

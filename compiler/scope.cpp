@@ -97,7 +97,7 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     const ob_lookup_entry* entry = record ? record->fields.entry(reference.entry) : nullptr;
     if (!entry) return {};
     value_type type = type_of(compiled, record->fields, *entry);
-    type.code = promote(compiled, start, reference.type);
+    type.code = promote(compiled, group, type.code);
     meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
     found.is_indirect = reference.attributes & field_attribute::indirect;
     constexpr unsigned read_shift = 4, write_shift = 6;
@@ -165,7 +165,11 @@ value_type type_of(name_scope& scope, const type_name& named, bool is_array,
 }
 
 value_type type_of(name_scope& scope, const variable& declared) {
-    value_type type = type_of(scope, declared.type, declared.is_array, declared.bounds);
+    type_name named = declared.type;
+    bool has_length = named.detail > 0 && !declared.is_array && find_type(scope.compiled, named) == type_blob;
+    if (has_length) named.detail = -1;
+    value_type type = type_of(scope, named, declared.is_array, declared.bounds);
+    if (has_length) type.length = static_cast<std::uint32_t>(declared.type.detail);
     if (type.code == type_void) scope.compiled.untyped.insert(declared.word);
     return type;
 }

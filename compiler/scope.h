@@ -25,6 +25,13 @@ class name_scope {
         const sql_statement* declared = nullptr;  // of a cursor or procedure
     };
 
+    struct global_function {
+        ob_index module = no_index;  // none: there is no such function
+        std::uint16_t group_id;
+        ob_class_id class_id;
+        std::uint16_t reference;  // how the class names it
+    };
+
     // Without a class: what the entry itself sees.
     explicit name_scope(unit& of_unit, ob_class_id owner = no_class) : compiled(of_unit), owner_(owner) {}
 
@@ -36,8 +43,8 @@ class name_scope {
     ob_class_id class_named(const expression& value);
 
     unit& compiled;
-    std::vector<local> locals;                                 // of the script that is being compiled
-    std::unordered_map<const name*, std::uint16_t> functions;  // references to global functions
+    std::vector<local> locals;  // of the script that is being compiled
+    std::unordered_map<const name*, global_function> functions;
 
   private:
     meaning find_shared(std::uint32_t line, const name* word);

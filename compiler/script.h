@@ -42,6 +42,8 @@ class script_compiler {
 
     // Gives the routine its variables and code, when nothing is wrong with it.
     void run();
+    // Finds what the names in the cursors and procedures of the class mean. Its scripts need that.
+    bool declare_cursors();
     // Code that leaves the value on the stack, as seen from a routine that runs; null for none.
     bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
 
@@ -63,6 +65,7 @@ class script_compiler {
     // Meaning of expressions (analysis.cpp).
     value_type analyse(expression* value);
     value_type analyse_name(name_use& use);
+    name_use* make_name(std::uint32_t line, const name* word);
     value_type analyse_object(object_use& use);
     call_use* reader_of(std::uint32_t line, expression* object, const name* word);
     value_type analyse_member(member_use& use);
@@ -75,6 +78,8 @@ class script_compiler {
     void analyse_as(expression* value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
+    // Of the variable or field that the target is, or lies in as an item or a part of a structure; else null.
+    std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
@@ -84,6 +89,8 @@ class script_compiler {
 
     // Calls (calls.cpp).
     value_type analyse_call(call_use& use);
+    bool analyse_callee(call_use& use);
+    void hand_on_parameters(call_use& use);
     const call_target* find_target(call_use& use, std::span<const ob_given_argument> arguments);
     const call_target* find_inlined(const call_use& use);
     const call_target* dynamic_target(const call_use& use);
@@ -91,11 +98,13 @@ class script_compiler {
                               std::span<const ob_given_argument> arguments, std::uint32_t* status);
     const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments,
                                        std::uint32_t* status);
-    std::uint16_t refer_to_function(const name* word, ob_class_id class_id, std::uint16_t module);
-    std::span<const declared_parameter> parameters_of(ob_group* group, const ob_prototype& prototype);
+    const name_scope::global_function& find_global_function(const name* word);
     void tell_failure(const call_use& use, std::uint32_t status);
+    void tell_signatures(const call_use& use);
     ob_class_id ancestor_named(const call_use& use);
     void check_arguments(call_use& use);
+    void check_simple_value(const call_use& use);
+    bool is_lent_by_name(const expression& argument);
     opcode call_opcode(const call_target& target) const;
     // What they leave to be released after the call.
     struct release {
@@ -103,6 +112,7 @@ class script_compiler {
         std::uint16_t depth;
     };
     std::vector<release> emit_arguments(const call_use& use);
+    std::vector<release> emit_dynamic_arguments(const call_use& use);
     holding emit_call(const call_use& use);
     holding emit_inlined(const call_use& use);
     std::uint32_t describe_call(const call_target& target, const name* word);
@@ -167,7 +177,6 @@ class script_compiler {
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
     void compile_leave(leave_statement& each);
-    void round_parameters();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
@@ -196,6 +205,8 @@ class script_compiler {
     void emit_source(expression* value, std::uint16_t type);
     // Gives the number of operands.
     std::uint16_t emit_into(std::span<const sql_target> targets, sql::record& record);
+    const local* declare_cursor(const sql_statement& each);
+    const local* find_cursor(const name* word);
     const local* find_declared(const sql_statement& each);
     void emit_declared(const local& declared);
 
@@ -217,6 +228,7 @@ class script_compiler {
     std::vector<local>& locals_ = scope_.locals;
     std::vector<loop> loops_;
     std::vector<attempt> attempts_;
+    std::vector<ob_class_hndl> namesakes_;  // classes whose routines have the name of a call, but don't fit
     bool in_finally_ = false, has_failed_ = false;
 };
 

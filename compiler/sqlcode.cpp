@@ -38,10 +38,7 @@ sql::record script_compiler::record_with_text(const sql_statement& each) {
 expression* script_compiler::analyse_sql_object(expression* object, const sql_object& usual,
                                                 std::uint32_t line) {
     if (!object) {
-        auto* named = unit_.memory.make<name_use>();
-        named->kind = name_use::own_kind;
-        named->line = line;
-        named->word = unit_.names.find(usual.word);
+        name_use* named = make_name(line, unit_.names.find(usual.word));
         object = named;
         if (!scope_.find(line, named->word).is_known)
             return fail(line, message::no_transaction, {usual.word}), object;
@@ -102,10 +99,17 @@ std::uint16_t script_compiler::emit_into(std::span<const sql_target> targets, sq
     return static_cast<std::uint16_t>(flags.size());
 }
 
+// One that the class declares gets a variable where it is used. All of them mean the same to the runtime.
+const script_compiler::local* script_compiler::find_cursor(const name* word) {
+    if (const local* found = find_local(word)) return found->declared ? found : nullptr;
+    for (sql_statement* each : owner_.source->cursors)
+        if (each->declared == word) return declare_cursor(*each);
+    return nullptr;
+}
+
 const script_compiler::local* script_compiler::find_declared(const sql_statement& each) {
-    const local* found = find_local(each.declared);
-    if (!found || !found->declared)
-        return fail(each.line, message::not_a_cursor, {each.declared->text}), nullptr;
+    const local* found = find_cursor(each.declared);
+    if (!found) return fail(each.line, message::not_a_cursor, {each.declared->text}), nullptr;
     bool has_values = each.descriptor || (!each.inputs.empty() && each.text.empty());
     if (has_values && !found->declared->staging_area)
         fail(each.line, message::not_dynamic, {each.declared->text});
@@ -136,12 +140,10 @@ void script_compiler::compile_sql(sql_statement& each) {
         case sql_verb::select:
         case sql_verb::select_blob: return compile_select(each);
         case sql_verb::declare_cursor:
-        case sql_verb::declare_procedure: return compile_declared(each);
+        case sql_verb::declare_procedure: compile_declared(each); return void(declare_cursor(each));
         case sql_verb::open: return compile_open(each);
-        case sql_verb::execute: {
-            const local* found = each.declared ? find_local(each.declared) : nullptr;
-            return found && found->declared ? compile_open(each) : compile_prepared(each);
-        }
+        case sql_verb::execute:
+            return each.declared && find_cursor(each.declared) ? compile_open(each) : compile_prepared(each);
         case sql_verb::fetch: return compile_fetch(each);
         case sql_verb::close:
             if (const local* found = find_declared(each)) emit_declared(*found);
@@ -190,7 +192,16 @@ void script_compiler::compile_select(sql_statement& each) {
                     {count_of(each.inputs), into});
 }
 
-// The declaration becomes the initial value of a variable.
+bool script_compiler::declare_cursors() {
+    const std::vector<sql_statement*>& all = owner_.source->cursors;
+    for (sql_statement* each : all) {
+        if (*std::ranges::find(all, each->declared, &sql_statement::declared) != each)
+            fail(each->line, message::declared_twice, {each->declared->text});
+        compile_declared(*each);
+    }
+    return !has_failed_;
+}
+
 void script_compiler::compile_declared(sql_statement& each) {
     for (expression* input : each.inputs) analyse_sql_value(input);
     expression* object = each.staging_area ? analyse_sql_object(each.staging_area, staging_area, each.line)
@@ -204,14 +215,20 @@ void script_compiler::compile_declared(sql_statement& each) {
     record.name = keep_text(each.declared->text);
     record.source = each.staging_area ? sql::record::from_staging_area : 0;
     record.id = ++unit_.declared_cursors;
+    each.record = keep_record(record);
+}
+
+// The declaration is the initial value of a variable.
+const script_compiler::local* script_compiler::declare_cursor(const sql_statement& each) {
     std::uint16_t type = each.verb == sql_verb::declare_cursor ? type_cursor : type_dbproc;
     local* made = declare_local(each.line, each.declared, {type});
-    if (!made) return;
+    if (!made) return nullptr;
     made->declared = &each;
     value_record& value = routine_->locals.entry(made->place.index)->value;
-    value.bits = keep_record(record);
+    value.bits = each.record;
     value.set_kind(storage_kind::constant);
     value.flags &= ~value_flag::null;
+    return made;
 }
 
 // open CURSOR, execute PROCEDURE

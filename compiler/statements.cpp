@@ -105,7 +105,6 @@ void script_compiler::run() {
     if (!routine_) return fail(script_.source->line, message::entry_too_large);
     std::size_t told = unit_.errors.all().size();
     declare_parameters();
-    round_parameters();
     compile(script_.source->body);
     bool needs_result = script_.result.code != type_void && !script_.source->is_event;
     if (needs_result && !always_leaves(script_.source->body))
@@ -324,7 +323,7 @@ void script_compiler::compile_step(step_statement& each) {
 operation_use* script_compiler::make_operation(operation operation, expression* left, expression* right) {
     auto* made = unit_.memory.make<operation_use>();
     made->kind = operation_use::own_kind;
-    made->line = left->line;
+    made->line = std::max(left->line, right->line);
     made->operation = operation;
     made->left = left;
     made->right = right;
@@ -500,6 +499,11 @@ void script_compiler::compile_selection(selection_statement& each) {
         label next, body;
         code_.begin_line(branch.line);
         for (const selection_value& wanted : branch.values) {
+            if (const auto* item = when<name_use>(wanted.first);
+                item && is_enumeration(unit_, type) && !scope_.find(item->line, item->word).is_known &&
+                scope_.find_field(item->line, type.code, item->word).is_known)
+                fail(item->line, message::written_otherwise,
+                     {item->word->text, text_of(unit_, type) + u"." + item->word->c_str()});
             bool is_last = &wanted == &branch.values.back();
             expression* is_it = make_operation(wanted.last ? operation::greater_equal : operation::equal,
                                                value, wanted.first);
@@ -533,17 +537,6 @@ void script_compiler::compile_leave(leave_statement& each) {
     const loop& loop = loops_.back();
     leave_attempts(loop.attempts);
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
-}
-
-// Decimals are rounded when they are assigned.
-void script_compiler::round_parameters() {
-    for (const local& each : locals_) {
-        if (each.place.kind != variable_place::local || !each.type.is(type_decimal) || !each.type.detail)
-            continue;
-        code_.emit(op_push_local_var_lv, {each.place.index});
-        emit_variable(each.place, each.type);
-        emit_assignment(each.type, each.type, place_form::variable);
-    }
 }
 
 void script_compiler::compile_result(result_statement& each) {

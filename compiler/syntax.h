@@ -12,8 +12,9 @@ namespace quillon {
 struct value_type {
     std::uint16_t code = type_void;
     bool is_array = false;
-    std::uint8_t detail = 0;                 // decimal: places plus one; blob: whether its size is fixed
+    std::uint8_t detail = 0;                 // of a decimal: its places plus one
     std::span<const ob_array_bound> bounds;  // of an array; none: it grows
+    std::uint32_t length = 0;                // of a blob that is declared with a fixed one
 
     bool is(std::uint16_t simple) const { return code == simple && !is_array; }
     bool is_object() const { return is_class_type(code) && !is_array; }
@@ -98,6 +99,7 @@ struct call_use : expression {
     const name* word;
     std::span<expression*> arguments;
     bool is_posted = false, is_dynamic = false, is_event = false;
+    bool hands_on = false;           // the script's own arguments, if it is one of the same event
     const name* ancestor = nullptr;  // whose routine is meant
     const call_target* target = nullptr;
     const literal* known = nullptr;  // what the call gives in any case
@@ -333,6 +335,7 @@ struct sql_statement : statement {
     const name* declared = nullptr;  // a cursor or procedure
     expression* source = nullptr;    // text or blob
     sql::direction direction = sql::direction::next;
+    std::uint32_t record = no_offset;  // of a declaration, once it is compiled
 };
 
 // Declarations of an entry.
@@ -381,7 +384,8 @@ struct type_declaration {
     bool is_global = false, is_enumeration = false, is_autoinstantiated = false, is_implied = false;
     std::u16string_view library;  // of a native type
     std::vector<variable> fields;
-    std::vector<routine> prototypes;  // declared events and functions
+    std::vector<sql_statement*> cursors;  // and procedures
+    std::vector<routine> prototypes;      // declared events and functions
     std::vector<routine> scripts;
     std::vector<enumeration_item> items;
     std::u16string_view source, prototype_source, variable_source, forward_source;

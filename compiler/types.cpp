@@ -1,6 +1,7 @@
 #include "types.h"
 
 #include "convert.h"
+#include "habits.h"
 #include "objects.h"
 
 namespace quillon {
@@ -9,14 +10,23 @@ namespace {
 
 constexpr std::uint16_t as_type = 2;
 
+// One that is not the main type of its entry. It is known here as ENTRY`TYPE.
+ob_class_id find_other_type(unit& unit, const char16_t* entry, const char16_t* word) {
+    ob_class_id known =
+        ob_type_reference(unit.session, unit.group, (std::u16string(entry) + u'`' + word).c_str());
+    std::uint32_t status;
+    return known != no_class ? known
+                             : ob_decl_indirect_sec_class(unit.session, unit.group, entry, word, &status);
+}
+
 std::uint16_t look_up(unit& unit, const type_name& named) {
     std::uint16_t simple = ot_type_srch(named.word->c_str());
     if (simple != no_index) return simple;
+    if (named.outer) return find_other_type(unit, named.outer->c_str(), named.word->c_str());
     std::uint32_t status;
-    if (named.outer)
-        return ob_decl_indirect_sec_class(unit.session, unit.group, named.outer->c_str(), named.word->c_str(),
-                                          &status);
-    ob_class_id own = ob_get_local_class(unit.session, unit.group, named.word->c_str(), as_type, &status);
+    const char16_t* word = named.word->c_str();
+    if (named.word->text == entry_of(unit.group)) word = without_namespace(word);
+    ob_class_id own = ob_get_local_class(unit.session, unit.group, word, as_type, &status);
     // An enumeration of the system goes by the number that its items have.
     ob_group* group = unit.group;
     ob_class_id there = own;
@@ -39,6 +49,8 @@ value_type type_of(unit& unit, const type_name& named, bool is_array,
                    std::span<const ob_array_bound> bounds) {
     value_type type{find_type(unit, named), is_array, 0, bounds};
     if (type.code == no_class) {
+        auto [foreign, own] = habit_behind(named.word ? named.word->text : u"");
+        if (!own.empty()) unit.errors.add(named.line, message::written_otherwise, {foreign, own});
         if (named.word) unit.errors.add(named.line, message::unknown_type, {named.word->text});
         return {};
     }
@@ -48,6 +60,8 @@ value_type type_of(unit& unit, const type_name& named, bool is_array,
         unit.errors.add(named.line, message::too_many_places);
     else if (type.code == type_decimal)
         type.detail = static_cast<std::uint8_t>(named.detail + 1);
+    else if (type.code == type_blob)
+        unit.errors.add(named.line, message::length_not_allowed);
     else
         unit.errors.add(named.line, message::detail_not_allowed);
     return type;
@@ -68,8 +82,21 @@ type_family family_of(unit& unit, std::uint16_t type) {
 
 std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
     if (!is_group_class(type) || group == unit.group) return type;
+    COB_THIS* session = unit.session;
+    if (ob_class_indirect(session, &group, &type) != 1) return no_class;
+    if (is_system_class(type)) return type;
+    const std::u16string word = ob_class_name(session, class_handle(group->id, type)), entry(entry_of(group));
+    // It may come from an earlier compilation of this entry.
+    if (entry == entry_of(unit.group)) return ob_type_reference(session, unit.group, word.c_str());
     std::uint32_t status;
-    return ob_promote_class(unit.session, group, type, unit.group, nullptr, &status);
+    if (objmgr::name_equal()(word, group->name())) {
+        ob_class_id known = ob_get_local_class(session, unit.group, entry.c_str(), as_type, &status);
+        ob_group* holder = unit.group;
+        ob_class_id there = known;
+        // A type of this entry may hide it.
+        return ob_class_indirect(session, &holder, &there) == 1 && holder != unit.group ? known : no_class;
+    }
+    return find_other_type(unit, entry.c_str(), word.c_str());
 }
 
 std::u16string text_of(unit& unit, const value_type& type) {
@@ -98,6 +125,15 @@ std::uint16_t flags_of(unit& unit, const value_type& type) {
     if (type.detail && type.code == type_decimal)
         flags = static_cast<std::uint16_t>((flags & ~value_flag::detail) | (type.detail - 1) << 1);
     return type.is_array ? flags | value_flag::array : flags;
+}
+
+// Until it has its bytes, the blob has their number.
+void give_length(value_record& variable, const value_type& type) {
+    if (!type.length) return;
+    constexpr std::uint16_t fixed = 1 << 1;
+    variable.flags = static_cast<std::uint16_t>((variable.flags & ~value_flag::detail) | fixed);
+    variable.set_kind(storage_kind::inline32);
+    variable.bits = type.length;
 }
 
 const ob_arraydef* bounds_of(unit& unit, const value_type& type) {

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "classes.h"
+#include "names.h"
 #include "syntax.h"
 
 namespace quillon {
@@ -23,14 +24,31 @@ struct unit {
     std::unordered_map<std::uint16_t, type_family> families = {};
     std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // those that are no texts
     std::unordered_set<const name*> untyped = {};  // variables whose type is not known
+    std::vector<const name*> namespaces = {};      // the own one, then those that it uses
     std::uint32_t declared_cursors = 0;
 };
+
+// An entry of a namespace is called NAMESPACE::NAME; its main type has the name alone.
+inline const char16_t* without_namespace(const char16_t* entry) {
+    return entry ? entry + (std::u16string_view(entry).rfind(u':') + 1) : nullptr;
+}
+
+// The text must have a zero behind it. no_offset when the pool is full.
+inline std::uint32_t keep_text(unit& unit, ob_conpool* pool, std::u16string_view text) {
+    return ob_add_const_data(unit.session, pool, text.data(), conpool_text, 1,
+                             static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
+}
 
 // The group's variables, as the session has them.
 inline ob_looksym& variables_of(COB_THIS* session, ob_group* group) {
     ob_looksym* own =
         group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
     return own ? *own : group->shared_variables;
+}
+
+// With the namespace, and without the extension.
+inline std::u16string_view entry_of(const ob_group* group) {
+    return group->entry_name ? objmgr::name_part(group->entry_name) : group->name();
 }
 
 // The type of that name, no_class when there is none.
@@ -51,6 +69,8 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type);
 std::u16string text_of(unit& unit, const value_type& type);
 // The flags of a variable of the type.
 std::uint16_t flags_of(unit& unit, const value_type& type);
+// To a variable that was just declared, if the type has one.
+void give_length(value_record& variable, const value_type& type);
 // The bounds as variables have them, and the other way round. They lie in the arena.
 const ob_arraydef* bounds_of(unit& unit, const value_type& type);
 std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared);

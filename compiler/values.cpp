@@ -101,8 +101,7 @@ std::uint32_t script_compiler::keep_constant(const void* data, std::uint32_t siz
     return known->second | group_pool_reference;
 }
 std::uint32_t script_compiler::keep_text(std::u16string_view text) {
-    std::uint32_t place = ob_add_const_data(session_, unit_.group->pool, text.data(), conpool_text, 1,
-                                            static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
+    std::uint32_t place = quillon::keep_text(unit_, unit_.group->pool, text);
     if (place == no_offset) fail(script_.source->line, message::entry_too_large);
     return place | group_pool_reference;
 }
@@ -255,11 +254,8 @@ void script_compiler::settle_subscripts(const item_use& use) {
 
 // Keeps the value in a hidden variable, and gives that.
 expression* script_compiler::settle(expression* value, const value_type& type) {
-    auto* kept = unit_.memory.make<name_use>();
-    kept->kind = name_use::own_kind;
-    kept->line = value->line;
+    name_use* kept = make_name(value->line, nullptr);
     kept->type = type;
-    kept->word = nullptr;
     kept->place = {variable_place::local, false, hidden_local(type)};
     place_form form = emit_place(*kept);
     emit_owned(*value, type);

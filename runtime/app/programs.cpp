@@ -9,8 +9,7 @@
 #include "obtimer.h"
 #include "processmanager.h"
 #include "program.h"
-#include "shr/library.h"
-#include "shr/text.h"
+#include "shr/heap.h"
 #include "sources.h"
 #include "win/utf8.h"
 
@@ -53,25 +52,6 @@ bool compile(const fs::path& folder, const fs::path& library) {
     if (session->local_class) ob_close_compiler(session);
     ob_mgr_terminate(session);
     return is_compiled;
-}
-
-struct application_search {
-    std::u16string wanted, found;
-};
-
-// The application that has the library's name, or else the last one. Empty when there is none.
-std::u16string find_application(const fs::path& library) {
-    application_search search{library.stem().u16string(), {}};
-    shr_lib* open = shr_lib_open(nullptr, library.u16string().c_str(), SHR_LIB_READ);
-    if (!open) return {};
-    auto note = [](const shr_lib_entry* entry, void* context) {
-        auto& [wanted, found] = *static_cast<application_search*>(context);
-        if (!shr_text_same_name(found.c_str(), wanted.c_str()))
-            found = fs::path(entry->name).stem().u16string();
-    };
-    shr_lib_enum_entries(open, u".*\\.apl", note, &search);
-    shr_lib_close(open);
-    return search.found;
 }
 
 // As it was written, for programs that read it as one text.
@@ -127,13 +107,15 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
         library = path.string() + ".ovl";
         if (!compile(path, library)) return failed;
     }
-    std::u16string application = find_application(library);
+    const std::u16string name = library.u16string(),
+                         application = ob_find_application(name.c_str(), name.c_str());
     if (application.empty()) {
-        tell(std::string(program) + " has no application");
+        tell(std::string(program) + (fs::exists(path, error)
+                                         ? " has no application: no entry's name ends with .sra"
+                                         : " does not exist"));
         return failed;
     }
     own_heap heap;
-    std::u16string name = library.u16string();
     const char16_t* names[] = {name.c_str()};
     std::uint32_t status;
     COB_THIS* session = FN_RuntimeCreate(nullptr, application.c_str(), names, 1, heap, 0, nullptr, &status);

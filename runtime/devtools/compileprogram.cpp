@@ -3,6 +3,11 @@
 // Entries may name each other. So all are declared before scripts are compiled: first those whose ancestors
 // are known, until nobody waits for one any more; then all again, as long as that makes more types of
 // members and more constants known. The order in which that succeeded has ancestors first, and is kept.
+//
+// What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
+// changed, their entries alone are compiled again, in a copy of the library.
+#include <sys/stat.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -16,11 +21,32 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t not_accessible = 718;
+constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
+
+using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
+constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
+
+using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
+constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
+
+using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
+open_library open(const char16_t* library, shr_lib_mode mode) {
+    return {shr_lib_open(nullptr, library, mode), shr_lib_close};
+}
+
+std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
+    std::vector<std::u16string> names;
+    auto note = [](const shr_lib_entry* entry, void* all) {
+        static_cast<std::vector<std::u16string>*>(all)->push_back(entry->name);
+    };
+    if (library) shr_lib_enum_entries(library, pattern, note, &names);
+    return names;
+}
 
 struct source_file {
     fs::path path;
     std::u16string source, entry;  // the names in the library
+    std::u16string text = {};
 };
 
 // A source entry's extension ends with the first letter of that of the compiled one.
@@ -45,14 +71,23 @@ std::vector<source_file> files_in(const fs::path& folder) {
     return files;
 }
 
-// A file that went shows in the time of its folder. A newer runtime may number its classes otherwise.
+// By when the file was last touched in any way: one that is restored gets its former time of writing.
+bool is_older(const fs::path& file, const fs::path& library) {
+    struct stat one, other;
+    return stat(file.c_str(), &one) == 0 && stat(library.c_str(), &other) == 0 &&
+           std::pair(one.st_ctim.tv_sec, one.st_ctim.tv_nsec) <
+               std::pair(other.st_mtim.tv_sec, other.st_mtim.tv_nsec);
+}
+
+// A newer runtime may number its classes otherwise.
+bool suits_runtime(const fs::path& library) { return is_older(win::module_path(nullptr), library); }
+
+// A file that went shows in the time of its folder.
 bool is_up_to_date(const fs::path& library, const fs::path& folder, const std::vector<source_file>& files) {
-    std::error_code error;
-    fs::file_time_type made = fs::last_write_time(library, error);
-    auto is_older = [&](const fs::path& each) { return fs::last_write_time(each, error) < made && !error; };
-    return !error && is_older(folder) && is_older(win::module_path(nullptr)) &&
-           std::all_of(files.begin(), files.end(),
-                       [&](const source_file& each) { return is_older(each.path); });
+    return suits_runtime(library) && is_older(folder, library) &&
+           std::ranges::all_of(files,
+                               [&](const source_file& each) { return is_older(each.path, library); }) &&
+           open(library.u16string().c_str(), SHR_LIB_READ);
 }
 
 std::u16string read_text(const fs::path& path) {
@@ -90,18 +125,46 @@ class new_library {
 };
 
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
-    shr_lib* open = shr_lib_open(nullptr, library, SHR_LIB_READ_WRITE);
-    bool stored = open && shr_lib_begin(open) == SHR_LIB_OK;
-    for (std::size_t i = 0; stored && i < files.size(); ++i) {
-        std::u16string text = read_text(files[i].path);
-        auto bytes = static_cast<std::uint32_t>(text.size() * sizeof(char16_t));
-        stored =
-            shr_lib_entry_open(open, files[i].source.c_str(), SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
-            shr_lib_entry_write(open, text.data(), bytes) == bytes && shr_lib_entry_close(open) == SHR_LIB_OK;
+    open_library to = open(library, SHR_LIB_READ_WRITE);
+    auto store = [&](const source_file& each) {
+        auto bytes = static_cast<std::uint32_t>(each.text.size() * sizeof(char16_t));
+        return shr_lib_entry_open(to.get(), each.source.c_str(), SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
+               shr_lib_entry_write(to.get(), each.text.data(), bytes) == bytes &&
+               shr_lib_entry_close(to.get()) == SHR_LIB_OK;
+    };
+    return to && shr_lib_begin(to.get()) == SHR_LIB_OK && std::ranges::all_of(files, store) &&
+           shr_lib_commit(to.get()) == SHR_LIB_OK;
+}
+
+std::optional<std::u16string> stored_source(shr_lib* library, const source_file& file) {
+    shr_lib_entry_data data;
+    if (shr_lib_entry_open(library, file.source.c_str(), SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
+        shr_lib_entry_info(library, file.source.c_str(), &data) != SHR_LIB_OK)
+        return {};
+    std::u16string text(data.length / sizeof(char16_t), u'\0');
+    shr_lib_entry_read(library, text.data(), static_cast<std::uint32_t>(text.size() * sizeof(char16_t)));
+    shr_lib_entry_close(library);
+    return text;
+}
+
+bool copy_entries(shr_lib* from, const char16_t* library) {
+    open_library to = open(library, SHR_LIB_READ_WRITE);
+    return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {
+               return shr_lib_entry_copy(from, to.get(), each.c_str()) == SHR_LIB_OK;
+           });
+}
+
+// What looks like an entry, and is none for its name, may be what others miss.
+void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<source_file>& files) {
+    constexpr std::uintmax_t largest = 1 << 20;
+    std::error_code error;
+    for (const auto& each : fs::directory_iterator(folder, error)) {
+        auto has_its_name = [&](const source_file& file) { return file.path.stem() == each.path().stem(); };
+        if (each.file_size(error) > largest || std::ranges::any_of(files, has_its_name)) continue;
+        const std::u16string text = u'\n' + read_text(each.path());
+        if (text.find(u"\nglobal type ") != text.npos || text.find(u"\nglobal function ") != text.npos)
+            devtools::tell_compiler_error(session, not_an_entry, each.path().filename().u16string().c_str());
     }
-    stored = stored && shr_lib_commit(open) == SHR_LIB_OK;
-    if (open) shr_lib_close(open);
-    return stored;
 }
 
 class program_compilation {
@@ -111,35 +174,62 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
+        for (source_file& each : files_) read(each);
+        const bool is_declared = library_ && take_unchanged();
+        if (is_declared && files_.empty()) return true;
         if (!library_ || !store_sources(library_.name(), files_) ||
             ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
-        choose_application();
-        declare_all();
-        bool all_compiled = true;
-        for (const source_file& each : files_)
-            all_compiled =
-                ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled &&
-                all_compiled;
-        if (!all_compiled) return false;
+        // Its global variables are those of all entries.
+        std::u16string application = ob_find_application(library_.name(), target_);
+        if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
+        // Where declarations have mistakes, much would seem wrong in other entries.
+        if (!is_declared && !compile(declare_all())) return false;
+        if (!compile(files_)) return false;
         return library_.finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
   private:
-    // Its global variables are those of all entries: the one that has the library's name, or else the last.
-    void choose_application() {
-        std::u16string wanted = fs::path(target_).stem().u16string(), chosen;
-        for (const source_file& each : files_)
-            if (each.entry.ends_with(u".apl") && !shr_text_same_name(chosen.c_str(), wanted.c_str()))
-                chosen = each.path.stem().u16string();
-        if (!chosen.empty()) ob_set_default_appl(session_, library_.name(), chosen.c_str());
+    // The name of an entry begins with its namespace. An application is found by its name alone.
+    void read(source_file& file) {
+        file.text = read_text(file.path);
+        find_namespace* find = cm_namespace_of.find(session_);
+        const char16_t* space = find ? find(session_->local_class, file.text.c_str()) : nullptr;
+        if (!space || file.entry.ends_with(u".apl")) return;
+        for (std::u16string* name : {&file.source, &file.entry})
+            name->insert(0, std::u16string(space) + u"::");
+    }
+
+    // When the present library has the same entries with the same declarations: copies it, and leaves the
+    // files that differ from their entries.
+    bool take_unchanged() {
+        open_library present = open(target_, SHR_LIB_READ);
+        compare_sources* same_declarations = cm_same_declarations.find(session_);
+        if (!present || !same_declarations || !suits_runtime(target_) ||
+            entries_of(present.get(), u".*\\.sr.").size() != files_.size())
+            return false;
+        std::vector<source_file> changed;
+        for (const source_file& each : files_) {
+            std::optional<std::u16string> stored = stored_source(present.get(), each);
+            if (stored == each.text) continue;
+            if (!stored || !same_declarations(stored->c_str(), each.text.c_str())) return false;
+            changed.push_back(each);
+        }
+        if (!changed.empty() && !copy_entries(present.get(), library_.name())) return false;
+        files_ = std::move(changed);
+        return true;
+    }
+
+    bool compile(const std::vector<source_file>& files) {
+        return std::ranges::count_if(files, [this](const source_file& each) {
+                   return ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) != compiled;
+               }) == 0;
     }
 
     bool declare(const source_file& each) {
         return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
     }
 
-    // How many there were.
     std::size_t take_messages() {
         std::size_t count = 0;
         for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
@@ -147,7 +237,21 @@ class program_compilation {
         return count;
     }
 
-    void declare_all() {
+    // Declares all again; gives those that have messages, and the number of these.
+    std::pair<std::vector<source_file>, std::size_t> declare_again() {
+        std::vector<source_file> faulty;
+        std::size_t told = 0;
+        for (const source_file& each : files_) {
+            declare(each);
+            std::size_t own = take_messages();
+            if (own) faulty.push_back(each);
+            told += own;
+        }
+        return {std::move(faulty), told};
+    }
+
+    // Gives the entries whose declarations are not in order.
+    std::vector<source_file> declare_all() {
         std::vector<source_file> waiting = std::exchange(files_, {});
         for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
             before = waiting.size();
@@ -157,14 +261,13 @@ class program_compilation {
                 return is_declared;
             });
         }
-        bool is_incomplete = take_messages() != 0;
-        for (std::size_t before = SIZE_MAX; is_incomplete;) {
-            for (const source_file& each : files_) declare(each);
-            std::size_t told = take_messages();
-            is_incomplete = told != 0 && told < std::exchange(before, told);
+        std::size_t before = take_messages() ? SIZE_MAX : 0;
+        while (before && waiting.empty()) {
+            auto [faulty, told] = declare_again();
+            if (told >= before) waiting = std::move(faulty);
+            before = told;
         }
-        // What still waits has mistakes. They are told first, since others may follow from them.
-        files_.insert(files_.begin(), waiting.begin(), waiting.end());
+        return waiting;
     }
 
     COB_THIS* session_;
@@ -178,6 +281,22 @@ class program_compilation {
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     if (is_up_to_date(library, folder, files)) return 1;
-    return (session->local_class || ob_open_compiler(session)) &&
-           program_compilation(session, std::move(files), library).run();
+    if (!session->local_class && !ob_open_compiler(session)) return 0;
+    const auto begun = fs::file_time_type::clock::now();
+    if (!program_compilation(session, files, library).run()) {
+        tell_strays(session, folder, files);
+        return 0;
+    }
+    // A file that was saved meanwhile is newer.
+    std::error_code ignored;
+    fs::last_write_time(library, begun, ignored);
+    return 1;
+}
+
+std::u16string ob_find_application(const char16_t* library, const char16_t* file) {
+    const std::u16string wanted = fs::path(file).stem().u16string();
+    std::u16string found;
+    for (const std::u16string& each : entries_of(open(library, SHR_LIB_READ).get(), u".*\\.(apl|sra)"))
+        if (!shr_text_same_name(found.c_str(), wanted.c_str())) found = fs::path(each).stem().u16string();
+    return found;
 }

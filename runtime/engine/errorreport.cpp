@@ -48,14 +48,20 @@ class kept_error {
     rt_error_record error_;
 };
 
+// Where a script has thrown the pending exception; of others, where the session is.
+ob_script_line origin_of_error(COB_THIS* session) {
+    bool is_thrown = session->pending_exception && session->pending_exception == session->last_thrown;
+    return is_thrown ? session->last_throw : running_line(session);
+}
+
 // What the pending exception tells, or the error that has none. It stays with the session.
 rt_error_record unhandled_error(COB_THIS* session, std::u16string& text) {
     if (!session->pending_exception) return *session->current_error;
     rt_error_record error;
     if (!read_exception(session, session->pending_exception, &error)) {
         text = message_text(unhandled_exception);
-        error = running_place(session);
-        append_place(session, error, text);
+        error = place_of(session, origin_of_error(session));
+        append_place(session, origin_of_error(session), text);
         error.number = rt_normalize_error_id(session, unhandled_exception);
         error.text = text.c_str();
     }
@@ -82,12 +88,15 @@ bool has_system_error(COB_THIS* session) {
                                       system_type::application::slot::systemerror);
 }
 
-void show(COB_THIS* session, const rt_error_record& error) {
+// The text that a script gave its own error does not tell where that was thrown.
+void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
     std::uint32_t title = error.number < first_fatal_message ? error_title : fatal_error_title;
-    trace_line(session, trace_always, "%s\n", error.text);
+    std::u16string text = error.text;
+    if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
+    trace_line(session, trace_always, "%s\n", text.c_str());
     if (session->error_flags & no_message_box) return;
-    rt_message_box(formatted_message(application_terminated, error.text).c_str(),
+    rt_message_box(formatted_message(application_terminated, text.c_str()).c_str(),
                    formatted_message(title, std::uint32_t{error.number}).c_str(), 0);
 }
 
@@ -97,8 +106,8 @@ void shut_down(COB_THIS* session) {
     trace_line(session, trace_shutdown, "Terminating shutdown code\n");
 }
 
-void tell(COB_THIS* session, const rt_error_record& error) {
-    if (rt_call_error_hook(session, &error, 1) == 1) show(session, error);
+void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
+    if (rt_call_error_hook(session, &error, 1) == 1) show(session, error, origin);
 }
 
 }  // namespace
@@ -116,6 +125,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (!session->pending_exception && !session->current_error) return;
     std::u16string text;
     kept_error error(session, unhandled_error(session, text));
+    const ob_script_line origin = origin_of_error(session);
     forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
@@ -131,12 +141,12 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (session->native_caller) {
         constexpr std::uint32_t mode_of_tools = 9;
         if (session->run_mode == mode_design || session->run_mode == mode_of_tools) return;
-        tell(session, *error);
+        tell(session, *error, origin);
         shut_down(session);
         return;
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
-    tell(session, *error);
+    tell(session, *error, origin);
     trace_line(session, trace_shutdown, "Initiating shutdown code\n");
     if (!session->debugger) shut_down(session);
     session->stop_requested = 1;
@@ -163,7 +173,7 @@ std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char1
         rt_call_error_hook(session, &error, 0);
         return 1;
     }
-    if (run_handler) append_place(session, error, message);
+    if (run_handler) append_place(session, running_line(session), message);
     error.text = message.c_str();
     kept_error kept(session, error);
     fill_error_variable(session, *kept, static_cast<std::int32_t>(number));

@@ -31,7 +31,6 @@ constexpr std::uint32_t at_line_in_event = 20104, at_line_in_function = 20105, o
                         of_object = 20107;
 constexpr std::uint32_t null_object = 20502;
 constexpr std::size_t longest_message = 999;
-constexpr std::uint16_t call_of_event = 2;
 
 std::u16string formatted_text(std::uint32_t message, va_list arguments) {
     std::u16string text = shr::format_list(message_text(message).c_str(), arguments);
@@ -40,6 +39,16 @@ std::u16string formatted_text(std::uint32_t message, va_list arguments) {
 }
 
 const char16_t* either(const char16_t* text, const char16_t* other) { return text ? text : other; }
+
+ob_group* group_of(COB_THIS* session, const ob_script_line& where) {
+    return where.group_id == no_index ? nullptr : find_group(session, where.group_id);
+}
+
+// That of an event begins with a mark.
+const char16_t* marked_name(COB_THIS* session, ob_group* group, const ob_script_line& where) {
+    ob_class_entry* record = ob_get_class_entry(session, &group, where.class_id);
+    return record ? ob_get_module_name(session, group, record, where.routine_index) : nullptr;
+}
 
 // Hosts may ask for the numbers of the message table, and for messages without a place.
 bool wants_raw_errors(const COB_THIS* session) {
@@ -53,7 +62,7 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
     error.number = static_cast<std::uint16_t>(message);
     if (!wants_raw_errors(session)) {
         error.number = rt_normalize_error_id(session, message);
-        if (message < first_fatal_message) append_place(session, error, text);
+        if (message < first_fatal_message) append_place(session, running_line(session), text);
     }
     error.text = text.c_str();
     return error;
@@ -82,37 +91,42 @@ std::u16string formatted_message(std::uint32_t message, ...) {
     return text;
 }
 
-rt_error_record running_place(COB_THIS* session) {
-    rt_error_record place{session, u"", 0, 0, u"<no group>", u"<no class>", u"<no rout>"};
+ob_script_line running_line(COB_THIS* session) {
     const ob_routine_instance* routine = session->current_routine_instance;
-    ob_group* group = routine ? find_group(session, routine->group_id) : nullptr;
+    if (!routine) return {no_index, no_class, no_index, 0};
+    return {routine->group_id, routine->class_id, routine->routine_index,
+            static_cast<std::uint16_t>(rt_get_error_line(session))};
+}
+
+rt_error_record place_of(COB_THIS* session, const ob_script_line& where) {
+    rt_error_record place{session, u"", 0, 0, u"<no group>", u"<no class>", u"<no rout>"};
+    ob_group* group = group_of(session, where);
     if (!group) return place;
-    if (session->current_routine) place.line = static_cast<std::uint16_t>(rt_get_error_line(session));
+    place.line = where.line;
     place.group_name = either(group->name(), place.group_name);
-    place.class_name = either(ot_get_class_name(session, group, routine->class_id), place.class_name);
-    ob_group* holder = group;
-    if (ob_class_entry* record = ob_get_class_entry(session, &holder, routine->class_id))
-        place.routine_name =
-            either(routine->call_kind == call_of_event
-                       ? ob_event_module_name(session, holder, record, routine->routine_index)
-                       : ob_get_module_name(session, holder, record, routine->routine_index),
-                   place.routine_name);
+    place.class_name = either(ot_get_class_name(session, group, where.class_id), place.class_name);
+    place.routine_name = objmgr::without_mark(either(marked_name(session, group, where), place.routine_name));
     return place;
 }
 
-void append_place(COB_THIS* session, const rt_error_record& place, std::u16string& message) {
-    const ob_routine_instance* routine = session->current_routine_instance;
-    if (!routine) return;
-    bool is_event = routine->call_kind == call_of_event;
+void append_place(COB_THIS* session, const ob_script_line& where, std::u16string& message) {
+    ob_group* group = group_of(session, where);
+    if (!group) return;
+    const rt_error_record place = place_of(session, where);
+    const char16_t* marked = marked_name(session, group, where);
+    bool is_event = marked && marked != objmgr::without_mark(marked);
     message += formatted_message(is_event ? at_line_in_event : at_line_in_function, std::uint32_t{place.line},
                                  place.routine_name);
-    ob_group* group = find_group(session, routine->group_id);
-    bool is_global_function = !is_event && group && group->system_type == system_type::function_object::id;
-    if (group && !is_global_function)
+    if (is_event || group->system_type != system_type::function_object::id)
         message += shr_text_same_name(place.class_name, place.group_name)
                        ? formatted_message(of_object, place.class_name)
                        : formatted_message(of_object_of_group, place.class_name, place.group_name);
     message.resize(std::min(message.size(), longest_message));
+}
+
+bool tells_place(std::u16string_view message) {
+    const std::u16string_view pattern = win::find_string(at_line_in_event);
+    return message.find(pattern.substr(0, pattern.find(u'%'))) != message.npos;
 }
 
 void profile_error(COB_THIS* session, const rt_error_record& error) {

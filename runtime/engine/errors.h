@@ -12,10 +12,14 @@ namespace engine {
 
 inline constexpr std::uint32_t first_fatal_message = 25000;
 
-// Where the session's running routine is. Number and text are left out.
-rt_error_record running_place(COB_THIS* session);
+// Where the session's running routine is. Without one the group is no_index.
+ob_script_line running_line(COB_THIS* session);
+// Number and text are left out.
+rt_error_record place_of(COB_THIS* session, const ob_script_line& where);
+inline rt_error_record running_place(COB_THIS* session) { return place_of(session, running_line(session)); }
 // Appends the place to a message, as in " at line 3 in function f of object w_main."
-void append_place(COB_THIS* session, const rt_error_record& place, std::u16string& message);
+void append_place(COB_THIS* session, const ob_script_line& where, std::u16string& message);
+bool tells_place(std::u16string_view message);
 // At most 999 characters.
 std::u16string message_text(std::uint32_t message);
 std::u16string formatted_message(std::uint32_t message, ...);

@@ -82,6 +82,7 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
     OB_OBJECT* exception = make_exception(session, error, exception_class);
     if (!exception) return false;
     hold_exception(session, &session->pending_exception, exception);
+    session->last_thrown = nullptr;  // this one may lie where that lay
     set_place(session, exception, error);
     set_text(session, exception, runtimeerror::field::text, error.text);
     ob_set_long_field(session, exception, runtimeerror::field::number, error.number);
@@ -140,7 +141,9 @@ rt_error_record* rt_exception_error_struct(COB_THIS* session, OB_OBJECT* excepti
 
 void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
     hold_exception(session, &session->pending_exception, exception);
-    if (is_runtime_error(exception)) set_place(session, exception, running_place(session));
+    session->last_thrown = exception;
+    session->last_throw = running_line(session);
+    if (is_runtime_error(exception)) set_place(session, exception, place_of(session, session->last_throw));
     tell_debugger(session, debug_event_error);
 }
 

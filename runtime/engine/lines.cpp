@@ -20,14 +20,18 @@ bool profiles_lines(const COB_THIS* session) {
     return session->trace_file && session->trace_flags & line_events;
 }
 
-// The last line that begins at or before the place.
+// Of the last line that begins at or before the place.
+std::uint32_t line_index(const ob_pcode_blk& code, std::int64_t place) {
+    const ob_pcode_line *first = code.table, *end = first + code.table_count;
+    const ob_pcode_line* next = std::upper_bound(
+        first, end, place, [](std::int64_t at, const ob_pcode_line& line) { return at < line.offset; });
+    return next == first ? 0 : static_cast<std::uint32_t>(next - first - 1);
+}
+
 std::uint32_t line_at(COB_THIS* session, std::int64_t place) {
     const ob_pcode_blk* code = session->current_routine;
     if (!code || !code->table_count) return 0;
-    const ob_pcode_line *first = code->table, *end = first + code->table_count;
-    const ob_pcode_line* next = std::upper_bound(
-        first, end, place, [](std::int64_t at, const ob_pcode_line& line) { return at < line.offset; });
-    session->line_table_index = next == first ? 0 : static_cast<std::uint32_t>(next - first - 1);
+    session->line_table_index = line_index(*code, place);
     return code->table[session->line_table_index].line;
 }
 
@@ -46,6 +50,10 @@ void write_instruction(COB_THIS* session, std::uint32_t category, const std::uin
 }  // namespace
 
 namespace engine {
+
+std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place) {
+    return code.table_count ? code.table[line_index(code, place)].line : std::uint16_t{0};
+}
 
 bool traces_execution(const COB_THIS* session) {
     return profiles_lines(session) || shr_trace_category_on(session->trace, trace_execution) ||

@@ -22,6 +22,9 @@ void call_handler(COB_THIS* session, const std::uint16_t* instruction);
 inline bool is_watched(const COB_THIS* session) {
     return session->debugger || session->trace_file || trace_active(session);
 }
+// Of the byte of the code at that place; 0 when the code tells no lines.
+std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place);
+
 // Whether a trace or the profiler wants to see lines or instructions.
 bool traces_execution(const COB_THIS* session);
 

@@ -156,7 +156,10 @@ position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
         thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
         !thrown->holders.add(&session->pending_exception, true))
         return bail_out(session, ip, at);
-    session->pending_exception = thrown;
+    session->last_thrown = session->pending_exception = thrown;
+    const rt_translation& code = *translation_of(at);
+    session->last_throw = {code.group->id, code.class_id, code.routine_index,
+                           line_of(*code.code, ip->pc * sizeof(std::uint16_t))};
     --thrown->on_stack.operands;
     return unwind(session, ip + 1, at);
 }

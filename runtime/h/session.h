@@ -60,6 +60,10 @@ using ob_looksym_key_function = const char16_t* (*)(const void* node, const void
 using ob_host_error_hook = void (*)(const struct rt_error_record* error, std::uint32_t* answer,
                                     std::uint32_t* action);
 
+struct ob_script_line {
+    std::uint16_t group_id, class_id, routine_index, line;
+};
+
 struct ob_event_nesting {
     std::int32_t depth;
     std::uint32_t operands;  // slots of the expression stack in use
@@ -204,6 +208,9 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_instance_frame* rtinst_limit;
 
     OB_OBJECT* caught_exception;  // that a catch block handles
+    // The last throw of a script, for the report if nobody catches it. The object is only compared.
+    const OB_OBJECT* last_thrown;
+    ob_script_line last_throw;
 
     // Objects that are being made, that wait for their end, and that wait for a collection to look at them.
     struct ob_creation* creations;

@@ -4,6 +4,8 @@
 // A source entry is UTF-16 without an ending 0. Nobody else uses the groups that are compiled.
 #pragma once
 
+#include <string>
+
 #include "compilercontext.h"
 
 // Makes the session's compiler context, which collects messages. Null after a runtime error.
@@ -14,6 +16,8 @@ OV_EXPORT void ob_close_compiler(COB_THIS* session);
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
 // as it was then. What the compiler says is in the session's context, which is made when there is none yet.
 OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
+// Of the library's applications the one that has the name of the file, or else the last. Empty for none.
+std::u16string ob_find_application(const char16_t* library, const char16_t* file);
 
 enum compile_result : std::int32_t {
     source_changed = -1,  // the compiler changed the source, which is to be compiled again

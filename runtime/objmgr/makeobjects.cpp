@@ -25,7 +25,7 @@ ob_class_id find_class(COB_THIS* session, OB_OBJECT* context, const char16_t* na
         auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, context, &from));
         ot_find_new_class(session, from, class_id, name, group, &found);
     }
-    if (found != no_class) return found;
+    if (found != no_class) return ob_class_indirect(session, group, &found) == 1 ? found : no_class;
     std::uint16_t group_id = no_index;
     found = ob_global_class_search(session, name, &group_id);
     *group = found == no_class ? nullptr : find_group(session, group_id);

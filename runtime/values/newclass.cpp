@@ -36,6 +36,8 @@ ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& prima
         return no_class;
     }
     if (holder == group) return found;
+    // The ancestor only uses it: there is nothing to inherit.
+    if (ob_is_class_indirect(session, holder, found)) return no_class;
     outer_class its_primary = outermost(session, holder, found);
     const char16_t* ancestor = its_primary.name(session);
     trace_line(session, trace_class_search, "Promote ancestor sec class to current class: %s prim: %s\n",

@@ -21,6 +21,18 @@ TEST_F(Entries, AreWrittenBackAsTheyWere) {
     }
 }
 
+TEST_F(Entries, TakeTheNameOfTheirNamespace) {
+    const std::string text =
+        "namespace shop\r\n\r\nglobal type n_one from nonvisualobject\r\nend type\r\n\r\n";
+    put(u"n_one.sru", text);
+    EXPECT_EQ(ob_compile_lib_typedefs(session, library(), u"n_one.udo", 1), compiled);
+    for (const char16_t* entry : {u"n_one.udo", u"shop::n_one.udo"}) {
+        EXPECT_EQ(ob_compile_lib_entry(session, library(), entry, 1), compiled) << program.messages();
+        EXPECT_EQ(source(u"shop::n_one.sru"), text);
+    }
+    EXPECT_EQ(ob_compile_lib_entry(session, library(), u"n_one.udo", 1), compile_failed);
+}
+
 TEST_F(Entries, NameEachOther) {
     put(u"n_a.sru",
         "global type n_a from nonvisualobject\n  n_b other\nend type\npublic function long f ()\n  other = "

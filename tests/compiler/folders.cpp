@@ -5,6 +5,7 @@
 
 #include "app.h"
 #include "entryprogram.h"
+#include "shr/library.h"
 
 namespace {
 
@@ -73,6 +74,84 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     put("f_two.srf", "global function long f_two ()\nreturn three\nend function\n");
     EXPECT_EQ(compile(), "failed f_two.srf:2 There is nothing called three\n");
     EXPECT_EQ(call(u"a_heir", "f"), "long 43");
+    // As a file from a backup.
+    put("f_two.srf", "global function long f_two ()\nreturn 4\nend function\n");
+    fs::last_write_time(folder / "f_two.srf", made - std::chrono::hours(1));
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(call(u"a_heir", "f"), "long 44");
+    std::ofstream{library};
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(call(u"a_heir", "f"), "long 44");
+}
+
+// An entry that no file makes is there until the library is made anew.
+TEST_F(Folders, KeepWhatNoChangeConcerns) {
+    auto base = [](const std::string& members, const std::string& head, const std::string& result) {
+        return "global type base from nonvisualobject\n" + members + "\nend type\n" + head + "\nreturn " +
+               result + "\nend function\n";
+    };
+    auto mark = [&](shr_lib_mode mode) {
+        shr_lib* open = shr_lib_open(nullptr, library.u16string().c_str(), mode);
+        bool is_there = shr_lib_entry_open(open, u"mark", mode, nullptr) == SHR_LIB_OK;
+        shr_lib_entry_close(open);
+        shr_lib_close(open);
+        return is_there;
+    };
+    const std::string head = "public function long g (long a,\nlong b)";
+    put("heir.sru",
+        "global type heir from base\nend type\npublic function long f ()\nreturn g(1, 2) + more\nend "
+        "function\n");
+    const struct {
+        std::string source, result;
+        bool keeps;
+    } changes[] = {
+        {base("constant long more = 10", head, "a"), "long 11", false},
+        {base("\n// Ten.\nconstant long  more = 10", head, "Len('text') + b"), "long 16", true},
+        {base("constant long more = 20", head, "Len('text') + b"), "long 26", false},
+        {base("constant long more = 20", "public function long g (long a,\ndouble b)", "b"), "long 22",
+         false},
+    };
+    for (const auto& each : changes) {
+        put("base.sru", each.source);
+        EXPECT_EQ(compile(), "");
+        EXPECT_EQ(call(u"heir", "f"), each.result);
+        EXPECT_EQ(mark(SHR_LIB_READ), each.keeps) << each.source;
+        mark(SHR_LIB_READ_WRITE);
+        fs::last_write_time(library, fs::last_write_time(folder / "base.sru"));
+    }
+    fs::remove(folder / "base.sru");
+    EXPECT_EQ(compile(), "failed heir.sru:1 The ancestor base is no known type\n");
+}
+
+TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
+    const struct {
+        std::vector<std::pair<const char*, const char*>> files;
+        const char* told;
+    } cases[] = {
+        {{{"hen.sru", "global type hen from egg\nend type\n"},
+          {"egg.sru", "global type egg from hen\nend type\n"}},
+         "egg.sru:1 The ancestor hen has mistakes itself, or descends from egg in turn\n"
+         "hen.sru:1 The ancestor egg has mistakes itself, or descends from hen in turn\n"},
+        {{{"box.srs", "global type box from structure\nbox spare[]\nlid top\nend type\n"},
+          {"lid.srs", "global type lid from structure\nbox small[2]\nend type\n"}},
+         "box.srs:3 With top a box would contain itself without end; an array that grows may do so\n"
+         "lid.srs:2 With small a lid would contain itself without end; an array that grows may do so\n"},
+        {{{"base.sru", "global type base from nonvisualobject\nlnog count\nend type\n"},
+          {"user.srf", "global function long user (base it)\nreturn it.count\nend function\n"}},
+         "base.sru:2 There is no type lnog\n"},
+        {{{"message.sru", "global type message from nonvisualobject\nend type\n"}},
+         "message.sru:1 message is a type of the system already\n"},
+        {{{"heir.sru", "global type heir from base\nend type\n"},
+          {"heir.bak", "global type heir from base\nend type\n"},
+          {"base.txt", "global type base from nonvisualobject\nend type\n"}},
+         "heir.sru:1 The ancestor base is no known type\n"
+         ":0 base.txt is left out: the name of an entry ends with .sra, .sru, .srf, .srs, .srw or .srm\n"},
+    };
+    for (const auto& each : cases) {
+        for (const auto& [name, text] : each.files) put(name, text);
+        EXPECT_EQ(compile(), std::string("failed ") + each.told);
+        for (const auto& [name, text] : each.files) fs::remove(folder / name);
+    }
 }
 
 TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {

@@ -124,7 +124,22 @@ TEST_F(Programs, TellWhatIsWrong) {
     EXPECT_EQ(run(application("event open\nlong a\na = 5 / a\nend event\n")),
               "Orvant application execution error (R0001)\nApplication terminated.\n\n"
               "Error: Divide by zero at line 5 in open event of object test.\nexit code 1\n");
-    EXPECT_EQ(run(folder / "missing"), (folder / "missing").string() + " has no application\nexit code 1\n");
+    EXPECT_EQ(run(folder / "missing"), (folder / "missing").string() + " does not exist\nexit code 1\n");
+}
+
+TEST_F(Programs, TellWhereTheyThrewWhatNobodyCaught) {
+    const std::string thrower =
+        "public subroutine fail ()\n@ thrown = create @\nthrow thrown\nend subroutine\n"
+        "event open\ntry\nfail()\nfinally\nend try\nend event\n";
+    const std::pair<std::string, std::string> cases[] = {
+        {"nonvisualobject", "Exception Thrown has not been handled"}, {"runtimeerror", ""}};
+    for (const auto& [type, text] : cases) {
+        std::string script = thrower;
+        for (std::size_t at; (at = script.find('@')) != script.npos;) script.replace(at, 1, type);
+        std::string told = run(application(script));
+        EXPECT_EQ(told.substr(told.find("Error: ")),
+                  "Error: " + text + " at line 5 in function fail of object test.\nexit code 1\n");
+    }
 }
 
 TEST_F(Programs, AskTheUser) {

@@ -41,4 +41,30 @@ end fuction
 subroutine habits ()
   break                         //! In place of break write exit
   if 1 == 2 then return         //! In place of == write =
+  if 1 != 2 then return         //! In place of != write <>
+  if true && false then return  //! In place of && write and
+  if i 2 then return            //! "then" expected before "2"
+  if i = then                   //! An expression was expected, not "then"
+  else if i = 1 then            //! In place of else if write elseif
+  end if
+  i = 7 % 2                     //! In place of % write Mod(a, b)
+  other = new n_form()          //! In place of new write create
+  f(ref i)                      //! In place of ref x write x
+  elif i = 1 then               //! In place of elif write elseif
+  # a comment                   //! In place of # write //
+  long parent                   //! "parent" is a word of the language and can't be a name
+  other.f                       //! This has no effect; a call has parentheses
+  other = create n_form(1)      //! create takes no arguments; give the new object its values afterwards
+  drop table t;                 //! SQL that makes, alters or drops something is written as execute immediate "...";
+  delete from t                 //! An SQL statement ends with a semicolon
+  commit;
+  for long k = 1 to 3           //! A loop counts with a variable that is declared before it
+  end for
+  for i = new to ref step 2
+  end for
 end subroutine
+function void nothing ()        //! In place of function void write subroutine
+end function
+event long weighed (long grams) //! In place of event long write event type long
+end event
+public long g (long x)          //! "function" or "subroutine" expected behind "public"

@@ -8,8 +8,16 @@ global type n_meaning from nonvisualobject
   int small = 70000             //! 70000 does not fit into integer
   long computed = number        //! The value of computed must be known now: a literal, or a constant
   private string secret
+  long pair[2] = {1, 2, 3}      //! The array has room for 2 items
+  bool flag                     //! In place of bool write boolean
+  blob{4} many[]                //! Only a single variable or field can be a blob of a fixed length, which is not 0
   event e_here ovm_unknown      //! There is no system event ovm_unknown
 end type
+
+public subroutine constructor () //! constructor is an event: write event constructor
+end subroutine
+
+global long counter             //! Others would not find counter: what is global has its file's name, or stands in the application's entry
 
 type n_child from n_meaning
   string number                 //! An ancestor has number with another type
@@ -29,5 +37,13 @@ type n_service from contextkeyword
   private longptr interface = 5 //! An ancestor has interface with another type
 end type
 
-type n_ring from n_ring         //! The ancestor n_ring is no known type
+type n_ring from n_ring         //! n_ring descends from itself, or lies within itself
+end type
+type n_hen from n_egg           //! n_hen descends from itself, or lies within itself
+end type
+type n_egg from n_hen           //! n_egg descends from itself, or lies within itself
+end type
+type n_node from structure
+  n_node others[]
+  n_node following              //! With following a n_node would contain itself without end; an array that grows may do so
 end type

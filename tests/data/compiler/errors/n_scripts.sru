@@ -1,4 +1,7 @@
 // Scripts whose statements mean nothing.
+type n_point from structure
+  long x[]
+end type
 global type n_scripts from nonvisualobject
   long number
   constant long limit = 3
@@ -27,8 +30,15 @@ public function long f (readonly string fixed, ref long changed)
     i = n_scripts               //! n_scripts is a type, not a value
     i = g()                     //! This gives no value
     nowhere(5)                  //! There is no function nowhere
-    f("x")                      //! f takes another number of arguments
-    f(5, i)                     //! f does not take arguments of these types: integer, long
+    f("x")                      //! f takes (readonly string fixed, ref long changed), not (string)
+    f(5, i)                     //! f takes (readonly string fixed, ref long changed), not (integer, long)
+    s = Mid(list)               //! mid takes (string, long start, long count) or (string, long start), not (long[])
+    event told(1)               //! told takes (), not (integer)
+    s = String(list)            //! string makes nothing of a value of type long[]
+    i = Long(iconstop)          //! long makes nothing of a value of type messageicon
+    MessageBox("", this)        //! messagebox makes nothing of a value of type n_scripts
+    any something
+    something.f()               //! What an any holds is known when the program runs: write .dynamic f(...)
     f("x", 5)                   //! f changes this argument: it must be a variable
     f("x", s)                   //! f changes this argument: it must be a variable of the parameter's own type
     told()                      //! told is an event: write event told(...)
@@ -55,3 +65,15 @@ public subroutine g ()
     service.interface = 5       //! interface is not accessible from here
     return 5                    //! This script returns nothing
 end subroutine
+
+public function n_point h (readonly n_point fixed)
+    long pair[2] = {1, 2, 3}    //! The array has room for 2 items
+    fixed.x[1] = 1              //! fixed can only be read here
+    h(fixed).x[1] = 1           //! Only variables can be changed
+    number = this.number()      //! number is a field, and takes no parentheses
+    if this = null then halt    //! Nothing equals null; IsValid tells whether there is an object
+    case number
+        when "a"                //! "=" is not possible between long and string
+    end case
+    return fixed
+end function

@@ -1,5 +1,23 @@
 global type cursors from sql_test
+    long first_id = 2
+    declare later cursor for
+        select name from people where id >= :first_id order by id;
 end type
+
+private function string next_name ()
+    string name
+    fetch later into :name;
+    return name
+end function
+
+public subroutine test_a_cursor_of_the_class ()
+    long first_id = 1
+    start()
+    if first_id = 1 then open later;
+    next_name() + next_name() + "." + next_name()    // => GraceEdsger.
+    close later;
+    status()                                         // => ok
+end subroutine
 
 // `listed` has a cursor of this name, and each is the first of its entry.
 public subroutine test_declarations_of_one_name ()

@@ -52,8 +52,10 @@ public subroutine test_other_values_are_converted ()
     Longlong(3e10)                                                  // => longlong 30000000000
     Integer(true)                                                   // => integer 0
     Long(Today())                                                   // => long 0
-    Long(this)                                                      // => long 0
-    Long(list)                                                      // => long 0
+    held = this
+    Long(held)                                                      // => long 0
+    held = list
+    Long(held)                                                      // => long 0
     Long(null)                                                      // => null long
     Long2(1, 1)                                                     // => long 65537
     Long2(-1, 0)                                                    // => long 65535
@@ -94,5 +96,6 @@ public subroutine test_numbers_are_written ()
     String(5, null)                                                 // => null string
     String(true)                                                    // => string true
     String(Char(65))                                                // => string A
-    String(this)                                                    // => ""
+    any held = this
+    String(held)                                                    // => ""
 end subroutine

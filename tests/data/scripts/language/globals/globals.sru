@@ -14,3 +14,7 @@ public subroutine test_are_known_in_all_entries ()
     names[2]                                // => Ada!
     IsValid(sqlca) and IsValid(shop)        // => true
 end subroutine
+
+public subroutine test_functions_go_before_those_of_the_system ()
+    Upper(5) + Upper("a")                   // => ownA
+end subroutine

@@ -1,0 +1,23 @@
+// Words that people bring along from other languages. They are names like others, so they are looked up only
+// where a statement that begins with one is wrong.
+#pragma once
+
+#include <string_view>
+#include <utility>
+
+namespace quillon {
+
+// The foreign word and what to write in its place; both empty for other words.
+inline std::pair<std::u16string_view, std::u16string_view> habit_behind(std::u16string_view word) {
+    constexpr std::pair<std::u16string_view, std::u16string_view> habits[] = {
+        {u"break", u"exit"},     {u"next", u"end for"},   {u"endif", u"end if"}, {u"do", u"while"},
+        {u"loop", u"end while"}, {u"elif", u"elseif"},    {u"elsif", u"elseif"}, {u"switch", u"case"},
+        {u"default", u"else"},   {u"raise", u"throw"},    {u"except", u"catch"}, {u"bool", u"boolean"},
+        {u"float", u"double"},   {u"const", u"constant"}, {u"#", u"//"}};
+    if (word.starts_with(u'#')) word = u"#";
+    for (const auto& each : habits)
+        if (each.first == word) return each;
+    return {};
+}
+
+}  // namespace quillon

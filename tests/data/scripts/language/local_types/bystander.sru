@@ -1,0 +1,2 @@
+global type bystander from nonvisualobject
+end type
