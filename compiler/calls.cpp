@@ -330,11 +330,9 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
             // It is read first: referring to an item that is not there would make it.
             if (argument->kind == expression_kind::item) emit(*argument), code_.emit(op_lvalue_expr);
             if (emit_reference(*argument)) releases.push_back({op_free_ref_pak_n, depth});
-        } else if (is_enumeration(unit_, type) && !is_system_class(type.code)) {
-            // A constant does not tell which group knows its type; a variable does.
-            emit(*settle(argument, type));
         } else {
-            emit_owned(*argument, type.code == type_void ? value_type{type_any} : type);
+            bool goes_as_any = type.code == type_void || is_enumeration(unit_, type);
+            emit_owned(*argument, goes_as_any ? value_type{type_any} : type);
         }
         --depth;
     }

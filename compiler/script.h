@@ -177,6 +177,7 @@ class script_compiler {
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
     void compile_leave(leave_statement& each);
+    void emit_null_result();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);

@@ -2,6 +2,7 @@
 //
 // The compiler has converted the arguments of other calls already; of these only the passing modes are looked
 // at. The arguments lie in the topmost operands and change there.
+#include "any.h"
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
@@ -122,6 +123,7 @@ class converter {
     // Gives the operand the type and the shape of the parameter.
     bool fit() {
         value_record& value = slot_.value;
+        if (wanted_.type == type_any) values::name_enumeration(session_, value, slot_.group_id);
         if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
             !wanted_.is_array)
             return true;
