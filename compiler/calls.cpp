@@ -156,6 +156,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     auto* target = unit_.memory.make<call_target>();
     target->slot = slot;
     target->function = module;
+    target->looks_at_types = group == session_->system_typedef_group && !use.is_event;
     target->result = result_of(unit_, group, chosen);
     target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
     return target;
@@ -274,6 +275,12 @@ void script_compiler::check_arguments(call_use& use) {
         }
         if (use.is_posted) fail(use.line, message::posted_reference);
         check_changeable(*argument);
+        // The search lets an any stand for all types, but a routine stores what its parameter is declared as.
+        bool is_alike = (argument->type.code == type_any) == (parameter.type.code == type_any) &&
+                        argument->type.is_array == parameter.type.is_array;
+        bool takes_all =
+            parameter.type.is(type_any) && (target.looks_at_types || target.kind == call_target::inlined);
+        if (!is_alike && !takes_all) fail(use.line, message::reference_type, {use.word->text});
     }
 }
 

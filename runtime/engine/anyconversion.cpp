@@ -131,7 +131,8 @@ OPCODE(cnv_any_to_binary) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_blob && !value.is_array()) return go_on;
-    if (value.type != (value.is_array() ? type_byte : type_string)) return take_null(session, slot, type_blob, value_word::heap);
+    if (value.type != (value.is_array() ? type_byte : type_string))
+        return take_null(session, slot, type_blob, value_word::heap);
     bool null = value.is_null();
     ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
     empty(session, slot);

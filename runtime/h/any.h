@@ -17,8 +17,8 @@ inline bool is_bare_null(const value_record& value) {
 }
 
 bool is_enumerated(const value_record& value);
-// The simple type, or the class in the group that declares it. Where the value itself does not tell its class,
-// its type is read in the given group, else in the current one.
+// The simple type, or the class in the group that declares it. Where the value itself does not tell its
+// class, its type is read in the given group, else in the current one.
 ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id = no_index);
 // Lets an item tell its enumeration from now on. Other values stay as they are.
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);

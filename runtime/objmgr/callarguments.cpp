@@ -59,7 +59,8 @@ class converter {
         : session_(session), slot_(slot), wanted_(wanted) {}
 
     bool run() {
-        if (wanted_.mode == pass_reference) return is_packet(slot_.value) && is_same(referenced());
+        if (wanted_.mode == pass_reference)
+            return is_packet(slot_.value) && (is_same(referenced()) || are_both_any(referenced()));
         bool is_lent = slot_.value.reference_mode() != 0;
         if (is_packet(slot_.value)) {
             const value_record* variable = referenced();
@@ -118,6 +119,11 @@ class converter {
         return ot_types_match(session_, wanted_.group, wanted_.type, find_group(session_, group_id), type) &&
                (!wanted_.is_array || !value->bits ||
                 same_bounds(*value->pointer<ob_array>(), wanted_.bounds));
+    }
+
+    bool are_both_any(const value_record* variable) const {
+        return variable && variable->flags & value_flag::takes_any && wanted_.type == type_any &&
+               !wanted_.is_array;
     }
 
     // Gives the operand the type and the shape of the parameter.

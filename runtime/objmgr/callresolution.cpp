@@ -116,7 +116,8 @@ void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value, std::u
         *group_id = record->pointer<ob_array>()->item_group;
     } else if (is_any && holds_object(*record) && !record->bits) {
         *type = root_class;
-    } else if (values::is_enumerated(*record) || ((record == value || is_any) && record->bits && holds_object(*record))) {
+    } else if (values::is_enumerated(*record) ||
+               ((record == value || is_any) && record->bits && holds_object(*record))) {
         ob_class_hndl held = values::class_in_any(session, *record, *group_id);
         *type = class_of(held);
         *group_id = group_of(held);

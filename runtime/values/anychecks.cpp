@@ -16,8 +16,7 @@ std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t
     if (record->is_array()) return rt_error(session, non_array_expected);
     if (accepted) return 1;
     const char16_t* wanted = ot_get_class_name(session, nullptr, expected);
-    return rt_formatted_error(session, cannot_convert, type_name(session, *record),
-                              wanted ? wanted : u"");
+    return rt_formatted_error(session, cannot_convert, type_name(session, *record), wanted ? wanted : u"");
 }
 
 // A class as its own group has it; the type may also be a simple one, which belongs to no group.
@@ -60,7 +59,8 @@ std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob
                                      std::uint16_t expected) {
     if (record->is_array()) return rt_error(session, non_array_expected);
     ob_class_hndl held = class_in_any(session, *record);
-    if (is_enumerated(*record) && ot_class_compare(session, held, class_handle(group->id, expected))) return 1;
+    if (is_enumerated(*record) && ot_class_compare(session, held, class_handle(group->id, expected)))
+        return 1;
     return refuse_class(session, find_group(session, group_of(held)), class_of(held), group, expected);
 }
 

@@ -1,8 +1,8 @@
 // The class of what an any holds.
 //
 // The type of a record is a number that only one group understands, and an any travels between groups. An
-// object knows its own class. An item of an enumeration has 16 bits, and carries the handle of its enumeration
-// in the upper half of the value field from where it becomes an any.
+// object knows its own class. An item of an enumeration has 16 bits, and carries the handle of its
+// enumeration in the upper half of the value field from where it becomes an any.
 #include "any.h"
 #include "classes.h"
 #include "loader.h"
@@ -26,7 +26,8 @@ ob_class_hndl values::class_in_any(COB_THIS* session, const value_record& value,
     ob_group* group = nullptr;
     ob_class_id class_id = value.type;
     if (holds_object(value) && value.bits) {
-        class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, value.pointer<OB_OBJECT>(), &group));
+        class_id =
+            static_cast<ob_class_id>(ob_get_obinst_class_id(session, value.pointer<OB_OBJECT>(), &group));
     } else {
         group = group_id == no_index ? session->current_group : find_group(session, group_id);
         ob_class_indirect(session, &group, &class_id);
@@ -41,7 +42,8 @@ void values::name_enumeration(COB_THIS* session, value_record& value, std::uint1
 
 const char16_t* values::type_name(COB_THIS* session, const value_record& value) {
     ob_class_hndl held = class_in_any(session, value);
-    const char16_t* name = is_class_type(value.type) ? class_of(held) == no_class ? nullptr : ob_class_name(session, held)
-                                                     : ot_get_class_name(session, nullptr, value.type);
+    const char16_t* name = is_class_type(value.type)
+                               ? class_of(held) == no_class ? nullptr : ob_class_name(session, held)
+                               : ot_get_class_name(session, nullptr, value.type);
     return name ? name : u"";
 }

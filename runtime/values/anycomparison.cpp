@@ -133,9 +133,11 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
                          operation;
         return answer(session, result, a, b, truth, null);
     }
-    if (!is_bare_null(*a) && !is_bare_null(*b) && !are_alike(session, *a, *b)) return refuse_pair(session, a, b);
+    if (!is_bare_null(*a) && !is_bare_null(*b) && !are_alike(session, *a, *b))
+        return refuse_pair(session, a, b);
     if (null) return answer(session, result, a, b, false, true);
-    if (holds_object(*a) && tests_equality(operation)) return compare_objects(session, result, *a, *b, operation);
+    if (holds_object(*a) && tests_equality(operation))
+        return compare_objects(session, result, *a, *b, operation);
     unsigned order = compare_alike(session, *a, *b, operation);
     if (!order && a->type == type_boolean) return leave(session, result, a, b);
     if (!order) return use_up(session, b), refuse_type(session, a);

@@ -38,8 +38,7 @@ std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b) 
 std::uint32_t refuse_pair(COB_THIS* session, value_record* a, value_record* b) {
     use_up(session, a);
     use_up(session, b);
-    return rt_formatted_error(session, mismatched_types, type_name(session, *a),
-                              type_name(session, *b));
+    return rt_formatted_error(session, mismatched_types, type_name(session, *a), type_name(session, *b));
 }
 
 std::uint32_t refuse_type(COB_THIS* session, value_record* operand) {

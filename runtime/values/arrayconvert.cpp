@@ -119,8 +119,8 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
         if (array.item_type != type_any) item.type = array.item_type;
         bool is_object = item.bits && holds_object(item);
         // Where an any has no object or item, nothing tells its class.
-        if (array.item_type == type_any && is_class_type(item.type) && is_class_type(type) && !item.is_array() &&
-            (item.is_null() || (holds_object(item) && !is_object)) &&
+        if (array.item_type == type_any && is_class_type(item.type) && is_class_type(type) &&
+            !item.is_array() && (item.is_null() || (holds_object(item) && !is_object)) &&
             holds_object(item) != (ob_is_type_enum(session, target, type) != 0))
             continue;
         ob_class_hndl held = class_in_any(session, item, array.item_group);

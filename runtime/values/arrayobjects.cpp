@@ -28,7 +28,8 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
     if (is_date(field.type) && is_date(item.type) && field.is_array() == item.is_array()) return true;
     std::int32_t relation = 0;
     const ob_array* inner = item.is_array() ? item.pointer<ob_array>() : nullptr;
-    ob_class_hndl held = inner ? ot_array_class_hndl(session, inner) : class_in_any(session, item, item_group);
+    ob_class_hndl held =
+        inner ? ot_array_class_hndl(session, inner) : class_in_any(session, item, item_group);
     return ot_check_types(session, group, field.type, field.is_array(), find_group(session, group_of(held)),
                           class_of(held), item.is_array(), &relation) == 0;
 }

@@ -35,7 +35,8 @@ void adopt_places(const value_record& target, ob_array& array) {
         for (value_record& item : run) {
             set_detail(item.flags, target.flags);
             auto* number = item.pointer<shr_dec>();
-            if (number && !item.is_null() && has_places(target)) shr_dec_round(number, number, static_cast<int>(target.detail()));
+            if (number && !item.is_null() && has_places(target))
+                shr_dec_round(number, number, static_cast<int>(target.detail()));
         }
         i += static_cast<std::uint32_t>(run.size());
     }

@@ -54,6 +54,29 @@ public subroutine test_further_arguments_are_dropped ()
     end for
 end subroutine
 
+public subroutine rename (ref any it)
+    it = "text"
+end subroutine
+
+public subroutine test_an_any_by_reference_in_a_call_by_name ()
+    any held = 5
+    long number
+    this.dynamic rename(held)
+    held                            // => string text
+    this.dynamic rename(number)     // fails 65
+end subroutine
+
+public subroutine test_computing_with_an_any_leaves_the_other_operand ()
+    any held = "a"
+    string text = "b"
+    date day = Date("2026-12-24")
+    held + text + "c"               // => abc
+    text = held                     // => false
+    held = "a"                      // => true
+    held = day                      // => error 40
+    text + String(Year(day))        // => b2026
+end subroutine
+
 public subroutine look (readonly spot it)
     seen = it.x
 end subroutine

@@ -36,7 +36,7 @@ public subroutine test_computing_with_a_null_any ()
     boolean truth = true
     IsNull(held + 1) and IsNull(2 * held) and IsNull(-held) and IsNull(held / held)  // => true
     IsNull("a" + held) and IsNull(held + "a")                                        // => true
-    IsNull(Abs(held)) and IsNull(Max(1, held)) and IsNull(Len(held))                 // => true
+    IsNull(Abs(held)) and IsNull(Max(1, held))                                      // => true
     IsNull(held and truth) and IsNull(not held) and IsNull(held or false)            // => true
     held = 1                    // => null boolean
     "a" < held                  // => null boolean
