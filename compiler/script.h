@@ -24,8 +24,9 @@ struct call_target {
     std::uint16_t function = 0;       // how the class names a global function
     std::span<const declared_parameter> parameters;
     value_type result;
-    opcode code = op_noop;  // of an inlined one
-    bool frees = false;     // it is told whether its operand is to be freed
+    opcode code = op_noop;        // of an inlined one
+    bool frees = false;           // it is told whether its operand is to be freed
+    bool looks_at_types = false;  // a function of the system, whose `ref any` takes a variable of any type
 };
 
 class script_compiler {
@@ -130,6 +131,7 @@ class script_compiler {
     void settle_subscripts(const item_use& use);
     void emit_position(const item_use& use);
     expression* settle(expression* value, const value_type& type);
+    void let_go(const expression& hidden);
     bool needs_class_check(const value_type& value, const value_type& wanted) const;
     void emit_checked(expression* value, const value_type& wanted);
     holding emit_sign(const sign_use& use);
@@ -179,6 +181,7 @@ class script_compiler {
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
     void compile_leave(leave_statement& each);
+    void emit_null_result();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
@@ -230,6 +233,8 @@ class script_compiler {
     std::vector<local>& locals_ = scope_.locals;
     std::vector<loop> loops_;
     std::vector<attempt> attempts_;
+    std::vector<const expression*>
+        holders_;  // hidden variables that may keep an object, until their statement ends
     std::vector<ob_class_hndl> namesakes_;  // classes whose routines have the name of a call, but don't fit
     bool in_finally_ = false, has_failed_ = false;
 };

@@ -133,6 +133,12 @@ holding script_compiler::emit(const expression& value) {
 holding script_compiler::emit_as(const expression& value, const value_type& wanted) {
     if (has_failed_) return holding::plain;
     const auto* known = value.kind == expression_kind::literal ? &as<literal>(value) : nullptr;
+    if (wanted.is(type_any) && routine_ && is_enumeration(unit_, value.type) &&
+        !is_system_class(value.type.code)) {
+        // In an any it must tell its enumeration. That of a field is named as another entry knows it.
+        emit(known ? value : *settle(const_cast<expression*>(&value), value.type));
+        return convert_any(value.type);
+    }
     if (known && (known->is_null || !wanted.is_array)) return emit_literal(*known, wanted);
     if (value.kind == expression_kind::list && wanted.is_array) return emit_list(as<list_use>(value), wanted);
     return convert(emit(value), value.type, wanted);
@@ -260,7 +266,15 @@ expression* script_compiler::settle(expression* value, const value_type& type) {
     place_form form = emit_place(*kept);
     emit_owned(*value, type);
     emit_assignment(type, value->type, form);
+    if (type.is(type_any) || (type.is_object() && family_of(unit_, type.code) == type_family::object))
+        holders_.push_back(kept);
     return kept;
+}
+
+void script_compiler::let_go(const expression& hidden) {
+    place_form form = emit_place(hidden);
+    code_.emit(op_push_null, {hidden.type.code});
+    emit_assignment(hidden.type, hidden.type, form);
 }
 
 void script_compiler::emit_position(const item_use& use) {

@@ -16,6 +16,8 @@ class any_source {
 
     // Names routines whose code is not sound; there should be none.
     std::string compile(const std::u16string& text) {
+        cm_namespace_of(context_, text.c_str());
+        if (!cm_same_declarations(text.c_str(), text.c_str())) return " its own declarations";
         std::vector<ob_source_block> blocks = quillon::find_blocks(text);
         std::vector<std::u16string> texts;
         std::vector<const char16_t*> places;
@@ -45,9 +47,10 @@ class any_source {
     }
 
   private:
-    // An entry has the name of its first type.
+    // An entry has the name of its last global type.
     static std::u16string main_name(const std::u16string& text) {
-        std::size_t start = text.find(u"type ") + 5, length = 0;
+        constexpr std::u16string_view head = u"global type ";
+        std::size_t start = text.rfind(head) + head.size(), length = 0;
         auto is_letter = [&](std::size_t i) {
             return i < text.size() && (text[i] == u'_' || (text[i] >= u'a' && text[i] <= u'z'));
         };
