@@ -36,7 +36,7 @@ value_type script_compiler::analyse(expression* value) {
         case expression_kind::call: value->type = analyse_call(as<call_use>(*value)); break;
         case expression_kind::sign: value->type = analyse_sign(as<sign_use>(*value)); break;
         case expression_kind::operation: value->type = analyse_operation(as<operation_use>(*value)); break;
-        case expression_kind::list: value->type = analyse_list(as<list_use>(*value), nullptr); break;
+        case expression_kind::list: value->type = analyse_list(as<list_use>(*value)); break;
         case expression_kind::create: value->type = analyse_create(as<create_use>(*value)); break;
     }
     return value->type;
@@ -44,11 +44,11 @@ value_type script_compiler::analyse(expression* value) {
 
 value_type script_compiler::analyse_name(name_use& use) {
     if (!use.word) return use.type;  // a hidden variable
-    name_scope::meaning found = scope_.find(use.line, use.word);
+    name_scope::meaning found = use.outer ? name_scope::meaning{} : scope_.find(use.line, use.word);
     if (found.is_hidden) fail(use.line, message::member_hidden, {use.word->text});
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
-        bool is_type = find_type(unit_, {use.word, nullptr, use.line, -1}) != no_class;
+        bool is_type = find_type(unit_, {use.word, use.outer, use.line, -1}) != no_class;
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }
@@ -197,26 +197,20 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
 }
 
-// The items take the type that is wanted; without one, that of the first decides.
-value_type script_compiler::analyse_list(list_use& use, const value_type* wanted) {
-    if (wanted && !has_room(unit_, *wanted, use)) has_failed_ = true;
-    value_type item = wanted ? wanted->item() : value_type{};
+// Until it is known what is wanted, the items have the type that they have in common, or else any.
+value_type script_compiler::analyse_list(list_use& use) {
+    value_type item;
+    bool is_whole = true;
     for (expression* each : use.items) {
-        if (wanted) {
-            analyse_as(each, item);
-            continue;
-        }
         value_type type = analyse(each);
-        if (type.code == type_void) return {};
-        value_type common = item.code == type_void ? type : common_type(unit_, item, type);
-        if (common.code == type_void || type.is_array) {
-            fail(each->line, message::array_literal_type);
-            return {};
-        }
-        item = common;
+        if (is_null(*each)) continue;
+        if (type.code == type_void) fail(each->line, message::no_value_here);
+        is_whole = is_whole && type.code != type_void;
+        item = item.code == type_void ? type : common_type(unit_, item, type);
+        if (item.code == type_void || item.is_array) item = {type_any};
     }
-    return {item.code, item.code != type_void, item.detail,
-            wanted ? wanted->bounds : std::span<const ob_array_bound>()};
+    if (!is_whole) return {};
+    return {item.code == type_void ? std::uint16_t{type_any} : item.code, true, item.detail};
 }
 
 value_type script_compiler::analyse_create(create_use& use) {
@@ -237,11 +231,16 @@ value_type script_compiler::analyse_create(create_use& use) {
 }
 
 void script_compiler::analyse_as(expression* value, const value_type& wanted) {
-    if (value->kind == expression_kind::list && wanted.is_array)
-        value->type = analyse_list(as<list_use>(*value), &wanted);
-    else
-        analyse(value);
-    check_conversion(*value, wanted);
+    analyse(value);
+    check_as(*value, wanted);
+}
+
+// The items of a list take the type that is wanted.
+void script_compiler::check_as(expression& value, const value_type& wanted) {
+    if (value.kind != expression_kind::list || !wanted.is_array) return check_conversion(value, wanted);
+    if (!has_room(unit_, wanted, as<list_use>(value))) has_failed_ = true;
+    for (const expression* each : as<list_use>(value).items) check_conversion(*each, wanted.item());
+    value.type = wanted;
 }
 
 void script_compiler::check_conversion(const expression& value, const value_type& wanted) {

@@ -17,6 +17,10 @@ constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
 
+bool is_of_system(const call_target& target) {
+    return target.kind == call_target::of_class && target.class_id == system_functions;
+}
+
 bool is_lendable(std::uint16_t type) {
     return type == type_string || type == type_blob || type == type_date || type == type_time ||
            type == type_datetime;
@@ -25,8 +29,6 @@ bool is_lendable(std::uint16_t type) {
 }  // namespace
 
 value_type script_compiler::analyse_call(call_use& use) {
-    use.known = constant_of(scope_, use);
-    if (use.known) return use.known->type;
     if (use.object && !analyse_callee(use)) return {};
     if (use.hands_on) hand_on_parameters(use);
     std::vector<ob_given_argument> arguments;
@@ -43,6 +45,7 @@ value_type script_compiler::analyse_call(call_use& use) {
     use.target = is_whole ? find_target(use, arguments) : nullptr;
     if (!use.target) return {};
     check_arguments(use);
+    if (is_of_system(*use.target) && !use.is_posted) use.known = constant_of(scope_, use);
     return use.is_posted ? value_type{} : use.target->result;
 }
 
@@ -153,7 +156,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     auto* target = unit_.memory.make<call_target>();
     target->slot = slot;
     target->function = module;
-    target->result = {promote(unit_, group, result), (chosen.flags & ob_prototype::returns_array) != 0};
+    target->result = result_of(unit_, group, chosen);
     target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
     return target;
 }
@@ -202,9 +205,12 @@ const call_target* script_compiler::search_function(call_use& use,
 
 void script_compiler::tell_signatures(const call_use& use) {
     std::u16string wanted;
-    for (ob_class_hndl each : namesakes_)
-        for (const std::u16string& signature : signatures_of(unit_, each, use.word, use.is_event))
+    for (ob_class_hndl each : namesakes_) {
+        for (auto [group, prototype] : routines_named(unit_, each, use.word, use.is_event)) {
+            std::u16string signature = text_of(unit_, named_parameters(unit_, group, *prototype));
             if (wanted.find(signature) == wanted.npos) wanted += (wanted.empty() ? u"" : u" or ") + signature;
+        }
+    }
     std::vector<declared_parameter> given;
     for (const expression* each : use.arguments) given.push_back({nullptr, each->type, pass_value});
     fail(use.line, message::other_arguments, {use.word->text, wanted, text_of(unit_, given)});
@@ -257,13 +263,13 @@ void script_compiler::check_simple_value(const call_use& use) {
 
 void script_compiler::check_arguments(call_use& use) {
     const call_target& target = *use.target;
-    if (target.kind == call_target::of_class && target.class_id == system_functions) check_simple_value(use);
+    if (is_of_system(target)) check_simple_value(use);
     for (std::size_t i = 0; i < use.arguments.size(); ++i) {
         expression* argument = use.arguments[i];
         if (i >= target.parameters.size() || target.parameters[i].mode == pass_variable) continue;
         const declared_parameter& parameter = target.parameters[i];
         if (parameter.mode != pass_reference) {
-            if (argument->kind == expression_kind::list) analyse_as(argument, parameter.type);
+            if (argument->kind == expression_kind::list) check_as(*argument, parameter.type);
             continue;
         }
         if (use.is_posted) fail(use.line, message::posted_reference);
@@ -291,8 +297,7 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
                          [this](const expression* each) { return may_call(*each); });
         // A system function changes no text, blob or date that it is given, so it needs no copy.
         const value_type& passed = parameter.type.is(type_any) ? argument.type : parameter.type;
-        bool is_lent = is_alone && target.kind == call_target::of_class &&
-                       target.class_id == system_functions && !use.is_posted && !passed.is_array &&
+        bool is_lent = is_alone && is_of_system(target) && !use.is_posted && !passed.is_array &&
                        is_lendable(passed.code);
         if (parameter.mode == pass_reference) {
             if (emit_reference(argument)) releases.push_back({op_free_ref_pak_n, depth});

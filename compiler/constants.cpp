@@ -77,6 +77,8 @@ const literal* result_of(unit& unit, operation operation, const literal* left, c
     if (operation == operation::add && is_text(type.code)) {
         std::u16string text(turned_into(unit, *left, {type_string})->text());
         text += turned_into(unit, *right, {type_string})->text();
+        constexpr std::size_t longest = 1 << 20;
+        if (text.size() > longest) return nullptr;
         return make_literal(unit, left->line, {type_string}, 0, unit.memory.keep(text).data());
     }
     if (!is_number(type.code)) return nullptr;
@@ -171,7 +173,7 @@ const literal* constant_of(name_scope& scope, const expression& value) {
         case expression_kind::literal: return &as<literal>(value);
         case expression_kind::name: {
             const name* word = as<name_use>(value).word;
-            return word ? value_of(scope.find(value.line, word)) : nullptr;
+            return word && !as<name_use>(value).outer ? value_of(scope.find(value.line, word)) : nullptr;
         }
         case expression_kind::member: {
             const auto& use = as<member_use>(value);
@@ -271,7 +273,11 @@ namespace {
 // Gives the variable a value of its own; later it becomes a constant of the group.
 void store(unit& unit, value_record& variable, const literal& value) {
     COB_THIS* session = unit.session;
+    // One without its cell would get a new one, and be null no more.
     if (value.is_null) {
+        variable.flags &= ~value_flag::null;
+        if (!is_class_type(variable.type))
+            ot_init_field_value(session, &variable, unit.group, session->value_subpool);
         variable.flags |= value_flag::null;
         return;
     }
@@ -338,6 +344,9 @@ void set_initial(name_scope& scope, value_record& variable, const value_type& ty
     if (type.is_array && value.kind == expression_kind::list)
         return store_list(scope, variable, type, as<list_use>(value), word);
     const literal* known = constant_of(scope, value);
+    // Nothing would tell any more that the variable takes all types.
+    if (type.code == type_any && !(known && known->is_null))
+        return unit.errors.add(value.line, message::any_with_value, {word->text});
     if (!known || type.is_array || (type.is_object() && !is_enumeration(unit, type) && !known->is_null)) {
         unit.errors.add(value.line, message::not_constant, {word->text});
         return;

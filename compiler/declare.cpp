@@ -31,7 +31,7 @@ class declaration {
         declare_variables(entry_.globals, true);
         declare_variables(entry_.shared, false);
         declare_usual_globals();
-        ob_convert_vars_to_const(session_, unit_.group);
+        if (!ob_convert_vars_to_const(session_, unit_.group)) fail(1, message::entry_too_large);
         for (declared_class& each : classes_) declare_members(each);
         for (declared_class& each : classes_) check_contents(unit_, each);
         for (declared_class& each : classes_)
@@ -220,7 +220,8 @@ class declaration {
         scope_.emplace(unit_, made.id);
         ob_type_init_process(session_, unit_.group, made.id, 1);
         for (const variable& each : made.source->fields) declare_field(made, each);
-        ob_convert_fields_to_const(session_, unit_.group, made.id);
+        if (!ob_convert_fields_to_const(session_, unit_.group, made.id))
+            fail(made.source->line, message::entry_too_large);
         for (const routine& each : made.source->prototypes)
             declare_routine(made, each, each.is_event ? event_script(*made.source, each.word) : nullptr);
         for (const routine& each : made.source->scripts) {
@@ -280,7 +281,7 @@ class declaration {
             script.parameters = parameters_of(source);
             if (source.result.word) script.result = type_of(unit_, source.result, source.returns_array);
         }
-        if (source.is_event) take_names(*script.source, script);
+        if (source.is_event) take_names(*script.source, script), take_result(*script.source, script);
         std::vector<ob_prototype_argument> arguments;
         for (const declared_parameter& each : script.parameters) arguments.push_back(argument_of(each));
         std::vector<std::uint16_t> throws = thrown_by(source);
@@ -293,7 +294,7 @@ class declaration {
         prototype.throws = throws.data();
         prototype.throws_count = static_cast<std::uint32_t>(throws.size());
         if (!script_source) set_kind(made, source, prototype);
-        if (!source.is_event && has_conflict(made, source, prototype)) return;
+        if (!source.is_event && has_conflict(made, script, prototype)) return;
         add(made, prototype, script, script_source != nullptr);
     }
 
@@ -334,6 +335,16 @@ class declaration {
             if (given[i].word) script.parameters[i].word = given[i].word;
     }
 
+    // It may repeat the result, too, and tell its places.
+    void take_result(const routine& source, declared_script& script) {
+        if (!source.result.word) return;
+        const value_type given = type_of(unit_, source.result, source.returns_array);
+        if (given.code != script.result.code || given.is_array != script.result.is_array)
+            fail(source.line, message::event_result_differs,
+                 {source.word->text, text_of(unit_, script.result)});
+        if (given.detail) script.result.detail = given.detail;
+    }
+
     bool take_inherited_event(const declared_class& made, const routine& source, declared_script& script,
                               ob_prototype_declaration& prototype) {
         ob_class_hndl ancestor = class_handle(unit_.group->id, ancestor_of(made));
@@ -345,7 +356,7 @@ class declaration {
         const ob_prototype_slot* inherited = ob_get_prototype(session_, &group, &class_id, slot);
         if (!inherited) return false;
         const ob_prototype& event = *inherited->prototype;
-        script.result = {promote(unit_, group, event.return_type)};
+        script.result = result_of(unit_, group, event);
         script.parameters = named_parameters(unit_, group, event);
         return true;
     }
@@ -424,13 +435,33 @@ class declaration {
         }
     }
 
-    bool has_conflict(const declared_class& made, const routine& source,
+    bool has_conflict(const declared_class& made, const declared_script& script,
                       const ob_prototype_declaration& prototype) {
-        std::uint32_t found =
-            ob_proto_overload_search(session_, unit_.group, made.id, prototype.name, proto_functions,
-                                     prototype.return_type, prototype.arguments, prototype.argument_count);
-        if (found != proto_found) fail(source.line, message::ancestor_conflict, {source.word->text});
-        return found != proto_found;
+        bool differs = ob_proto_overload_search(session_, unit_.group, made.id, prototype.name,
+                                                proto_functions, prototype.return_type, prototype.arguments,
+                                                prototype.argument_count) != proto_found ||
+                       has_other_shapes(made, script);
+        if (differs) fail(script.source->line, message::ancestor_conflict, {script.source->word->text});
+        return differs;
+    }
+
+    // Whether it replaces a function whose result is an array where its own is none, or whose parameters have
+    // other bounds.
+    bool has_other_shapes(const declared_class& made, const declared_script& script) {
+        auto same_types = [](const declared_parameter& a, const declared_parameter& b) {
+            return a.type.code == b.type.code && a.type.is_array == b.type.is_array;
+        };
+        auto same_bounds = [this](const declared_parameter& a, const declared_parameter& b) {
+            return !a.type.is_array || is_same_array(unit_, a.type, b.type);
+        };
+        for (auto [group, replaced] : routines_named(unit_, class_handle(unit_.group->id, ancestor_of(made)),
+                                                     script.source->word, false)) {
+            const std::vector<declared_parameter> theirs = quillon::parameters_of(unit_, group, *replaced);
+            if (std::ranges::equal(theirs, script.parameters, same_types))
+                return result_of(unit_, group, *replaced).is_array != script.result.is_array ||
+                       !std::ranges::equal(theirs, script.parameters, same_bounds);
+        }
+        return false;
     }
 
     unit& unit_;

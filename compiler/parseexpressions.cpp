@@ -178,6 +178,14 @@ expression* parser::parse_primary() {
         fail(message::expression_expected, {text_of(first)});
         return make_null(first.line);
     }
+    if (peek(1).is(token_kind::grave) ||
+        (peek(1).is(token_kind::double_colon) && peek(3).is(token_kind::dot))) {
+        const type_name type = parse_type_name();
+        auto* made = make_expression<name_use>(first.line);
+        made->word = type.word ? type.word : first.word;
+        made->outer = type.outer;
+        return made;
+    }
     bool is_call = peek(1).is(token_kind::open_parenthesis) || peek(1).is(token_kind::double_colon) ||
                    first.is(word::super_);
     bool has_mode = (at(word::post_) || at(word::dynamic_) || at(word::event_)) &&

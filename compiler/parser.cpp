@@ -502,7 +502,8 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
     end_line();
     made.is_global = is_global;
     made.access = words.access;
-    if (is_global && entry.types.empty()) {
+    if (is_global) owner = made.word;
+    if (is_global && std::ranges::find(entry.types, owner, &type_declaration::word) == entry.types.end()) {
         type_declaration& type = entry.types.emplace_back();
         type.word = made.word;
         type.line = made.line;

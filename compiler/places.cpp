@@ -172,26 +172,38 @@ void script_compiler::emit_checked(expression* value, const value_type& wanted) 
     emit_assignment(wanted, wanted, form);
 }
 
-// Whether the value could see the target's array grow, or could free what the target lies in. An item of a
-// field is safe: it is found again when it is written.
+// Whether the value could see the target's array grow, or could free what the target lies in. An item of an
+// object's field is safe: it is found again when it is written.
 bool script_compiler::is_endangered(const expression& target, const expression& value) const {
     const expression* item = &target;
     while (item && item->kind != expression_kind::item) item = container_of(*item);
     if (item && asks_for_bound(value)) return true;
-    if (item != &target || !may_call(value)) return false;
-    const name_use* array = when<name_use>(as<item_use>(target).array);
-    if (!array || array->place.kind == variable_place::field) return false;
-    return array->place.kind != variable_place::local || hands_over(value, array->word);
+    const expression* whole = &target;
+    bool is_in_structure = false;
+    for (const expression* next; (next = container_of(*whole)); whole = next) {
+        bool is_structured = next->kind != expression_kind::object && is_structure(unit_, next->type);
+        if (!is_structured && !next->type.is_array) break;
+        is_in_structure = is_in_structure || is_structured;
+    }
+    if (whole == &target || !may_call(value)) return false;
+    const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
+    if (!variable || variable->place.kind == variable_place::field) return is_in_structure;
+    return variable->place.kind != variable_place::local || hands_over(value, variable->word);
+}
+
+// All on the way to the target, from the left.
+void script_compiler::settle_all_subscripts(const expression& target) {
+    if (const expression* container = container_of(target)) settle_all_subscripts(*container);
+    if (target.kind != expression_kind::item) return;
+    for (expression*& each : as<item_use>(target).subscripts)
+        if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
 // An endangered value is computed before its place is made, but after the subscripts.
 expression* script_compiler::settle_before(const expression& target, expression* value,
                                            const value_type& type) {
     if (!is_endangered(target, *value)) return value;
-    if (target.kind == expression_kind::item) {
-        for (expression*& each : as<item_use>(target).subscripts)
-            if (each->kind != expression_kind::literal) each = settle(each, {type_long});
-    }
+    settle_all_subscripts(target);
     return settle(value, type);
 }
 

@@ -58,9 +58,9 @@ name_scope::meaning name_scope::find(std::uint32_t line, const name* word) {
 
 ob_class_id name_scope::class_named(const expression& value) {
     if (value.kind != expression_kind::name) return no_class;
-    const name* word = as<name_use>(value).word;
-    if (!word || find(value.line, word).is_known) return no_class;
-    std::uint16_t type = find_type(compiled, {word, nullptr, value.line, -1});
+    const auto& use = as<name_use>(value);
+    if (!use.word || (!use.outer && find(value.line, use.word).is_known)) return no_class;
+    std::uint16_t type = find_type(compiled, {use.word, use.outer, value.line, -1});
     return type != no_class && is_class_type(type) ? type : no_class;
 }
 

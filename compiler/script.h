@@ -72,10 +72,11 @@ class script_compiler {
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);
     value_type analyse_operation(operation_use& use);
-    value_type analyse_list(list_use& use, const value_type* wanted);
+    value_type analyse_list(list_use& use);
     value_type analyse_create(create_use& use);
     // For a value that is wanted as a type.
     void analyse_as(expression* value, const value_type& wanted);
+    void check_as(expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
     // Of the variable or field that the target is, or lies in as an item or a part of a structure; else null.
@@ -160,6 +161,7 @@ class script_compiler {
     expression* appended_to(expression* target, expression* value);
     bool is_assigned_anew(const expression& target, const expression* value) const;
     bool is_endangered(const expression& target, const expression& value) const;
+    void settle_all_subscripts(const expression& target);
     expression* settle_before(const expression& target, expression* value, const value_type& type);
 
     // Statements (statements.cpp).

@@ -4,6 +4,11 @@
 
 namespace quillon {
 
+value_type result_of(unit& unit, ob_group* group, const ob_prototype& prototype) {
+    return {promote(unit, group, prototype.return_type),
+            (prototype.flags & ob_prototype::returns_array) != 0};
+}
+
 std::vector<declared_parameter> parameters_of(unit& unit, ob_group* group, const ob_prototype& prototype) {
     std::vector<declared_parameter> parameters;
     for (unsigned i = 0; i < prototype.argument_count(); ++i) {
@@ -51,9 +56,9 @@ std::u16string text_of(unit& unit, std::span<const declared_parameter> parameter
     return text + u")";
 }
 
-std::vector<std::u16string> signatures_of(unit& unit, ob_class_hndl of_class, const name* word,
+std::vector<found_routine> routines_named(unit& unit, ob_class_hndl of_class, const name* word,
                                           bool is_event) {
-    std::vector<std::u16string> found;
+    std::vector<found_routine> found;
     ob_group* own = find_group(unit.session, group_of(of_class));
     ob_group* holder = own;
     const ob_class_entry* record = ob_get_class_entry(unit.session, &holder, class_of(of_class));
@@ -63,7 +68,7 @@ std::vector<std::u16string> signatures_of(unit& unit, ob_class_hndl of_class, co
         const ob_prototype_slot* each = ob_get_prototype(unit.session, &group, &class_id, slot);
         if (each && each->prototype->is_event() == is_event &&
             objmgr::plain_name(group, *each->prototype) == word->text)
-            found.push_back(text_of(unit, named_parameters(unit, group, *each->prototype)));
+            found.push_back({group, each->prototype});
     }
     return found;
 }

@@ -12,6 +12,7 @@ struct declared_parameter {
     pass_mode mode;
 };
 
+value_type result_of(unit& unit, ob_group* group, const ob_prototype& prototype);
 // What a call needs to know: types and ways of passing.
 std::vector<declared_parameter> parameters_of(unit& unit, ob_group* group, const ob_prototype& prototype);
 // What a script needs to know: their names and decimal places, too.
@@ -19,8 +20,13 @@ std::vector<declared_parameter> named_parameters(unit& unit, ob_group* group, co
 
 // As in "(long count, ref string names[])".
 std::u16string text_of(unit& unit, std::span<const declared_parameter> parameters);
-// The same for each function or event of that name that the class has.
-std::vector<std::u16string> signatures_of(unit& unit, ob_class_hndl of_class, const name* word,
+
+struct found_routine {
+    ob_group* group;
+    const ob_prototype* prototype;
+};
+// The functions or the events of that name that the class has or inherits.
+std::vector<found_routine> routines_named(unit& unit, ob_class_hndl of_class, const name* word,
                                           bool is_event);
 
 }  // namespace quillon

@@ -72,6 +72,7 @@ struct call_use;
 struct name_use : expression {
     static constexpr expression_kind own_kind = expression_kind::name;
     const name* word;
+    const name* outer = nullptr;  // of a type of another entry
     variable_place place = {};
     std::uint16_t levels = 0;    // up to the outer object that has the field
     call_use* reader = nullptr;  // of a field that is read by a function

@@ -112,7 +112,7 @@ holding script_compiler::emit(const expression& value) {
     switch (value.kind) {
         case expression_kind::literal: return emit_literal(as<literal>(value), value.type);
         case expression_kind::name: return emit_name(as<name_use>(value));
-        case expression_kind::object: emit_object(&value, 0); return holding::plain;
+        case expression_kind::object: emit_object(&value, 0); return held_in_variable(value.type);
         case expression_kind::member: {
             const auto& use = as<member_use>(value);
             if (use.reader) return emit(*use.reader);

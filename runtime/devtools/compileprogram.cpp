@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
+constexpr std::uint32_t not_accessible = 718, not_an_entry = 720, too_large = 721;
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
@@ -221,18 +221,29 @@ class program_compilation {
     }
 
     bool compile(const std::vector<source_file>& files) {
-        return std::ranges::count_if(files, [this](const source_file& each) {
-                   return ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) != compiled;
-               }) == 0;
+        bool all_compiled = true;
+        for (const source_file& each : files) {
+            const std::size_t told = count_messages();
+            if (ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled) continue;
+            all_compiled = false;
+            // The library is in memory, so writing fails only for what a stored group has no room for.
+            if (count_messages() == told)
+                devtools::tell_compiler_error(session_, too_large, each.source.c_str());
+        }
+        return all_compiled;
     }
 
     bool declare(const source_file& each) {
         return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
     }
 
-    std::size_t take_messages() {
+    std::size_t count_messages() const {
         std::size_t count = 0;
         for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
+        return count;
+    }
+    std::size_t take_messages() {
+        std::size_t count = count_messages();
         devtools::forget_compiler_errors(session_);
         return count;
     }

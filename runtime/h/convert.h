@@ -132,7 +132,8 @@ void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* 
 OV_EXPORT std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record);
 
 // Initial data of variables and fields: an empty text, a zero, a structure.
-void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group, shr_subpool subpool);
+OV_EXPORT void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group,
+                                   shr_subpool subpool);
 void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record);
 OV_EXPORT void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag);
 

@@ -154,6 +154,13 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
     }
 }
 
+TEST_F(Folders, TellWhatIsTooLarge) {
+    std::string fields;
+    for (int i = 0; i < 4000; ++i) fields += "long field" + std::to_string(i) + "\n";
+    put("wide.sru", "global type wide from nonvisualobject\n" + fields + "end type\n");
+    EXPECT_EQ(compile(), "failed :0 wide.sru has too many fields, functions or variables to be stored\n");
+}
+
 TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {
     put("counter.sra",
         "global type counter from application\nend type\nglobal long count = 5\n"

@@ -32,11 +32,6 @@ end function
 event e_nowhere                 //! n_child has no event e_nowhere
 end event
 
-// The runtime follows the address that a host has put there.
-type n_service from contextkeyword
-  private longptr interface = 5 //! An ancestor has interface with another type
-end type
-
 type n_ring from n_ring         //! n_ring descends from itself, or lies within itself
 end type
 type n_hen from n_egg           //! n_hen descends from itself, or lies within itself
@@ -47,3 +42,26 @@ type n_node from structure
   n_node others[]
   n_node following              //! With following a n_node would contain itself without end; an array that grows may do so
 end type
+
+// The runtime follows the address that a host has put there.
+type n_service from contextkeyword
+  private longptr interface = 5 //! An ancestor has interface with another type
+end type
+
+type n_lists from nonvisualobject
+  any anything = 1              //! anything is an any, which gets its value in a script
+  event type long[] listed ()
+end type
+public function long[] all ()
+end function
+public subroutine take (long pair[2])
+end subroutine
+
+type n_other_lists from n_lists
+end type
+public function long all ()     //! An ancestor has all with another result or other ways of passing
+end function
+public subroutine take (long pair[]) //! An ancestor has take with another result or other ways of passing
+end subroutine
+event type long listed ()       //! The event listed gives long[]
+end event

@@ -18,6 +18,9 @@ end event
 event priced (decimal{2} amount, ref string note)
 end event
 
+event type long[] listed ()
+end event
+
 type heir from plain
 end type
 
@@ -29,6 +32,10 @@ end event
 event weighed
     grams *= 2
     call super::weighed
+end event
+
+event listed
+    return {3, 4}
 end event
 
 event priced
@@ -69,4 +76,5 @@ public subroutine test_parameters_of_inherited_events ()
     note                                     // => g42
     it.event priced(1.005, note)
     note                                     // => 1.01
+    UpperBound(it.event listed())            // => 2
 end subroutine

@@ -17,11 +17,11 @@ public subroutine test_fields_whose_types_belong_to_another_entry ()
     it.help = it.hire()
     it.help.corner = it.origin
     it.help.doubled() + it.help.corner.x     // => 11
-    it.feeling = it.feeling
+    it.feeling = holder`mood.angry           // => true
     it.part = create holder`part
     it.part.label + own.x                    // => partown
     holder`point copy = it.origin
-    copy.x                                   // => 5
+    copy.x + origin_x()                      // => 7
 end subroutine
 
 public subroutine test_through_a_descendant ()
