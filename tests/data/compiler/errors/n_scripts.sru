@@ -60,7 +60,8 @@ public function long f (readonly string fixed, ref long changed)
     if i > 0 then return 1
 end function                    //! This function must return long
 
-public subroutine g (inet service)
+public subroutine g ()
+    inet service
     service.interface = 5       //! interface is not accessible from here
     return 5                    //! This script returns nothing
 end subroutine
