@@ -163,7 +163,8 @@ std::uint32_t script_compiler::push_bounds(const value_type& type) {
 }
 
 holding script_compiler::convert_array(holding held, const value_type& from, const value_type& to) {
-    if (is_same_array(unit_, from, to)) return held;
+    // An array of descendants would go on taking nothing else.
+    if (from.code == to.code && is_same_array(unit_, from, to)) return held;
     bool was_bounded = !from.bounds.empty();
     if (to.bounds.empty()) {
         code_.emit(was_bounded ? op_transform_bounded_to_unbounded : op_transform_unbounded_to_unbounded,

@@ -45,6 +45,12 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
     return array_item(items, position.as_ulong());
 }
 
+// Once one was found.
+std::uint16_t group_of_item(COB_THIS* session) {
+    const expr_stack_slot& array = operand(session, 2);
+    return array.value.pointer<ob_array>()->group_of_items(array.group_id);
+}
+
 // What stands for an item that there is not.
 void push_null_item(COB_THIS* session) {
     const expr_stack_slot& array = operand(session, 2);
@@ -59,7 +65,7 @@ void keep_item(COB_THIS* session) {
 std::int32_t take_item(COB_THIS* session, bounds check, std::uint32_t null_error) {
     std::int32_t status;
     if (const value_record* item = find_item(session, check, null_error, &status)) {
-        push_value(session, *item, operand(session, 2).group_id);
+        push_value(session, *item, group_of_item(session));
         keep_item(session);
     } else {
         push_null_item(session);
@@ -145,7 +151,7 @@ OPCODE(index_lv) {
         if (item->type == type_decimal)
             item->flags = static_cast<std::uint16_t>((item->flags & ~value_flag::detail) |
                                                      (array.value.flags & value_flag::detail));
-        std::uint16_t group_id = array.group_id;
+        std::uint16_t group_id = group_of_item(session);
         expr_stack_slot& slot = push(session);
         slot.value = {reinterpret_cast<std::uint64_t>(item), item->flags, item->type};
         slot.group_id = group_id;
@@ -160,7 +166,7 @@ OPCODE(index_lv) {
 OPCODE(index_rp) {
     std::int32_t status;
     value_record* item = find_place(session, null_object, &status);
-    ot_refpak* packet = item ? ot_build_simple_refpak(session, item, operand(session, 2).group_id) : nullptr;
+    ot_refpak* packet = item ? ot_build_simple_refpak(session, item, group_of_item(session)) : nullptr;
     if (packet) {
         packet->item_index = 1;
         put_reference(push(session), packet, expr_stack_slot::owns_packet);

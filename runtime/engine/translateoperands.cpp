@@ -55,8 +55,7 @@ void translator::push_record(std::uint16_t type) {
 
 void translator::push_variable(std::uint16_t index) {
     const variable& pushed_one = variables_[index];
-    passing passed = passing_of({0, pushed_one.flags, pushed_one.type});
-    bool is_number = lies_in_slot(index) && (passed == passing::nothing || passed == passing::decimal);
+    bool is_number = lies_in_slot(index) && is_like_number({0, pushed_one.flags, pushed_one.type});
     operand pushed;
     pushed.is = is_number ? operand_note::number : operand_note::record;
     pushed.place = place_of(index);

@@ -71,8 +71,7 @@ void translator::open_routine() {
     out_.owners.clear();
     for (std::uint16_t i = 0; i < variables_.size(); ++i) {
         const value_record declared{0, variables_[i].flags, variables_[i].type};
-        bool is_number = passing_of(declared) == passing::nothing || passing_of(declared) == passing::decimal;
-        if (!is_number || !lies_in_slot(i)) out_.owners.push_back(place_of(i));
+        if (!is_like_number(declared) || !lies_in_slot(i)) out_.owners.push_back(place_of(i));
         if (step* take = i < out_.parameters ? step_of_passing(passing_of(declared)) : nullptr)
             emit(take, place_of(i), declared.type << 16 | declared.flags);
     }

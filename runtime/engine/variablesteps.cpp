@@ -27,6 +27,12 @@ position take_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
+// The caller's group has another number for the enumeration.
+position take_item(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    take_type(ip, slot(at, ip->a), value_flag::null);
+    NEXT(ip + 1, at);
+}
+
 position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     if (auto* object = parameter.value.pointer<OB_OBJECT>()) {
@@ -147,6 +153,7 @@ passing passing_of(const value_record& declared) {
         return passing::converted;
     if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
+    if (is_inline(declared) && is_group_class(declared.type)) return passing::item;
     if (is_inline(declared) || lies_in_cell(declared.type)) return passing::nothing;
     if (holds_object(declared)) return passing::object;
     return objmgr::has_data({1, declared.flags, declared.type}) ? passing::data : passing::converted;
@@ -154,6 +161,7 @@ passing passing_of(const value_record& declared) {
 
 step* step_of_passing(passing passed) {
     return passed == passing::decimal  ? take_decimal
+           : passed == passing::item   ? take_item
            : passed == passing::object ? take_object
            : passed == passing::data   ? take_data
                                        : nullptr;

@@ -15,8 +15,13 @@ inline bool lies_in_cell(std::uint16_t type) {
 bool is_inline(const value_record& declared);
 
 // What it takes for an argument to become a parameter that is declared so.
-enum class passing { nothing, decimal, object, data, packet, converted };
+enum class passing { nothing, decimal, item, object, data, packet, converted };
 passing passing_of(const value_record& declared);
+// Such a variable owns nothing.
+inline bool is_like_number(const value_record& declared) {
+    const passing passed = passing_of(declared);
+    return passed == passing::nothing || passed == passing::decimal || passed == passing::item;
+}
 // For the parameter at a; b is the type and the flags that it is declared with. Null for nothing to do.
 step* step_of_passing(passing passed);
 

@@ -63,6 +63,10 @@ struct ob_array {
     bool plain_items;  // new items differ in nothing and own nothing
 
     bool is_unbounded() const { return shape == 1; }
+    // That names the class of the items. An array keeps it, whichever variable or field it comes to.
+    std::uint16_t group_of_items(std::uint16_t otherwise) const {
+        return item_group == no_index ? otherwise : item_group;
+    }
     std::uint32_t size() const { return is_unbounded() ? elements->used : count; }
     // Of a bounded array, one for each dimension.
     ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }

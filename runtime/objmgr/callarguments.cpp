@@ -76,9 +76,11 @@ class converter {
         return packet_target(session_, *slot_.value.pointer<ot_refpak>());
     }
 
-    // The packet goes; the variable's value stands in its place, its data lent.
+    // The packet goes; the variable's value stands in its place, its data lent. That of a field is copied,
+    // since the packet may be the last to hold its object.
     void fetch(const value_record& variable) {
         expr_stack_slot packet = slot_;
+        const bool is_field = packet.value.pointer<ot_refpak>()->kind != refpak_variable;
         slot_.group_id = packet.value.pointer<ot_refpak>()->class_group;
         slot_.flags = 0;
         slot_.value = variable;
@@ -90,7 +92,7 @@ class converter {
             });
         } else if (variable.bits && holds_object(slot_.value)) {
             ++variable.pointer<OB_OBJECT>()->on_stack.operands;
-        } else if (variable.kind() == storage_kind::constant) {
+        } else if (variable.kind() == storage_kind::constant || (is_field && has_data(variable))) {
             ot_duplicate_any(session_, &slot_.value);
             own(slot_);
         }

@@ -27,6 +27,18 @@ ot_refpak described(refpak_kind kind, std::uint16_t class_group, std::uint16_t t
     return {kind, is_class_type(type) ? class_group : no_index, type, flags, target, 0, nullptr, 0};
 }
 
+// The class of an item is named as its array names it, which may have come from another group.
+void name_item_class(COB_THIS* session, ot_refpak& packet) {
+    auto* object = static_cast<OB_OBJECT*>(packet.target);
+    if (packet.kind != refpak_field_item || !is_class_type(packet.type) || !object || object->isRemote())
+        return;
+    const value_record* field = ot_get_field_lv(session, object, packet.field_index);
+    const ob_array* array = field && field->is_array() ? field->pointer<ob_array>() : nullptr;
+    if (!array || array->item_group == no_index) return;
+    packet.type = array->item_type;
+    packet.class_group = array->item_group;
+}
+
 ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t class_group, OB_OBJECT* object,
                             std::uint32_t field, std::uint32_t item, ot_update_callback callback) {
     const OB_RUNTIME_CLASS* runtime_class = object ? ob_get_obinst_record(object) : nullptr;
@@ -37,6 +49,7 @@ ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t c
     packet.field_index = field;
     packet.item_index = item;
     packet.update_callback = callback;
+    name_item_class(session, packet);
     ot_refpak* made = new_packet(session, packet);
     if (made) ob_insert_inst_ref_dbg(session, object, &made->target, "otassign", __LINE__);
     return made;
@@ -237,6 +250,7 @@ std::uint32_t ot_assign_ref_obinst(COB_THIS* session, ot_refpak* packet, OB_OBJE
     }
     value_record* record = record_of(session, packet);
     if (!record) return 0;
+    name_item_class(session, *packet);  // the field may have another array by now
     std::uint32_t status = ot_assign_lvalue_obinst_checked(session, record, value, null, packet->class_group);
     if (packet->kind == refpak_field_item) tell_window(session, packet);
     return status;

@@ -1,0 +1,2 @@
+global type part from nonvisualobject
+end type
