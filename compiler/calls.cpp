@@ -156,6 +156,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     auto* target = unit_.memory.make<call_target>();
     target->slot = slot;
     target->function = module;
+    target->looks_at_types = group == session_->system_typedef_group && !use.is_event;
     target->result = result_of(unit_, group, chosen);
     target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
     return target;
@@ -274,6 +275,12 @@ void script_compiler::check_arguments(call_use& use) {
         }
         if (use.is_posted) fail(use.line, message::posted_reference);
         check_changeable(*argument);
+        // The search lets an any stand for all types, but a routine stores what its parameter is declared as.
+        bool is_alike = (argument->type.code == type_any) == (parameter.type.code == type_any) &&
+                        argument->type.is_array == parameter.type.is_array;
+        bool takes_all =
+            parameter.type.is(type_any) && (target.looks_at_types || target.kind == call_target::inlined);
+        if (!is_alike && !takes_all) fail(use.line, message::reference_type, {use.word->text});
     }
 }
 
@@ -335,11 +342,9 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
             // It is read first: referring to an item that is not there would make it.
             if (argument->kind == expression_kind::item) emit(*argument), code_.emit(op_lvalue_expr);
             if (emit_reference(*argument)) releases.push_back({op_free_ref_pak_n, depth});
-        } else if (is_enumeration(unit_, type) && !is_system_class(type.code)) {
-            // A constant does not tell which group knows its type; a variable does.
-            emit(*settle(argument, type));
         } else {
-            emit_owned(*argument, type.code == type_void ? value_type{type_any} : type);
+            bool goes_as_any = type.code == type_void || is_enumeration(unit_, type);
+            emit_owned(*argument, goes_as_any ? value_type{type_any} : type);
         }
         --depth;
     }

@@ -24,8 +24,9 @@ struct call_target {
     std::uint16_t function = 0;       // how the class names a global function
     std::span<const declared_parameter> parameters;
     value_type result;
-    opcode code = op_noop;  // of an inlined one
-    bool frees = false;     // it is told whether its operand is to be freed
+    opcode code = op_noop;        // of an inlined one
+    bool frees = false;           // it is told whether its operand is to be freed
+    bool looks_at_types = false;  // a function of the system, whose `ref any` takes a variable of any type
 };
 
 class script_compiler {
@@ -179,6 +180,7 @@ class script_compiler {
     void compile_repetition(repetition_statement& each);
     void compile_selection(selection_statement& each);
     void compile_leave(leave_statement& each);
+    void emit_null_result();
     void compile_result(result_statement& each);
     void compile_attempt(attempt_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);

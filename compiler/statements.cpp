@@ -110,6 +110,7 @@ void script_compiler::run() {
     if (needs_result && !always_leaves(script_.source->body))
         fail(script_.source->end_line, message::result_missing, {text_of(unit_, script_.result)});
     code_.begin_line(script_.source->end_line);
+    if (script_.source->is_event && !always_leaves(script_.source->body)) emit_null_result();
     code_.emit(op_return);
     if (!has_failed_ && code_.is_too_long()) fail(script_.source->line, message::script_too_long);
     if (has_failed_ && unit_.errors.all().size() == told) fail(script_.source->line, message::code_not_sound);
@@ -539,6 +540,13 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
+// Of an event that names none. It also takes the place of one that an exception has cancelled.
+void script_compiler::emit_null_result() {
+    if (has_failed_ || script_.result.code == type_void) return;
+    code_.emit(op_push_null, {script_.result.code});
+    code_.emit(op_store_return_val, {1});
+}
+
 void script_compiler::compile_result(result_statement& each) {
     if (in_finally_) return fail(each.line, message::leave_finally, {u"return"});
     const value_type& type = script_.result;
@@ -550,6 +558,8 @@ void script_compiler::compile_result(result_statement& each) {
         if (type.detail) each.value = settle(each.value, type);
         emit_checked(each.value, type);
         if (!has_failed_) code_.emit(op_store_return_val, {1});
+    } else {
+        emit_null_result();
     }
     leave_attempts(0);
     code_.emit(op_return);

@@ -133,6 +133,12 @@ holding script_compiler::emit(const expression& value) {
 holding script_compiler::emit_as(const expression& value, const value_type& wanted) {
     if (has_failed_) return holding::plain;
     const auto* known = value.kind == expression_kind::literal ? &as<literal>(value) : nullptr;
+    if (wanted.is(type_any) && routine_ && is_enumeration(unit_, value.type) &&
+        !is_system_class(value.type.code)) {
+        // In an any it must tell its enumeration. That of a field is named as another entry knows it.
+        emit(known ? value : *settle(const_cast<expression*>(&value), value.type));
+        return convert_any(value.type);
+    }
     if (known && (known->is_null || !wanted.is_array)) return emit_literal(*known, wanted);
     if (value.kind == expression_kind::list && wanted.is_array) return emit_list(as<list_use>(value), wanted);
     return convert(emit(value), value.type, wanted);

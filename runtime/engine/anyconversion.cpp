@@ -1,5 +1,6 @@
 // Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
-// value: a type that doesn't fit gives a runtime error and leaves the operand as it is.
+// value: a type that doesn't fit gives a runtime error and leaves the operand as it is. A bare null fits all.
+#include "any.h"
 #include "arrays.h"
 #include "assign.h"
 #include "classes.h"
@@ -9,6 +10,7 @@
 namespace {
 
 using namespace engine;
+using values::is_bare_null;
 
 constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529, many_dimensions = 20561,
                         no_value = 20563, cannot_convert_unset = 20591;
@@ -30,25 +32,33 @@ std::int32_t refuse(COB_THIS* session, const char16_t* held, std::uint16_t wante
 std::int32_t refuse(COB_THIS* session, const value_record& held, std::uint16_t wanted) {
     if (held.is_array()) return fail(session, non_array_expected);
     if (held.type == type_void) return fail(session, no_value);
-    return refuse(session, name_of(session, session->current_group, held.type), wanted,
+    return refuse(session, values::type_name(session, held), wanted,
                   held.type == type_any ? cannot_convert_unset : cannot_convert);
+}
+
+// Whatever else does not fit is refused.
+std::int32_t take_null(COB_THIS* session, expr_stack_slot& slot, std::uint16_t type, std::uint16_t flags) {
+    if (!is_bare_null(slot.value)) return refuse(session, slot.value, type);
+    slot.value = {0, static_cast<std::uint16_t>(flags | value_flag::null), type};
+    return go_on;
 }
 
 template <std::uint16_t target>
 std::int32_t become_number(COB_THIS* session, const std::uint16_t* ip) {
     using number = numbers::number<target>;
     expr_stack_slot& slot = operand(session, ip[1]);
-    if (slot.value.is_array() || ot_type_attr(slot.value.type) != 1)
+    bool is_bare = is_bare_null(slot.value);
+    if (!is_bare && (slot.value.is_array() || ot_type_attr(slot.value.type) != 1))
         return refuse(session, slot.value, target);
-    bool null = slot.value.is_null(), is_empty = null && target == type_decimal;
+    bool null = slot.value.is_null(), is_empty = is_bare || (null && target == type_decimal);
     numbers::put<target>(
         slot, is_empty ? numbers::zero<number> : numbers::read_as<target>(session, slot.value), null);
     return go_on;
 }
 
-std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
-    const value_record& value = operand(session, ip[1]).value;
-    return !value.is_array() && value.type == type ? go_on : refuse(session, value, type);
+std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type, std::uint16_t flags) {
+    expr_stack_slot& slot = operand(session, ip[1]);
+    return !slot.value.is_array() && slot.value.type == type ? go_on : take_null(session, slot, type, flags);
 }
 
 void name_object(COB_THIS* session, expr_stack_slot& slot, OB_OBJECT* object, std::uint16_t type) {
@@ -86,17 +96,17 @@ OPCODE(cnv_any_to_float) { return become_number<type_real>(session, ip); }
 OPCODE(cnv_any_to_double) { return become_number<type_double>(session, ip); }
 OPCODE(cnv_any_to_dec) { return become_number<type_decimal>(session, ip); }
 
-OPCODE(cnv_any_to_bool) { return require(session, ip, type_boolean); }
-OPCODE(cnv_any_to_date) { return require(session, ip, type_date); }
-OPCODE(cnv_any_to_time) { return require(session, ip, type_time); }
-OPCODE(cnv_any_to_datetime) { return require(session, ip, type_datetime); }
-OPCODE(cnv_any_to_handle) { return require(session, ip, type_longptr); }
+OPCODE(cnv_any_to_bool) { return require(session, ip, type_boolean, value_word::inline16); }
+OPCODE(cnv_any_to_date) { return require(session, ip, type_date, value_word::heap); }
+OPCODE(cnv_any_to_time) { return require(session, ip, type_time, value_word::heap); }
+OPCODE(cnv_any_to_datetime) { return require(session, ip, type_datetime, value_word::heap); }
+OPCODE(cnv_any_to_handle) { return require(session, ip, type_longptr, value_word::inline64); }
 
 OPCODE(cnv_any_to_string) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_string && !value.is_array()) return go_on;
-    if (value.type != type_char) return refuse(session, value, type_string);
+    if (value.type != type_char) return take_null(session, slot, type_string, value_word::heap);
     bool null = value.is_null();
     char16_t* text = null               ? nullptr
                      : value.is_array() ? ot_get_string_from_chararray(session, value.pointer<ob_array>())
@@ -108,7 +118,7 @@ OPCODE(cnv_any_to_string) {
 OPCODE(cnv_any_to_char) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array() || (slot.value.type != type_char && slot.value.type != type_string))
-        return refuse(session, slot.value, type_char);
+        return take_null(session, slot, type_char, value_word::inline16);
     if (slot.value.type == type_char) return go_on;
     std::uint16_t null = slot.value.flags & value_flag::null;
     char16_t unit = null ? u'\0' : ot_get_char_value(session, &slot.value);
@@ -121,30 +131,32 @@ OPCODE(cnv_any_to_binary) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_blob && !value.is_array()) return go_on;
-    if (value.type != (value.is_array() ? type_byte : type_string)) return refuse(session, value, type_blob);
+    if (value.type != (value.is_array() ? type_byte : type_string))
+        return take_null(session, slot, type_blob, value_word::heap);
     bool null = value.is_null();
     ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
     empty(session, slot);
     return put_data(session, slot, blob, type_blob, null);
 }
 
-// The second word is the enumeration. Its values lie in the operand.
+// The second word is the enumeration. The item tells it afterwards, so code has this in front of an any, too.
 OPCODE(cnv_any_to_enum) {
-    const value_record& value = operand(session, ip[1]).value;
-    bool is_enumerated = is_class_type(value.type) && !value.is_array() && value.kind() != storage_kind::heap;
-    ob_group *held_group = group_of_class(session, value.type), *group = session->current_group;
-    ob_class_id held = value.type, wanted = ip[2];
-    if (is_enumerated && ob_class_indirect(session, &held_group, &held) &&
-        ob_class_indirect(session, &group, &wanted) && held_group == group && held == wanted)
-        return go_on;
-    return refuse(session, value, ip[2]);
+    expr_stack_slot& slot = operand(session, ip[1]);
+    value_record& value = slot.value;
+    bool fits = values::is_enumerated(value) &&
+                (value.is_null() || ot_class_compare(session, values::class_in_any(session, value),
+                                                     class_handle(current_group_id(session), ip[2])));
+    if (!fits) return take_null(session, slot, ip[2], value_word::inline16 | value_flag::enumerated);
+    value.type = ip[2];
+    values::name_enumeration(session, value);
+    return go_on;
 }
 
 // The second word is the class. An object of a descendant will do; a structure is copied.
 OPCODE(cnv_any_to_object) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array()) return make_object(session, slot, ip[2]);
-    if (!holds_object(slot.value)) return refuse(session, slot.value, ip[2]);
+    if (!holds_object(slot.value)) return take_null(session, slot, ip[2], value_word::heap);
     auto* object = slot.value.pointer<OB_OBJECT>();
     if (slot.value.is_null() || !object) return go_on;
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);

@@ -30,7 +30,8 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     auto count = static_cast<std::uint32_t>(call->a);
     const ob_prototype& prototype = target.routine.prototype();
     const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,
-                                      prototype.module_index, prototype.is_event() ? 2u : 1u, count};
+                                      prototype.module_index, prototype.is_event() ? 2u : 1u,
+                                      std::min<std::uint32_t>(count, prototype.argument_count())};
     session->pcode_pc = behind_call(*at->translated, call);
     if (!objmgr::begin_call(session, object)) return false;
     if (objmgr::open_routine(session, target.body, names, count) != 1) {

@@ -21,8 +21,10 @@ const char16_t* text_of(COB_THIS* session, const expr_stack_slot& slot) {
 
 // Where the array is missing, its error is raised already.
 void become_array(COB_THIS* session, expr_stack_slot& slot, const value_record& array, bool frees) {
+    std::uint16_t null = slot.value.flags & value_flag::null;
     empty(session, slot, frees);
     slot.value = array;
+    slot.value.flags |= null;
     own(slot);
 }
 

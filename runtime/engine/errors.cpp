@@ -129,6 +129,14 @@ bool tells_place(std::u16string_view message) {
     return message.find(pattern.substr(0, pattern.find(u'%'))) != message.npos;
 }
 
+void note_broken_off(COB_THIS* session) {
+    FN_RTDATA* data = session->rtdata;
+    if (!data || data->broken_off) return;
+    std::u16string place;
+    append_place(session, running_line(session), place);
+    data->broken_off = shr_heap_strdup(data->heap, place.c_str(), 0);
+}
+
 void profile_error(COB_THIS* session, const rt_error_record& error) {
     constexpr std::uint32_t error_events = 0x100;
     if (session->trace_file && session->trace_flags & error_events)

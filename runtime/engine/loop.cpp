@@ -5,6 +5,7 @@
 // try statement of the routine, or ends the routine with it.
 #include "loop.h"
 
+#include "errors.h"
 #include "exceptions.h"
 #include "frames.h"
 #include "opcodes.h"
@@ -100,6 +101,7 @@ class activation {
                 }
                 if (translation_) engine::end_waiting(session_);
             } else if (session_->stop_requested || session_->routine_failed) {
+                if (!session_->stop_requested && !session_->current_error) engine::note_broken_off(session_);
                 while (session_->call_stack_list != outermost_)
                     engine::close_frame(session_, session_->call_stack_list);
                 return ending::stopped;

@@ -216,11 +216,13 @@ OPCODE(create_using) {
     return status;
 }
 
+// A structure belongs to its variable, also when one of an ancestor's class names it.
 OPCODE(destroy) {
     auto* object = operand(session, 1).value.pointer<OB_OBJECT>();
-    bool is_gone = !object || operand(session, 1).value.is_null() || ob_destroy_obinst(session, object);
+    bool is_done = !object || operand(session, 1).value.is_null() ||
+                   ob_is_rtinst_autoinstantiate(session, object) || ob_destroy_obinst(session, object);
     drop(session);
-    return is_gone ? go_on : stop;
+    return is_done ? go_on : stop;
 }
 
 OPCODE(lvalue_expr) {

@@ -202,6 +202,9 @@ using any_operation = std::uint32_t(COB_THIS* session, expr_stack_slot* result, 
                                     value_record* b);
 inline std::int32_t compute_any(COB_THIS* session, any_operation* operation) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
+    // The operation uses up texts, blobs and times, and one operand may be a constant or a typed variable.
+    for (expr_stack_slot* each : {&left, &right})
+        if (objmgr::has_data(each->value) && !each->value.is_array()) make_owned(session, *each);
     std::int32_t status =
         compute_any(session, left, [&] { return operation(session, &left, &left.value, &right.value); });
     drop(session);

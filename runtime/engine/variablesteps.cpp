@@ -142,9 +142,7 @@ passing passing_of(const value_record& declared) {
     if (declared.reference_mode() == value_flag::reference_packet) return passing::packet;
     if (declared.type == type_any || (declared.type == type_blob && declared.detail() == fixed_length))
         return passing::converted;
-    if (declared.is_array())
-        return declared.type == type_decimal && declared.detail() != no_places ? passing::converted
-                                                                               : passing::data;
+    if (declared.is_array()) return declared.type == type_decimal ? passing::converted : passing::data;
     if (declared.type == type_decimal) return passing::decimal;
     if (is_inline(declared) || lies_in_cell(declared.type)) return passing::nothing;
     if (holds_object(declared)) return passing::object;

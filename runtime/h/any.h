@@ -4,10 +4,27 @@
 // own a text, blob, date or time are used up, whatever the outcome, and null afterwards; arrays and objects
 // stay the caller's. The answer is 1 when the operation is done, else what raising the error gave. An
 // operation that has no meaning for its operands, and no error either, leaves the result's slot alone: mod,
-// min and max of what is no number, and the order of booleans, blobs and objects.
+// min and max of what is no number, and the order of booleans.
 #pragma once
 
 #include "session.h"
+
+namespace values {
+
+// A null that was never of any type, and goes with all. An any that has not been assigned yet is not null.
+inline bool is_bare_null(const value_record& value) {
+    return value.type == type_any && value.is_null() && !value.is_array();
+}
+
+bool is_enumerated(const value_record& value);
+// The simple type, or the class in the group that declares it. Where the value itself does not tell its
+// class, its type is read in the given group, else in the current one.
+ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id = no_index);
+// Lets an item tell its enumeration from now on. Other values stay as they are.
+void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
+const char16_t* type_name(COB_THIS* session, const value_record& value);
+
+}  // namespace values
 
 std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);
 std::uint32_t ot_sub_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);

@@ -43,6 +43,7 @@ struct FN_RTDATA {
     std::uint32_t run_flags;
     std::uint32_t plug_in;   // the session lives in a window of another application
     char16_t* command_line;  // in the heap; null for none
+    char16_t* broken_off;    // likewise: where the first script was that ended without an error to tell it
     FN_NATIVE_PDF native_pdf;
 };
 

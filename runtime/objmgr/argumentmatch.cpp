@@ -214,7 +214,8 @@ class routine_choice {
             return is_checked_later ? cost : misfit(proto_reference_type);
         }
         if (given.kind != argument_kind::object) return misfit(proto_reference_type);
-        if (cost < to_descendant) return cost;
+        // An object that a script stores through the reference is checked; the items of an array are not.
+        if (cost < to_descendant && (!given.is_array || group == session_->system_typedef_group)) return cost;
         return misfit(given.is_array ? proto_reference_type : proto_reference_ancestor);
     }
 

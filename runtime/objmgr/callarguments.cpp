@@ -2,6 +2,7 @@
 //
 // The compiler has converted the arguments of other calls already; of these only the passing modes are looked
 // at. The arguments lie in the topmost operands and change there.
+#include "any.h"
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
@@ -58,7 +59,8 @@ class converter {
         : session_(session), slot_(slot), wanted_(wanted) {}
 
     bool run() {
-        if (wanted_.mode == pass_reference) return is_packet(slot_.value) && is_same(referenced());
+        if (wanted_.mode == pass_reference)
+            return is_packet(slot_.value) && (is_same(referenced()) || are_both_any(referenced()));
         bool is_lent = slot_.value.reference_mode() != 0;
         if (is_packet(slot_.value)) {
             const value_record* variable = referenced();
@@ -119,9 +121,15 @@ class converter {
                 same_bounds(*value->pointer<ob_array>(), wanted_.bounds));
     }
 
+    bool are_both_any(const value_record* variable) const {
+        return variable && variable->flags & value_flag::takes_any && wanted_.type == type_any &&
+               !wanted_.is_array;
+    }
+
     // Gives the operand the type and the shape of the parameter.
     bool fit() {
         value_record& value = slot_.value;
+        if (wanted_.type == type_any) values::name_enumeration(session_, value, slot_.group_id);
         if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
             !wanted_.is_array)
             return true;

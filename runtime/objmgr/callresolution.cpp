@@ -1,4 +1,5 @@
 // The routine that a call leads to: by its slot in the class's virtual table, or by name and arguments.
+#include "any.h"
 #include "argumentmatch.h"
 #include "assign.h"
 #include "calls.h"
@@ -107,16 +108,19 @@ void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value, std::u
         *group_id = packet->class_group;
         if (!record) record = value;
     }
+    bool is_any = record->flags & value_flag::takes_any;
     *array = record->is_array();
     *type = record->type;
     if (record->is_array() && record->bits) {
         *type = record->pointer<ob_array>()->item_type;
         *group_id = record->pointer<ob_array>()->item_group;
-    } else if (record == value && record->bits && holds_object(*record)) {
-        ob_group* group = nullptr;
-        *type =
-            static_cast<std::uint16_t>(ob_get_obinst_class_id(session, record->pointer<OB_OBJECT>(), &group));
-        *group_id = group ? group->id : no_index;
+    } else if (is_any && holds_object(*record) && !record->bits) {
+        *type = root_class;
+    } else if (values::is_enumerated(*record) ||
+               ((record == value || is_any) && record->bits && holds_object(*record))) {
+        ob_class_hndl held = values::class_in_any(session, *record, *group_id);
+        *type = class_of(held);
+        *group_id = group_of(held);
     }
     if (!is_class_type(*type))
         *group_id = no_index;

@@ -117,6 +117,19 @@ OB_RUNTIME_CLASS* class_of_object(OB_OBJECT* object) {
     return found;
 }
 
+// A nested object belongs to the one that makes it, or to one around that. Its scripts count on the class of
+// their parent, so it has none where a stranger makes it.
+OB_OBJECT* find_parent(COB_THIS* session, const OB_RUNTIME_CLASS* nested) {
+    for (OB_OBJECT* each = session->current_object; each; each = ob_get_parent_obinst(session, each)) {
+        const OB_RUNTIME_CLASS* its_class = class_of_object(each);
+        if (its_class &&
+            std::abs(ob_find_type_ancestor(session, nested->group, nested->record->ext->outer_class,
+                                           its_class->group, its_class->class_id)) == 1)
+            return each;
+    }
+    return nullptr;
+}
+
 // The window that an object belongs to: that of a menu, else the outermost parent of the same group.
 OB_OBJECT* window_of(OB_OBJECT* object) {
     OB_RUNTIME_CLASS* runtime_class = class_of_object(object);
@@ -218,8 +231,8 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL::create");
     *object = nullptr;
     if (!may_be_made(session, runtime_class) || !has_image(session, runtime_class)) return status::fail;
-    // A nested object that is given no parent belongs to the one that makes it.
-    if (!parent && runtime_class->record->ext->outer_class != no_class) parent = session->current_object;
+    if (!parent && runtime_class->record->ext->outer_class != no_class)
+        parent = find_parent(session, runtime_class);
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
     if (!made) return status::fail;
 

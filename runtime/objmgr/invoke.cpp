@@ -1,4 +1,5 @@
 // Calls from native code: of a class's routine, or of an object's, by slot or by name.
+#include "any.h"
 #include "callscopes.h"
 #include "convert.h"
 #include "engine.h"
@@ -62,6 +63,11 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
     if (done < 0) return done;
     std::uint16_t type = routine ? routine.prototype().return_type : std::uint16_t{type_any};
     if (done != status::ok) leave_null_result(session, routine ? type : std::uint16_t{type_void});
+    if (expr_stack_slot* last = session->last_return_record; call.name && last && is_group_class(type)) {
+        // The caller takes it as an any.
+        if (values::is_enumerated(last->value)) last->value.type = type;
+        values::name_enumeration(session, last->value, routine.group->id);
+    }
     bool has_result = type != type_void && (done == status::ok || routine);
     if (result && has_result) take_result(session, result);
     return session->stop_requested ? status::fail : done;

@@ -4,7 +4,8 @@
 // of them stay where they are and only change their flags. Native callers have theirs pushed first.
 //
 // A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed
-// for a read-only parameter.
+// for a read-only parameter. Arguments beyond the count that the routine's names give, which a list of any
+// length brings, are dropped.
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
@@ -32,7 +33,9 @@ bool is_as_declared(const value_record& declared, const value_record& given) {
     if (given.is_null()) return true;
     bool fixed_length = declared.type == type_blob && declared.detail() == 1;
     bool fixed_places = declared.type == type_decimal && declared.detail() != no_places;
-    return !fixed_length && !fixed_places;
+    // Items keep the places of the array that they came from.
+    bool has_items_to_change = declared.type == type_decimal && given.is_array() && !given.reference_mode();
+    return !fixed_length && !fixed_places && !has_items_to_change;
 }
 
 void take_flags(const value_record& declared, value_record& value) {
@@ -146,9 +149,9 @@ bool objmgr::push_arguments(COB_THIS* session, value_record* arguments, std::uin
 std::uint32_t objmgr::open_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
                                    std::uint32_t count) {
     std::uint32_t variables = routine->locals.names ? routine->locals.names->count : 0;
-    if (count > variables) {
-        cut_stack(session, session->expr_stack_top - (count - variables));
-        count = variables;
+    if (std::uint32_t kept = std::min(names.argument_count, variables); count > kept) {
+        cut_stack(session, session->expr_stack_top - (count - kept));
+        count = kept;
     }
     ob_routine_instance* caller = session->current_routine_instance;
     ob_routine_instance* opened = push_routine(session, routine, names, count);

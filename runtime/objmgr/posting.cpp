@@ -36,6 +36,14 @@ bool is_shared_variable(const COB_THIS* session, const void* value) {
     return false;
 }
 
+// A structure that was only lent may change before the call runs.
+void keep_object(COB_THIS* session, value_record& kept) {
+    auto* object = kept.pointer<OB_OBJECT>();
+    if (kept.flags & value_flag::autoinstantiated) object = ob_copy_rtinst(session, object);
+    kept.set_pointer(object);
+    if (object) ob_insert_instance_ref(session, object, &kept);
+}
+
 // A value that owns all it has; the record stays where it is.
 void keep_value(COB_THIS* session, value_record& kept) {
     kept.flags &= ~(value_flag::reference_mode | value_flag::declared);
@@ -46,7 +54,7 @@ void keep_value(COB_THIS* session, value_record& kept) {
     else if (!kept.bits)
         return;
     else if (holds_object(kept))
-        ob_insert_instance_ref(session, kept.pointer<OB_OBJECT>(), &kept);
+        keep_object(session, kept);
     else if (has_data(kept))
         ot_duplicate_any(session, &kept);
     else if (kept.kind() == storage_kind::heap)

@@ -135,7 +135,8 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
 
     application_event event(session, called);
     const routine_names names{called.group->id, called.record->header->class_id, prototype.module_index,
-                              prototype.is_event() ? 2u : 1u, count};
+                              prototype.is_event() ? 2u : 1u,
+                              std::min<std::uint32_t>(count, prototype.argument_count())};
     ob_status result = status::unwound;
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);

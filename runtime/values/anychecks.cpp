@@ -2,6 +2,8 @@
 #include "anyoperands.h"
 #include "arrays.h"
 #include "classes.h"
+#include "convert.h"
+#include "loader.h"
 #include "objects.h"
 
 using namespace values;
@@ -14,8 +16,7 @@ std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t
     if (record->is_array()) return rt_error(session, non_array_expected);
     if (accepted) return 1;
     const char16_t* wanted = ot_get_class_name(session, nullptr, expected);
-    return rt_formatted_error(session, cannot_convert, type_name(session, record->type),
-                              wanted ? wanted : u"");
+    return rt_formatted_error(session, cannot_convert, type_name(session, *record), wanted ? wanted : u"");
 }
 
 // A class as its own group has it; the type may also be a simple one, which belongs to no group.
@@ -26,7 +27,6 @@ struct resolved_type {
     resolved_type(COB_THIS* session, ob_group* in, ob_class_id id) : group(in), type(id) {
         if (is_class_type(type)) ob_class_indirect(session, &group, &type);
     }
-    bool operator==(const resolved_type&) const = default;
 };
 
 std::uint32_t refuse_class(COB_THIS* session, ob_group* held_group, std::uint16_t held, ob_group* group,
@@ -58,10 +58,10 @@ std::uint32_t ot_check_any_math_type(COB_THIS* session, value_record* record, st
 std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob_group* group,
                                      std::uint16_t expected) {
     if (record->is_array()) return rt_error(session, non_array_expected);
-    resolved_type held(session, session->current_group, record->type);
-    bool enumerated = is_class_type(record->type) && record->kind() != storage_kind::heap;
-    if (enumerated && held.type != no_class && held == resolved_type(session, group, expected)) return 1;
-    return refuse_class(session, held.group, held.group ? held.type : record->type, group, expected);
+    ob_class_hndl held = class_in_any(session, *record);
+    if (is_enumerated(*record) && ot_class_compare(session, held, class_handle(group->id, expected)))
+        return 1;
+    return refuse_class(session, find_group(session, group_of(held)), class_of(held), group, expected);
 }
 
 std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, ob_group* group,

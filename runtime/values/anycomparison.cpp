@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "numbers.h"
+#include "objects.h"
 #include "shr/datetime.h"
 #include "shr/text.h"
 
@@ -74,12 +75,23 @@ unsigned compare_alike(COB_THIS* session, const value_record& a, const value_rec
     return equality_of(a.kind() == storage_kind::inline16 ? a.as_uint() == b.as_uint() : a.bits == b.bits);
 }
 
-// A value of a system class equals one that another group knows under its own id.
-bool is_same_class(COB_THIS* session, std::uint16_t a, std::uint16_t b) {
-    if (is_system_class(a) == is_system_class(b)) return false;
-    ob_class_id& system_class = is_system_class(a) ? a : b;
-    ob_group* group = ob_group_data_srch(session, group_of(session->running_class_handle));
-    return ob_class_indirect(session, &group, &system_class) == 1 && a == b;
+// Structures are compared by their fields, other objects by their identity.
+std::uint32_t compare_objects(COB_THIS* session, expr_stack_slot* result, const value_record& a,
+                              const value_record& b, unsigned operation) {
+    auto *left = a.pointer<OB_OBJECT>(), *right = b.pointer<OB_OBJECT>();
+    bool by_fields = left && right && ob_is_rtinst_autoinstantiate(session, left) &&
+                     class_in_any(session, a) == class_in_any(session, b);
+    std::uint32_t null = 0;
+    bool are_equal = by_fields ? ot_is_struct_eq(session, left, right, &null) : left == right;
+    return answer(result, equality_of(are_equal) & operation, null);
+}
+
+// Objects are of one kind, whatever the variables were that they came from.
+bool are_alike(COB_THIS* session, const value_record& a, const value_record& b) {
+    if (!is_class_type(a.type) || !is_class_type(b.type)) return a.type == b.type;
+    if (a.is_null() || b.is_null()) return true;
+    if (holds_object(a) || holds_object(b)) return holds_object(a) && holds_object(b);
+    return class_in_any(session, a) == class_in_any(session, b);
 }
 
 bool are_char_and_string(const value_record& a, const value_record& b) {
@@ -121,15 +133,18 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
                          operation;
         return answer(session, result, a, b, truth, null);
     }
-    if (a->type != b->type && !(operation == equal && is_same_class(session, a->type, b->type)))
+    if (!is_bare_null(*a) && !is_bare_null(*b) && !are_alike(session, *a, *b))
         return refuse_pair(session, a, b);
     if (null) return answer(session, result, a, b, false, true);
+    if (holds_object(*a) && tests_equality(operation))
+        return compare_objects(session, result, *a, *b, operation);
     unsigned order = compare_alike(session, *a, *b, operation);
-    if (!order) return leave(session, result, a, b);
+    if (!order && a->type == type_boolean) return leave(session, result, a, b);
+    if (!order) return use_up(session, b), refuse_type(session, a);
     return answer(session, result, a, b, order & operation, false);
 }
 
-bool is_boolean(const value_record& record) { return record.type == type_boolean; }
+bool is_boolean(const value_record& record) { return record.type == type_boolean || is_bare_null(record); }
 
 }  // namespace
 

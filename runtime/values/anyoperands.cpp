@@ -1,7 +1,5 @@
 #include "anyoperands.h"
 
-#include "group.h"
-
 namespace values {
 
 namespace {
@@ -31,13 +29,6 @@ void use_up(COB_THIS* session, value_record* operand) {
     }
 }
 
-const char16_t* type_name(COB_THIS* session, std::uint16_t type) {
-    ob_group* group =
-        is_class_type(type) ? ob_group_data_srch(session, group_of(session->running_class_handle)) : nullptr;
-    const char16_t* name = ot_get_class_name(session, group, type);
-    return name ? name : u"";
-}
-
 std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b) {
     use_up(session, a);
     use_up(session, b);
@@ -47,13 +38,12 @@ std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b) 
 std::uint32_t refuse_pair(COB_THIS* session, value_record* a, value_record* b) {
     use_up(session, a);
     use_up(session, b);
-    return rt_formatted_error(session, mismatched_types, type_name(session, a->type),
-                              type_name(session, b->type));
+    return rt_formatted_error(session, mismatched_types, type_name(session, *a), type_name(session, *b));
 }
 
 std::uint32_t refuse_type(COB_THIS* session, value_record* operand) {
     use_up(session, operand);
-    return rt_formatted_error(session, illegal_type, type_name(session, operand->type));
+    return rt_formatted_error(session, illegal_type, type_name(session, *operand));
 }
 
 std::uint32_t leave(COB_THIS* session, const expr_stack_slot* result, value_record* a, value_record* b) {

@@ -36,9 +36,7 @@ const char16_t* text_of(COB_THIS* session, const value_record& record);
 // Frees a text, blob, date or time that an operand owns and leaves it null.
 void use_up(COB_THIS* session, value_record* operand);
 
-// These raise an error about operands, which are used up, and give its status. A type is named as the running
-// routine's group knows it.
-const char16_t* type_name(COB_THIS* session, std::uint16_t type);
+// These raise an error about operands, which are used up, and give its status.
 std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b);
 std::uint32_t refuse_pair(COB_THIS* session, value_record* a, value_record* b);
 std::uint32_t refuse_type(COB_THIS* session, value_record* operand);

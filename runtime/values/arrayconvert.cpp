@@ -1,9 +1,11 @@
 #include "arrayconvert.h"
 
+#include "any.h"
 #include "assign.h"
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
 
@@ -91,6 +93,8 @@ struct item_converter {
                      static_cast<std::uint16_t>(value_word::inline16 | null), type_char};
         } else if (item->kind() == storage_kind::heap || item->kind() == storage_kind::constant) {
             ot_dup_value_data(session, group_id, item, 1, 0, 1);
+        } else if (type == type_any) {
+            name_enumeration(session, *item, group_id);
         }
     }
 };
@@ -110,18 +114,20 @@ void declare_item(COB_THIS* session, ob_array* array, value_record* item) {
 bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
     constexpr std::int32_t is_ancestor = 2;
     ob_group* target = group_of_items(session, type);
-    ob_group* of_classes = is_group_class(array.item_type) ? ob_group_data_srch(session, array.item_group)
-                                                           : session->current_group;
     for (std::uint32_t i = 0; i < array.size(); ++i) {
-        const value_record* item = array_item(&array, i);
-        std::uint16_t item_type = array.item_type == type_any ? item->type : array.item_type;
-        ob_group* group = is_class_type(item_type) ? of_classes : session->system_typedef_group;
-        bool is_object = item->bits && holds_object(*item);
-        if (is_object)
-            item_type = static_cast<std::uint16_t>(
-                ob_get_obinst_class_id(session, item->pointer<OB_OBJECT>(), &group));
+        value_record item = *array_item(&array, i);
+        if (array.item_type != type_any) item.type = array.item_type;
+        bool is_object = item.bits && holds_object(item);
+        // Where an any has no object or item, nothing tells its class.
+        if (array.item_type == type_any && is_class_type(item.type) && is_class_type(type) &&
+            !item.is_array() && (item.is_null() || (holds_object(item) && !is_object)) &&
+            holds_object(item) != (ob_is_type_enum(session, target, type) != 0))
+            continue;
+        ob_class_hndl held = class_in_any(session, item, array.item_group);
+        ob_group* group = find_group(session, group_of(held));
+        std::uint16_t item_type = class_of(held);
         std::int32_t relation = 0;
-        if (!ot_check_types(session, target, type, 0, group, item_type, item->is_array(), &relation) &&
+        if (!ot_check_types(session, target, type, 0, group, item_type, item.is_array(), &relation) &&
             !(is_object && relation == is_ancestor))
             continue;
         rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),

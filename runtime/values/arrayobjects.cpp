@@ -1,9 +1,11 @@
+#include "any.h"
 #include "arrayconvert.h"
 #include "assign.h"
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
 #include "fields.h"
+#include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
 
@@ -25,10 +27,11 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
                 const value_record& item) {
     if (is_date(field.type) && is_date(item.type) && field.is_array() == item.is_array()) return true;
     std::int32_t relation = 0;
-    ob_group* from =
-        item_group == no_index ? session->current_group : ob_group_data_srch(session, item_group);
-    return ot_check_types(session, group, field.type, field.is_array(), from, item.type, item.is_array(),
-                          &relation) == 0;
+    const ob_array* inner = item.is_array() ? item.pointer<ob_array>() : nullptr;
+    ob_class_hndl held =
+        inner ? ot_array_class_hndl(session, inner) : class_in_any(session, item, item_group);
+    return ot_check_types(session, group, field.type, field.is_array(), find_group(session, group_of(held)),
+                          class_of(held), item.is_array(), &relation) == 0;
 }
 
 // Gives the array the items and bounds that the field has, whose class the group names. If it can't, it goes.

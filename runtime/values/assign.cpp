@@ -29,13 +29,14 @@ void set_detail(std::uint16_t& flags, std::uint16_t like) {
 // Items take the target's decimal places.
 void adopt_places(const value_record& target, ob_array& array) {
     set_detail(array.item_flags, target.flags);
-    if (!has_places(target)) return;
+    if (target.type != type_decimal) return;
     for (std::uint32_t i = 0; i < array.size();) {
         std::span<value_record> run = array.run(i);
         for (value_record& item : run) {
             set_detail(item.flags, target.flags);
             auto* number = item.pointer<shr_dec>();
-            if (number && !item.is_null()) shr_dec_round(number, number, static_cast<int>(target.detail()));
+            if (number && !item.is_null() && has_places(target))
+                shr_dec_round(number, number, static_cast<int>(target.detail()));
         }
         i += static_cast<std::uint32_t>(run.size());
     }

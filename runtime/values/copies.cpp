@@ -128,7 +128,6 @@ std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record) {
         case type_date:
         case type_time:
         case type_datetime: copy_cell(session, record); break;
-        case type_void:
         case type_basictype:
             values::report_fault(session, "Invalid type in ot_duplicate_any", "otany", __LINE__);
             break;

@@ -127,6 +127,13 @@ TEST_F(Programs, TellWhatIsWrong) {
     EXPECT_EQ(run(folder / "missing"), (folder / "missing").string() + " does not exist\nexit code 1\n");
 }
 
+TEST_F(Programs, TellWhenAScriptIsBrokenOff) {
+    EXPECT_EQ(run(application("event open\nfleeting it = create fleeting\nMessageBox('made', 1)\nend event\n"
+                              "type fleeting from nonvisualobject\nend type\n"
+                              "event constructor\ndestroy this\nend event\n")),
+              "A script was broken off at line 4 in open event of object test.\nexit code 1\n");
+}
+
 TEST_F(Programs, TellWhereTheyThrewWhatNobodyCaught) {
     const std::string thrower =
         "public subroutine fail ()\n@ thrown = create @\nthrow thrown\nend subroutine\n"

@@ -1,0 +1,3 @@
+global type color from enumeration
+    red, green, blue
+end type

@@ -1,0 +1,3 @@
+global type thing from nonvisualobject
+    string name = "thing"
+end type
