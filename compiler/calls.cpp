@@ -72,6 +72,12 @@ void script_compiler::hand_on_parameters(call_use& use) {
 }
 
 const call_target* script_compiler::find_target(call_use& use, std::span<const ob_given_argument> arguments) {
+    bool is_own =
+        !use.object || (when<object_use>(use.object) && as<object_use>(*use.object).word == word::this_);
+    if (use.ancestor && (!is_own || use.is_dynamic || (use.is_posted && use.is_event))) {
+        fail(use.line, message::ancestor_of_other);
+        return nullptr;
+    }
     if (use.is_dynamic) return dynamic_target(use);
     namesakes_.clear();
     std::uint32_t status = proto_found, found = proto_found;

@@ -98,15 +98,28 @@ std::u16string text_of(const literal& value) {
         shr_dec_to_string(text, static_cast<const shr_dec*>(value.cell));
         return text;
     }
+    if (value.type.is(type_double)) {
+        char narrow[32];
+        return {narrow, std::to_chars(narrow, std::end(narrow), std::bit_cast<double>(value.bits)).ptr};
+    }
     if (value.type.is(type_string)) return u"\"" + std::u16string(value.text()) + u"\"";
     return digits(static_cast<std::int64_t>(value.bits));
 }
 
-// Whole numbers must fit.
+// Fractions aside, the number must fit.
 const literal* number_as(unit& unit, const literal& value, const value_type& wanted) {
     std::uint16_t type = wanted.code;
     value_record record = record_of(value);
     COB_THIS* session = unit.session;
+    auto refuse = [&] {
+        unit.errors.add(value.line, message::value_out_of_range,
+                        {text_of(value), text_of(unit, value_type{type})});
+        return nullptr;
+    };
+    const double limit = type == type_real ? 0x1p128 : type == type_decimal ? 1e33 : 0x1p63;
+    bool has_fraction = value.type.is(type_double) || (value.type.is(type_decimal) && type != type_decimal);
+    if (has_fraction && type != type_double && std::abs(ot_get_double_value(session, &record)) >= limit)
+        return refuse();
     switch (type) {
         case type_double:
             return make_literal(unit, value.line, {type},
@@ -131,11 +144,7 @@ const literal* number_as(unit& unit, const literal& value, const value_type& wan
                 : type == type_long  ? number == static_cast<std::int32_t>(number)
                 : type == type_ulong ? number == static_cast<std::uint32_t>(number)
                                      : true;
-    if (!fits) {
-        unit.errors.add(value.line, message::value_out_of_range,
-                        {text_of(value), text_of(unit, value_type{type})});
-        return nullptr;
-    }
+    if (!fits) return refuse();
     return make_literal(unit, value.line, {type}, static_cast<std::uint64_t>(number));
 }
 
@@ -191,7 +200,11 @@ const literal* constant_of(name_scope& scope, const expression& value) {
             return result_of(unit, use.operation, constant_of(scope, *use.left),
                              constant_of(scope, *use.right));
         }
-        case expression_kind::call: return date_of(scope, as<call_use>(value));
+        case expression_kind::call: {
+            // Once the routine is known, it may be one of the program with such a name.
+            const auto& call = as<call_use>(value);
+            return call.type.code == type_void ? date_of(scope, call) : call.known;
+        }
         default: return nullptr;
     }
 }

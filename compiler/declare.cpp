@@ -65,6 +65,7 @@ class declaration {
                                  is_declared(find(each.ancestor.word)));
                 if (!is_ready) continue;
                 done_.insert(&each);
+                if (find(each.word) != &each) continue;  // it is told already
                 if (is_of_system(each)) fail(each.line, message::name_of_system, {each.word->text});
                 each.is_enumeration ? declare_enumeration(each) : declare_class(each);
             }
@@ -259,7 +260,22 @@ class declaration {
             return fail(field.line, is_own ? message::declared_twice : message::field_differs,
                         {field.word->text});
         }
-        initialise(made.record->fields.entry(entry)->value, field, type);
+        ob_lookup_entry* declared = made.record->fields.entry(entry);
+        if (!declared) return fail(field.line, message::type_refused, {made.source->word->text});
+        const bool is_inherited = declared->attributes & field_attribute::redeclared;
+        initialise(declared->value, field, type);
+        if (is_inherited) check_inherited(made, field, type);
+    }
+
+    // It is the ancestor's field, with another initial value.
+    void check_inherited(const declared_class& made, const variable& field, const value_type& type) {
+        const name_scope::meaning theirs = scope_->find_field(field.line, made.id, field.word);
+        if (!theirs.is_known) return fail(field.line, message::private_in_ancestor, {field.word->text});
+        if (field.is_constant || theirs.place.kind == variable_place::constant)
+            return fail(field.line, message::declared_twice, {field.word->text});
+        if (type.detail != theirs.type.detail || type.length ||
+            (type.is_array && !is_same_array(unit_, type, theirs.type)))
+            fail(field.line, message::field_differs, {field.word->text});
     }
 
     // Prototypes.

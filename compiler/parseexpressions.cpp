@@ -118,7 +118,9 @@ expression* parser::parse_number() {
             errors_.add(digits.line, message::number_too_large, {text});
     } else if (digits.is(token_kind::real_number)) {
         made->type.code = type_double;
-        made->bits = std::bit_cast<std::uint64_t>(std::strtod(narrow.c_str(), nullptr));
+        const double number = std::strtod(narrow.c_str(), nullptr);
+        if (std::isinf(number)) errors_.add(digits.line, message::number_too_large, {text});
+        made->bits = std::bit_cast<std::uint64_t>(number);
     } else {
         std::int64_t number = 0;
         auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);

@@ -269,7 +269,8 @@ void parser::parse_member(type_declaration& type, variable& section) {
     }
     if (at(word::declare_) && at_sql())
         return type.cursors.push_back(static_cast<sql_statement*>(parse_sql()));
-    variable words = section;
+    bool begins_anew = at(word::public_) || at(word::private_) || at(word::protected_) || at(word::system_);
+    variable words = begins_anew ? variable{} : section;
     parse_access(words);
     if (take(token_kind::colon))
         section = words;
@@ -415,6 +416,7 @@ routine parser::parse_routine_head() {
         made.result = parse_type_name();
         std::span<const written_bound> bounds;
         parse_bounds(made.returns_array, bounds);
+        if (!bounds.empty()) fail(message::result_with_bounds);
     }
     const token spelled = peek();
     made.word = take_name(made.is_event ? u"The name of the event" : u"The name of the function");

@@ -144,7 +144,7 @@ bool parser::at_declaration() {
     if (second.is(token_kind::name)) return !second.word->is_reserved;
     if (second.is(token_kind::open_brace) || second.is(token_kind::grave)) return true;
     return second.is(token_kind::double_colon) && peek(2).is(token_kind::name) &&
-           peek(3).is(token_kind::name);
+           (peek(3).is(token_kind::name) || peek(3).is(token_kind::grave));
 }
 
 statement* parser::parse_name_statement() {

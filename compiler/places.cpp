@@ -167,9 +167,8 @@ void script_compiler::emit_checked(expression* value, const value_type& wanted) 
     if (!needs_class_check(value->type, wanted)) return emit_owned(*value, wanted);
     const expression& kept = *settle(value, wanted);
     emit_owned(kept, wanted);
-    place_form form = emit_place(kept);
-    code_.emit(op_push_null, {wanted.code});
-    emit_assignment(wanted, wanted, form);
+    let_go(kept);
+    std::erase(holders_, &kept);
 }
 
 // Whether the value could see the target's array grow, or could free what the target lies in. An item of an

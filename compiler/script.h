@@ -131,6 +131,7 @@ class script_compiler {
     void settle_subscripts(const item_use& use);
     void emit_position(const item_use& use);
     expression* settle(expression* value, const value_type& type);
+    void let_go(const expression& hidden);
     bool needs_class_check(const value_type& value, const value_type& wanted) const;
     void emit_checked(expression* value, const value_type& wanted);
     holding emit_sign(const sign_use& use);
@@ -232,6 +233,8 @@ class script_compiler {
     std::vector<local>& locals_ = scope_.locals;
     std::vector<loop> loops_;
     std::vector<attempt> attempts_;
+    std::vector<const expression*>
+        holders_;  // hidden variables that may keep an object, until their statement ends
     std::vector<ob_class_hndl> namesakes_;  // classes whose routines have the name of a call, but don't fit
     bool in_finally_ = false, has_failed_ = false;
 };

@@ -130,7 +130,9 @@ void script_compiler::compile(block body) {
     std::size_t known = locals_.size();
     for (statement* each = body; each; each = each->next) {
         code_.begin_line(each->line);
+        const std::size_t held = holders_.size();
         compile(*each);
+        for (; holders_.size() > held; holders_.pop_back()) let_go(*holders_.back());
     }
     locals_.resize(known);
 }
@@ -285,10 +287,13 @@ void script_compiler::compile_compound(assignment_statement& each) {
         return compile_assignment(each);
     }
     bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
-    expression* value = settle_before(*each.target, each.value, is_exact ? type : use->operands);
+    // Only the result is rounded, and has to fit.
+    const value_type computed =
+        is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
+    expression* value = settle_before(*each.target, each.value, computed);
     place_form form = emit_place(*each.target);
     if (is_exact) {
-        emit_as(*value, type);
+        convert(emit_as(*value, computed), computed, type);
         return code_.emit(code, {static_cast<std::uint16_t>(form), 0});
     }
     holding right = emit_as(*value, use->operands);

@@ -266,7 +266,15 @@ expression* script_compiler::settle(expression* value, const value_type& type) {
     place_form form = emit_place(*kept);
     emit_owned(*value, type);
     emit_assignment(type, value->type, form);
+    if (type.is(type_any) || (type.is_object() && family_of(unit_, type.code) == type_family::object))
+        holders_.push_back(kept);
     return kept;
+}
+
+void script_compiler::let_go(const expression& hidden) {
+    place_form form = emit_place(hidden);
+    code_.emit(op_push_null, {hidden.type.code});
+    emit_assignment(hidden.type, hidden.type, form);
 }
 
 void script_compiler::emit_position(const item_use& use) {

@@ -27,11 +27,11 @@ struct class_field {
     const ob_lookup_entry* last_entry;
 
     const char16_t* name() const { return table->name(*entry); }
-    // Flags of the first declaration, value and storage of the last one.
+    // Flags of the first declaration, value, storage and null of the last one.
     value_record initial() const {
-        std::uint16_t storage = last_entry->value.flags & value_flag::storage;
-        return {last_entry->value.bits,
-                static_cast<std::uint16_t>((entry->value.flags & ~value_flag::storage) | storage), type};
+        constexpr std::uint16_t of_value = value_flag::storage | value_flag::null;
+        const unsigned flags = (entry->value.flags & ~of_value) | (last_entry->value.flags & of_value);
+        return {last_entry->value.bits, static_cast<std::uint16_t>(flags), type};
     }
 };
 

@@ -65,3 +65,11 @@ public subroutine take (long pair[]) //! An ancestor has take with another resul
 end subroutine
 event type long listed ()       //! The event listed gives long[]
 end event
+
+type n_again from n_meaning
+  string secret                 //! An ancestor has a private secret already
+  long pair[3]                  //! An ancestor has pair with another type
+  constant long limit = 4       //! limit is declared already
+  decimal huge = 1e300          //! 1e+300 does not fit into decimal
+  longlong wide = 1e30          //! 1e+30 does not fit into longlong
+end type

@@ -28,7 +28,7 @@ public function long f (readonly string fixed, ref long changed)
     i = list                    //! long[] can't be turned into long
     long i                      //! i is declared already
     i = n_scripts               //! n_scripts is a type, not a value
-    i = g(null)                 //! This gives no value
+    i = g()                     //! This gives no value
     nowhere(5)                  //! There is no function nowhere
     f("x")                      //! f takes (readonly string fixed, ref long changed), not (string)
     f(5, i)                     //! f takes (readonly string fixed, ref long changed), not (integer, long)
@@ -60,7 +60,8 @@ public function long f (readonly string fixed, ref long changed)
     if i > 0 then return 1
 end function                    //! This function must return long
 
-public subroutine g (inet service)
+public subroutine g ()
+    inet service
     service.interface = 5       //! interface is not accessible from here
     return 5                    //! This script returns nothing
 end subroutine
@@ -71,6 +72,7 @@ public function n_point h (readonly n_point fixed)
     h(fixed).x[1] = 1           //! Only variables can be changed
     number = this.number()      //! number is a field, and takes no parentheses
     if this = null then halt    //! Nothing equals null; IsValid tells whether there is an object
+    parent.event super::told()  //! An ancestor's routine is called on the own object, not by name, and its event at once
     case number
         when "a"                //! "=" is not possible between long and string
     end case

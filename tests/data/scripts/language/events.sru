@@ -1,4 +1,5 @@
 shared string told
+shared nonvisualobject kept[]
 
 type plain from nonvisualobject
 end type
@@ -77,4 +78,11 @@ public subroutine test_parameters_of_inherited_events ()
     it.event priced(1.005, note)
     note                                     // => 1.01
     UpperBound(it.event listed())            // => 2
+end subroutine
+
+public subroutine test_hidden_variables_keep_no_object ()
+    told = ""
+    kept[1] = create plain
+    kept[1] = null
+    told                                     // => plain gone
 end subroutine

@@ -7,12 +7,17 @@ type nulls from nonvisualobject
     decimal{2} amount = null
     date day = null
     blob bytes = null
-    long whole = null
+    long whole = null, set = 5
     any anything = null
     constant string nothing = null
 end type
 
 type heir from nulls
+end type
+
+type turned from nulls
+    string text = "set"
+    long set = null
 end type
 
 global type starting_null from nonvisualobject
@@ -25,4 +30,10 @@ public subroutine test_every_type ()
     IsNull(it.day) and IsNull(it.bytes) and IsNull(it.anything)                           // => true
     it.amount = 1.005
     it.amount                                // => decimal 1.01
+end subroutine
+
+public subroutine test_declared_again ()
+    nulls it = create turned
+    it.text                                  // => set
+    it.set                                   // => null long
 end subroutine

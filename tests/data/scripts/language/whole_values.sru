@@ -72,3 +72,12 @@ public subroutine test_lists_as_arguments ()
     second({1, second({2, second({3, 4.5})})})  // => 4
     date("2026-01-01")                       // => own
 end subroutine
+
+public subroutine test_only_results_are_rounded_or_wrap ()
+    decimal{2} amount = 100, amounts[] = {1000}
+    byte small = 3
+    amount *= 1.005
+    amounts[1] *= 0.004 * second({1, 1})
+    small += -1
+    String(amount) + " " + String(amounts[1]) + " " + String(small)  // => 100.50 4.00 2
+end subroutine
