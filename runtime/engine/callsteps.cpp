@@ -30,7 +30,7 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     auto count = static_cast<std::uint32_t>(call->a);
     const ob_prototype& prototype = target.routine.prototype();
     const objmgr::routine_names names{target.routine.group->id, target.routine.record->header->class_id,
-                                      prototype.module_index, prototype.is_event() ? 2u : 1u,
+                                      prototype.module_index, target.code->call_kind,
                                       std::min<std::uint32_t>(count, prototype.argument_count())};
     session->pcode_pc = behind_call(*at->translated, call);
     if (!objmgr::begin_call(session, object)) return false;
@@ -79,6 +79,40 @@ position run_opcodes(COB_THIS* session, const rt_instruction* next, frame* at) {
     return proceed(session, next, at);
 }
 
+// The callee begins with the arguments that lie in front of its frame.
+inline position enter_lightly(COB_THIS* session, const rt_instruction* call, frame* at, frame* callee,
+                              OB_OBJECT* object, const rt_instruction* start) {
+    callee->return_to = at;
+    callee->call = call;
+    callee->object = object;
+    NEXT(start, callee);
+}
+
+inline const call_target& target_in(const rt_instruction* ip) {
+    return *static_cast<const call_target*>(ip->data);
+}
+
+// An event without a script gives null. False when there may be something to release.
+bool skips_event(const rt_instruction* call, frame* at, const call_target& target) {
+    if (!target.is_empty) return false;
+    const rt_translation& code = *translation_of(at);
+    if (!owns_nothing(at, code, call->note)) return false;
+    expr_stack_slot& result = slot(at, call->c);
+    result.value.bits = 0;
+    put_type(result, target.routine.prototype().return_type, value_word::inline32 | value_flag::null);
+    result.group_id = code.group->id;
+    result.flags = 0;
+    return true;
+}
+
+// In a class that the routine's group names.
+const call_target* find_in_class(COB_THIS* session, const frame* at, std::uint16_t class_id,
+                                 std::uint16_t slot, std::int32_t count) {
+    const OB_RUNTIME_CLASS* runtime_class = ob_get_runtime_class(session, at->translated->group, class_id);
+    return runtime_class ? find_target(session, runtime_class, slot, static_cast<std::uint32_t>(count))
+                         : nullptr;
+}
+
 // Of PUSH_FUNC_CLASS and the call behind it.
 const call_target* find_function(COB_THIS* session, const rt_instruction* ip, const rt_translation& caller) {
     const std::uint16_t* words = caller.code->code + ip->pc;
@@ -91,16 +125,14 @@ const call_target* find_function(COB_THIS* session, const rt_instruction* ip, co
                          : nullptr;
 }
 
-// ---- functions
+// ---- functions, and the events of ancestors, which run on the caller's object
 
+template <bool on_own_object>
 position call_function(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip->b));
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
-    callee->return_to = at;
-    callee->call = ip;
-    callee->object = nullptr;
-    NEXT(ip->start, callee);
+    return enter_lightly(session, ip, at, callee, on_own_object ? at->object : nullptr, ip->start);
 }
 
 position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -108,13 +140,31 @@ position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return run_opcodes(session, ip + 1, at);
 }
 
-// A script whose arguments need more than taking over.
+// A script whose arguments need more than taking over, or none.
+template <bool on_own_object>
 position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const call_target& target = target_in(ip);
+    if (skips_event(ip, at, target)) NEXT(ip + 1, at);
     complete(session, ip, at);
-    const auto& target = *static_cast<const call_target*>(ip->data);
-    if (!objmgr::prepare_arguments(session, target.routine, static_cast<std::uint32_t>(ip->a), false))
+    if (!target.code ||
+        !objmgr::prepare_arguments(session, target.routine, static_cast<std::uint32_t>(ip->a), false))
         return run_opcodes(session, ip + 1, at);
-    return open_script(session, ip, at, target, nullptr);
+    return open_script(session, ip, at, target, on_own_object ? at->object : nullptr);
+}
+
+template <bool on_own_object>
+position link_function(COB_THIS* session, rt_instruction* call, frame* at, const call_target* target) {
+    if (!target) {
+        call->run = call_exactly;
+    } else if (fit(session, *target)) {
+        call->b = call->c + target->frame_distance;
+        call->start = target->code->start();
+        call->run = call_function<on_own_object>;
+    } else {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_script<on_own_object>;
+    }
+    return run_again(session, call, at);
 }
 
 // ---- system functions
@@ -201,11 +251,19 @@ position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, c
     return finish_native_call(session, count + 1, ip + 2, at);
 }
 
+// In b, once the routine is linked. That is not known before a class with a script has come along.
+enum light_arguments { unfit, fitting, undecided };
+
 // A script that is no light one, or whatever else.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
+    if (skips_event(ip + 1, at, target)) NEXT(ip + 2, at);
     OB_OBJECT* object = called_object(ip, at);
     complete(session, ip, at);
+    if (ip->b == undecided && target.is_light) {
+        const_cast<rt_instruction*>(ip)->b = fit(session, target) ? fitting : unfit;
+        return run_again(session, ip, at);
+    }
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
@@ -223,7 +281,7 @@ position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, c
     return run_again(session, ip, at);
 }
 
-// The class is looked up each time. b says whether the arguments fit light routines.
+// The class is looked up each time.
 position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     if (!object || !object->runtime_class) [[unlikely]]
@@ -232,16 +290,13 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     if (known.runtime_class != object->runtime_class || known.slot != method_slot(ip)) [[unlikely]]
         return remember_method(session, ip, at);
     const call_target& target = *known.target;
-    if (!target.is_light || !ip->b) return call_long_method(session, ip, at, target);
+    if (!target.is_light || ip->b != fitting) return call_long_method(session, ip, at, target);
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].c) + 1);
     callee = reinterpret_cast<frame*>(&slot(callee, target.frame_distance));
     if (is_full(session, callee)) [[unlikely]]
         return bail_out(session, ip, at);
-    callee->return_to = at;
-    callee->call = ip + 1;
-    callee->object = object;
     callee->translated = target.code;
-    NEXT(target.code->start(), callee);
+    return enter_lightly(session, ip + 1, at, callee, object, target.code->start());
 }
 
 // From now on the class is looked up each time. Frames that need what the instruction knew are completed
@@ -262,10 +317,28 @@ position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].b));
     if (!object || object->runtime_class != ip->data || is_full(session, callee)) [[unlikely]]
         return meet_other_class(session, ip, at);
-    callee->return_to = at;
-    callee->call = ip + 1;
-    callee->object = object;
-    NEXT(ip[1].start, callee);
+    return enter_lightly(session, ip + 1, at, callee, object, ip[1].start);
+}
+
+void link_light_method(rt_instruction* call, const call_target& target, step* run) {
+    call[1].b = call[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target.frame_distance;
+    call[1].start = target.code->start();
+    call->run = run;
+}
+
+// ---- methods of ancestors
+
+position call_inherited(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].b));
+    if (!at->object || is_full(session, callee)) [[unlikely]]
+        return bail_out(session, ip, at);
+    return enter_lightly(session, ip + 1, at, callee, at->object, ip[1].start);
+}
+
+position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!at->object) [[unlikely]]
+        return bail_out(session, ip, at);
+    return call_long_method(session, ip, at, target_in(ip));
 }
 
 }  // namespace
@@ -276,17 +349,14 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_function(session, ip, *at->translated);
     if (target && link_native(session, call, target->routine)) return run_opcodes(session, ip + 1, at);
-    if (!target || !target->code) {
-        call->run = call_exactly;
-    } else if (fit(session, *target)) {
-        call->b = ip->c + target->frame_distance;
-        call->start = target->code->start();
-        call->run = call_function;
-    } else {
-        call->data = const_cast<call_target*>(target);
-        call->run = call_script;
-    }
-    return run_again(session, ip, at);
+    return link_function<false>(session, call, at, target);
+}
+
+position call_ancestor_event_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const std::uint16_t* words = session->pcode_pc;
+    return link_function<true>(session, const_cast<rt_instruction*>(ip), at,
+                               find_in_class(session, at, words[3], words[1], ip->a));
 }
 
 position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
@@ -304,15 +374,29 @@ position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* a
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_method(session, ip, object->runtime_class);
     bool is_whole = ip->b;
-    call->b = !is_whole && target && fit(session, *target);
-    if (call->b) {
-        call->data = object->runtime_class;
-        call[1].b = ip[1].c + static_cast<std::int32_t>(sizeof(expr_stack_slot)) + target->frame_distance;
-        call[1].start = target->code->start();
-        call->run = call_method;
-    } else {
+    call->b = is_whole || !target     ? unfit
+              : target->is_empty      ? undecided
+              : fit(session, *target) ? fitting
+                                      : unfit;
+    call->data = object->runtime_class;
+    if (call->b == fitting)
+        link_light_method(call, *target, call_method);
+    else
         call->run = call_any_method;
-    }
+    return run_again(session, ip, at);
+}
+
+position call_inherited_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    const call_target* target =
+        find_in_class(session, at, static_cast<std::uint16_t>(ip->bits), method_slot(ip), ip[1].a);
+    if (!target) return run_method_opcodes(session, ip, at);
+    auto* call = const_cast<rt_instruction*>(ip);
+    call->data = const_cast<call_target*>(target);
+    if (fit(session, *target))
+        link_light_method(call, *target, call_inherited);
+    else
+        call->run = call_long_inherited;
     return run_again(session, ip, at);
 }
 

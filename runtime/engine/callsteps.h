@@ -12,9 +12,14 @@ namespace engine {
 // These find the routine, and become the step that calls it. For a system function b is the class's slot. The
 // object of a method is whole when b is 1.
 step call_first, call_system_first, call_method_first;
+// Of the own object: an event of an ancestor, which is called as a function is; and a method of the ancestor
+// in bits.
+step call_ancestor_event_first, call_inherited_first;
 
 // a: the result, with its flags.
 step return_inline, return_cell, return_whole;
+// b: the null bit, if there are flags to take it from.
+step return_decimal;
 // It stands in the instruction. a: type, b: flags.
 step return_constant;
 step return_nothing;

@@ -1,6 +1,8 @@
 #include "calltargets.h"
 
 #include "classes.h"
+#include "prototypes.h"
+#include "shr/text.h"
 #include "systemtypes.h"
 #include "translations.h"
 #include "variablesteps.h"
@@ -9,19 +11,30 @@ namespace engine {
 
 namespace {
 
+// While the application ends, a stop request follows its close event.
+bool may_close(COB_THIS* session, const ob_called_routine& routine) {
+    return routine.prototype().is_event() && routine.handle() == session->appl_class &&
+           shr_text_compare_no_case(objmgr::plain_name(routine.group, routine.prototype()), u"close") == 0;
+}
+
 call_target describe(COB_THIS* session, const ob_called_routine& routine, std::uint32_t arguments) {
     const ob_prototype& prototype = routine.prototype();
-    call_target target{routine, nullptr, nullptr, false, 0};
+    call_target target{routine, nullptr, nullptr, false, false, 0};
     bool is_script = prototype.kind() == routine_script || prototype.kind() == routine_global_reference;
-    if (!is_script || prototype.routine_id == no_index) return target;
+    if (!is_script || may_close(session, routine)) return target;
     std::uint32_t inherited;
-    target.body = ob_fetch_routine(routine.record, prototype.routine_id, &inherited);
+    if (prototype.routine_id != no_index)
+        target.body = ob_fetch_routine(routine.record, prototype.routine_id, &inherited);
+    bool has_all_arguments = prototype.argument_count() == arguments;
+    target.is_empty = !target.body && prototype.is_event() && has_all_arguments;
     if (!target.body) return target;
-    target.code = translation_for(session, target.body, routine.group, routine.record->header->class_id,
-                                  prototype.module_index, prototype.argument_count());
-    if (!target.code) return target;
-    target.is_light = !prototype.is_event() && prototype.argument_count() == arguments &&
-                      target.code->parameters == arguments;
+    rt_translation* code =
+        translation_for(session, target.body, routine.group, routine.record->header->class_id,
+                        prototype.module_index, prototype.argument_count());
+    if (!code) return target;
+    code->call_kind = prototype.is_event() ? 2 : 1;
+    target.code = code;
+    target.is_light = has_all_arguments && target.code->parameters == arguments;
     target.frame_distance = static_cast<std::int32_t>(target.code->variable_count * sizeof(expr_stack_slot));
     return target;
 }

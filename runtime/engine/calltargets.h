@@ -12,6 +12,7 @@ struct call_target {
     const rt_translation* code;  // null: the routine goes through the exact loop
     // The code is there and takes over its arguments itself: a call writes three words of the frame.
     bool is_light;
+    bool is_empty;  // an event without a script
     // From the first argument to the frame.
     std::int32_t frame_distance;
 };

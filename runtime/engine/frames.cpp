@@ -96,7 +96,9 @@ void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_
     bool in_cell = (note.flags & value_flag::storage) == (value_word::heap & value_flag::storage);
     std::uint16_t null = note.flags & value_flag::null;
     if (from) null &= from->value.flags;
-    if (!from)
+    if (!from && note.type == type_decimal)
+        std::memcpy(to.cell, reinterpret_cast<const void*>(note.bits), sizeof(shr_dec));
+    else if (!from)
         std::memcpy(in_cell ? static_cast<void*>(to.cell) : &to.value.bits, &note.bits, sizeof note.bits);
     else if (in_cell)
         std::memmove(to.cell, from->cell, sizeof to.cell);
@@ -132,17 +134,6 @@ std::uint16_t under_arguments(const rt_translation& code, const rt_instruction* 
     return note;
 }
 
-// Whether the operands can be forgotten.
-bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
-    constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
-    for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
-        const expr_stack_slot& operand = at->operands()[note->count - 1];
-        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
-            return false;
-    }
-    return true;
-}
-
 void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->locals = routine.routine;
     at->variable_count = routine.variable_count;
@@ -152,7 +143,7 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->class_id = routine.class_id;
     at->routine_index = routine.routine_index;
     at->argument_count = static_cast<std::uint16_t>(at->call->a);
-    at->call_kind = 1;
+    at->call_kind = routine.call_kind;
     at->caller_place = static_cast<std::uint16_t>(program_counter(session));
     at->caller_class = session->running_class_handle;
     at->code = session->current_routine;
@@ -184,6 +175,16 @@ void complete_frame(COB_THIS* session, frame* at) {
 }
 
 }  // namespace
+
+bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top) {
+    constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
+    for (const operand_note* note = &code.notes[top]; note->count; note = &code.notes[note->below]) {
+        const expr_stack_slot& operand = at->operands()[note->count - 1];
+        if (note->is == operand_note::whole && (operand.flags & owns || holds_object(operand.value)))
+            return false;
+    }
+    return true;
+}
 
 void complete_frames(COB_THIS* session, frame* innermost) {
     frame *inner = nullptr, *at = innermost;

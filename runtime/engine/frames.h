@@ -29,8 +29,12 @@ inline void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
 inline bool is_method_call(const rt_instruction* call) { return !call->run; }
 // The p-code behind the opcode that calls, which for a function has PUSH_FUNC_CLASS in front.
 inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call) {
-    constexpr std::uint32_t words_of_method = 1 + 4, words_of_function = 1 + 2 + 1 + 3;
-    return caller.code->code + call->pc + (is_method_call(call) ? words_of_method : words_of_function);
+    constexpr std::uint32_t words_of_method = 1 + 4, words_of_event = 1 + 5,
+                            words_of_function = 1 + 2 + 1 + 3;
+    const std::uint16_t* words = caller.code->code + call->pc;
+    return words + (is_method_call(call)     ? words_of_method
+                    : *words == op_eventcall ? words_of_event
+                                             : words_of_function);
 }
 // From there to the POP_N_TIMES of the call: what frees single arguments has nothing to do before it.
 inline const std::uint16_t* skip_releases(const std::uint16_t* words) {
@@ -43,6 +47,9 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 // The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
+
+// Whether the operands from this note down can be forgotten.
+bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top);
 
 // All that are not complete, up to this one. Its operands and the program counter are left as they are.
 void complete_frames(COB_THIS* session, frame* innermost);

@@ -65,6 +65,28 @@ struct disjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a | b) != 0; }
 };
 
+// Of a constant decimal the instruction has the address.
+template <std::uint16_t type, operand_form form>
+inline decltype(auto) right_operand(const rt_instruction* ip, frame* at) {
+    if constexpr (form == from_slot)
+        return number_at<type>(slot(at, ip->b));
+    else if constexpr (type == type_decimal)
+        return *static_cast<const shr_dec*>(ip->data);
+    else
+        return constant_of<numbers::number<type>>(ip);
+}
+template <operand_form form>
+inline std::uint16_t null_of(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
+    return (a.value.flags | b.value.flags) & value_flag::null;
+}
+
+inline shr_dec& decimal_in(expr_stack_slot& slot) { return reinterpret_cast<shr_dec&>(slot.cell); }
+inline void mark_decimal(expr_stack_slot& slot) {
+    slot.value.set_pointer(slot.cell);
+    put_type(slot, type_decimal, value_word::heap);
+}
+
 // Decimals are handed on by their addresses, which a step must not do with its locals.
 using work = bool(const rt_instruction* ip, frame* at);
 template <work* body>
@@ -72,9 +94,17 @@ template <work* body>
     return body(ip, at);
 }
 template <work* body, bool with_decimals>
-position step_of(COB_THIS* session, const rt_instruction* ip, frame* at) {
+[[gnu::noinline]] position step_of(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!(with_decimals ? apart<body>(ip, at) : body(ip, at))) [[unlikely]]
         return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+// For decimals: most are small.
+template <work* body, null_form null, step* otherwise>
+[[gnu::flatten]] position small_or(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!body(ip, at)) [[unlikely]]
+        return otherwise(session, ip, at);
+    if constexpr (null != plain) mark_decimal(slot(at, ip->c));
     NEXT(ip + 1, at);
 }
 
@@ -92,18 +122,37 @@ inline bool put_outcome(expr_stack_slot& to, const numbers::outcome<numbers::num
 // What a null number holds does not count, except in a division.
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 inline bool calculates(const rt_instruction* ip, frame* at) {
-    using number = numbers::number<type>;
-    const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
-    std::uint16_t flags = null != nullable ? 0 : (a.value.flags | b.value.flags) & value_flag::null;
+    std::uint16_t flags = null != nullable ? 0 : null_of<form>(ip, at);
     if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
-    expr_stack_slot& to = slot(at, ip->c);
-    if constexpr (form == from_slot)
-        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), number_at<type>(b)), flags);
-    else
-        return put_outcome<type, null>(to, Operation::of(number_at<type>(a), constant_of<number>(ip)), flags);
+    return put_outcome<type, null>(
+        slot(at, ip->c), Operation::of(number_at<type>(slot(at, ip->a)), right_operand<type, form>(ip, at)),
+        flags);
 }
+
+template <typename Operation>
+constexpr std::nullptr_t small_operation = nullptr;
+template <>
+constexpr auto small_operation<addition> = shr::small_decimal::add;
+template <>
+constexpr auto small_operation<subtraction> = shr::small_decimal::subtract;
+template <>
+constexpr auto small_operation<multiplication> = shr::small_decimal::multiply;
+
+template <typename Operation, operand_form form, null_form null>
+inline bool calculates_small(const rt_instruction* ip, frame* at) {
+    return (null != nullable || !null_of<form>(ip, at)) &&
+           small_operation<Operation>(decimal_in(slot(at, ip->c)), decimal_in(slot(at, ip->a)),
+                                      right_operand<type_decimal, form>(ip, at));
+}
+
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
-constexpr step* compute = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+constexpr step* compute = [] {
+    constexpr step* any_size = step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+    if constexpr (type == type_decimal && requires { *small_operation<Operation>; })
+        return small_or<calculates_small<Operation, form, null>, null, any_size>;
+    else
+        return any_size;
+}();
 
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>
 inline bool applies(const rt_instruction* ip, frame* at) {
@@ -112,6 +161,23 @@ inline bool applies(const rt_instruction* ip, frame* at) {
     if (flags && (source == type_decimal || type == type_decimal)) return false;
     return put_outcome<type, null>(slot(at, ip->c), Function::of(number_at<source>(a)), flags);
 }
+
+template <std::uint16_t source, null_form null>
+inline bool becomes_decimal(const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& a = slot(at, ip->a);
+    return (null != nullable || !is_null(a)) &&
+           shr::small_decimal::put_together(decimal_in(slot(at, ip->c)), number_in<source>(a), 0);
+}
+
+template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>
+constexpr step* apply = [] {
+    constexpr step *any_size = step_of < applies<source, type, Function, null>,
+                   source == type_decimal || type == type_decimal > ;
+    if constexpr (type == type_decimal && std::is_integral_v<numbers::number<source>>)
+        return small_or<becomes_decimal<source, null>, null, any_size>;
+    else
+        return any_size;
+}();
 
 // Two multiplications take less time than a division.
 template <null_form null>
@@ -126,18 +192,12 @@ inline bool leaves_remainder(const rt_instruction* ip, frame* at) {
 }
 
 template <std::uint16_t type, typename Relation, operand_form form>
-inline bool compares(const rt_instruction* ip, frame* at) {
-    using number = numbers::number<type>;
+[[gnu::always_inline]] inline bool compares(const rt_instruction* ip, frame* at) {
+    const auto &a = number_at<type>(slot(at, ip->a)), &b = right_operand<type, form>(ip, at);
     if constexpr (type == type_decimal)
-        return holds<Relation>(number_at<type>(slot(at, ip->a)), number_at<type>(slot(at, ip->b)));
-    else
-        return Relation::of(number_in<type>(slot(at, ip->a)),
-                            form == from_slot ? number_in<type>(slot(at, ip->b)) : constant_of<number>(ip));
-}
-template <operand_form form>
-inline std::uint16_t null_of(const rt_instruction* ip, frame* at) {
-    const expr_stack_slot &a = slot(at, ip->a), &b = form == from_slot ? slot(at, ip->b) : a;
-    return (a.value.flags | b.value.flags) & value_flag::null;
+        if (shr::small_decimal::parts left, right; shr::small_decimal::align(a, b, left, right)) [[likely]]
+            return Relation::of(left.digits, right.digits);
+    return holds<Relation>(a, b);
 }
 
 template <std::uint16_t type, typename Relation, operand_form form, null_form null>
@@ -151,61 +211,81 @@ position compare_value(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 // Null counts as false.
+template <std::uint16_t type, typename Relation, operand_form form, null_form null>
+inline bool is_met(const rt_instruction* ip, frame* at) {
+    return compares<type, Relation, form>(ip, at) && (null != nullable || !null_of<form>(ip, at));
+}
 template <std::uint16_t type, typename Relation, operand_form form, null_form null, bool when>
 position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    bool result = compares<type, Relation, form>(ip, at);
-    if constexpr (null == nullable) result = result && !null_of<form>(ip, at);
-    if (result != when) NEXT(ip + 1, at);
-    ip += ip->c;
-    NEXT(ip, at);
+    if (is_met<type, Relation, form, null>(ip, at) != when) NEXT(ip + 1, at);
+    NEXT(jump_target(ip), at);
 }
 
-template <operand_form form, step* test>
-[[gnu::flatten]] position count_up(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    calculates<type_long, addition, form, plain>(ip, at);
-    return test(session, ip + 1, at);
-}
-// A computed step is asked for its sign; that test jumps to the one for the last value.
-template <null_form null>
-position test_sign_and_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    if (!compares<type_long, greater, from_instruction>(ip, at)) NEXT(ip + 1, at);
-    return compare_and_jump<type_long, less_or_equal, from_slot, null, false>(session, ip + ip->c, at);
-}
+// The end of a counting loop is an addition, and a test behind it that jumps back. Where the step is
+// computed, that test asks for its sign, and jumps to the one for the last value. One step does all this for
+// the rounds that go on, and leaves the last one to the tests themselves.
+//
+// A short loop would spend most of its time waiting for the distance of the jump, so there is a step for each
+// small number of instructions that are repeated; 0 stands for all others.
+constexpr std::size_t short_loops = 8;
+
+enum class direction { up, down, by_sign };
+
+template <direction way, operand_form step_form, operand_form end_form, null_form null>
 struct counting {
-    step *addition, *test, *both, *next_test = nullptr;
+    static constexpr bool tests_sign = way == direction::by_sign;
+    using operation = std::conditional_t<way == direction::down, subtraction, addition>;
+    using goes_on = std::conditional_t<way == direction::down, greater_or_equal, less_or_equal>;
+
+    template <std::size_t length>
+    static position run(COB_THIS* session, const rt_instruction* ip, frame* at) {
+        expr_stack_slot& counter = slot(at, ip->a);
+        std::int32_t by = right_operand<type_long, step_form>(ip, at);
+        std::int32_t next = operation::of(number_in<type_long>(counter), by).value;
+        put_bare<type_long>(counter, next);
+        const rt_instruction* first = length ? ip - length : jump_target(ip + 1) + tests_sign;
+        const rt_instruction* test = tests_sign ? first - 1 : ip + 1;
+        if ((tests_sign && by <= 0) || !goes_on::of(next, right_operand<type_long, end_form>(test, at)) ||
+            (null == nullable && is_null(slot(at, test->b)))) [[unlikely]]
+            NEXT(ip + 1, at);
+        NEXT(first, at);
+    }
+
+    static bool join(rt_instruction& last) {
+        static constexpr auto steps = []<std::size_t... length>(std::index_sequence<length...>) {
+            return std::array<step*, short_loops>{run<length>...};
+        }
+        (std::make_index_sequence<short_loops>());
+        constexpr step* sign_test = compare_and_jump<type_long, greater, from_instruction, plain, true>;
+        constexpr step* end_test = compare_and_jump<type_long, goes_on, end_form, null, !tests_sign>;
+        const rt_instruction *test = &last + 1, *first = jump_target(test);
+        if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))
+            return false;
+        if (tests_sign) test = first++;
+        if (last.run != compute<type_long, operation, step_form, plain> || test->run != end_test)
+            return false;
+        if (last.c != last.a || test->a != last.a) return false;
+        auto length = static_cast<std::size_t>(&last - first);
+        last.run = steps[length < short_loops ? length : 0];
+        return true;
+    }
 };
-template <operand_form form, typename Relation, operand_form test_form, null_form null>
-constexpr counting counts{compute<type_long, addition, form, plain>,
-                          compare_and_jump<type_long, Relation, test_form, null, true>,
-                          count_up<form, compare_and_jump<type_long, Relation, test_form, null, true>>};
-
-template <null_form null>
-constexpr counting counts_by_step{compute<type_long, addition, from_slot, plain>,
-                                  compare_and_jump<type_long, greater, from_instruction, plain, true>,
-                                  count_up<from_slot, test_sign_and_end<null>>,
-                                  compare_and_jump<type_long, less_or_equal, from_slot, null, false>};
-
-// No decimal stands in an instruction.
-template <std::uint16_t type>
-constexpr operand_form constant_form = type == type_decimal ? from_slot : from_instruction;
 
 template <std::uint16_t type, typename Operation>
 constexpr operation_steps operation() {
     return {type,
             {{compute<type, Operation, from_slot, nullable>, compute<type, Operation, from_slot, plain>,
               compute<type, Operation, from_slot, marked>},
-             {compute<type, Operation, constant_form<type>, nullable>,
-              compute<type, Operation, constant_form<type>, plain>,
-              compute<type, Operation, constant_form<type>, marked>}}};
+             {compute<type, Operation, from_instruction, nullable>,
+              compute<type, Operation, from_instruction, plain>,
+              compute<type, Operation, from_instruction, marked>}}};
 }
 
 template <std::uint16_t source, std::uint16_t type, typename Function>
 constexpr function_steps function() {
-    constexpr bool with_decimals = source == type_decimal || type == type_decimal;
     return {type,
-            {step_of<applies<source, type, Function, nullable>, with_decimals>,
-             step_of<applies<source, type, Function, plain>, with_decimals>,
-             step_of<applies<source, type, Function, marked>, with_decimals>}};
+            {apply<source, type, Function, nullable>, apply<source, type, Function, plain>,
+             apply<source, type, Function, marked>}};
 }
 
 template <std::uint16_t type, typename Relation, operand_form form, null_form null>
@@ -323,19 +403,18 @@ position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-step* count_and_test(step* addition, step* test, step* next_test) {
-    constexpr counting all[] = {counts<from_instruction, less_or_equal, from_instruction, plain>,
-                                counts<from_instruction, less_or_equal, from_slot, plain>,
-                                counts<from_instruction, less_or_equal, from_slot, nullable>,
-                                counts<from_slot, less_or_equal, from_slot, plain>,
-                                counts<from_slot, less_or_equal, from_slot, nullable>,
-                                counts_by_step<plain>,
-                                counts_by_step<nullable>};
-    for (const counting& each : all)
-        if (each.addition == addition && each.test == test &&
-            (!each.next_test || each.next_test == next_test))
-            return each.both;
-    return nullptr;
+void join_counting(rt_instruction& last) {
+    using enum direction;
+    for (auto* join :
+         {counting<up, from_instruction, from_instruction, plain>::join,
+          counting<up, from_instruction, from_slot, plain>::join,
+          counting<up, from_instruction, from_slot, nullable>::join,
+          counting<up, from_slot, from_slot, plain>::join, counting<up, from_slot, from_slot, nullable>::join,
+          counting<down, from_instruction, from_instruction, plain>::join,
+          counting<by_sign, from_slot, from_instruction, plain>::join,
+          counting<by_sign, from_slot, from_slot, plain>::join,
+          counting<by_sign, from_slot, from_slot, nullable>::join})
+        if (join(last)) return;
 }
 
 }  // namespace engine

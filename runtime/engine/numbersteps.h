@@ -22,7 +22,7 @@ struct function_steps {
 struct comparison_steps {
     std::uint16_t type;
     step* value[2][2];    // gives a boolean
-    step* jump[2][2][2];  // jumps by c instructions when the boolean is false, or true
+    step* jump[2][2][2];  // jumps when the boolean is false, or true
 };
 
 // Null for opcodes that go through their handler.
@@ -37,8 +37,7 @@ inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0
 // OR of booleans that may be null.
 step either_holds;
 
-// The step for an addition with this test behind it, which jumps to the next one, as counting loops end. Null
-// when there is none.
-step* count_and_test(step* addition, step* test, step* next_test);
+// In front of the test at the end of a loop: an addition that counts the rounds does that test, too.
+void join_counting(rt_instruction& last);
 
 }  // namespace engine

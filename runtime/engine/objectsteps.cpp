@@ -4,6 +4,7 @@
 #include "exceptions.h"
 #include "places.h"
 #include "systemtypes.h"
+#include "transfersteps.h"
 
 namespace engine {
 
@@ -90,9 +91,9 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
                     bool is_counted) {
     const value_record& value = slot(at, ip->c).value;
     auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
-    // A structure may have to be copied.
-    if (record.flags & value_flag::autoinstantiated || (given && (value.is_null() || !holds_object(value))))
-        [[unlikely]]
+    // A structure that somebody holds may have to be copied.
+    if ((given && (value.is_null() || !holds_object(value))) ||
+        (record.flags & value_flag::autoinstantiated && (!given || given->holder_count()))) [[unlikely]]
         return bail_out(session, ip, at);
     bool is_variable = is_on_stack(session, record);
     if (given) {
@@ -112,6 +113,20 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
         if (former->is_unused()) return end_object(session, ip + 1, at, former);
     }
     NEXT(ip + 2, at);
+}
+
+position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record& value = slot(at, ip->c).value;
+    auto* original = value.pointer<OB_OBJECT>();
+    if (!original || !original->holder_count()) NEXT(ip + 1, at);
+    OB_OBJECT* copy = typeid(*original) == typeid(OB_OBJECT_LOCAL)
+                          ? static_cast<OB_OBJECT_LOCAL*>(original)->clone_plain()
+                          : nullptr;
+    if (!copy) return run_handler(session, ip, at);
+    --original->on_stack.operands;
+    ++copy->on_stack.operands;
+    value.set_pointer(copy);
+    NEXT(ip + 1, at);
 }
 
 position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {

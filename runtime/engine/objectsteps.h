@@ -12,6 +12,9 @@ step link_class;
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
 
+// In place of run_handler, which it falls back on. c: the whole operand.
+step copy_structure;
+
 // a: an object that must be there, with the field at distance b.
 step need_object;
 

@@ -114,10 +114,11 @@ struct item : any_place {
     }
     static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
-        if (!items || items->is_unbounded() != (kind == item_kind::unbounded)) return nullptr;
+        if (!items || (kind == item_kind::unbounded && !items->is_unbounded())) return nullptr;
+        const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);
         std::uint32_t i = index(ip, at);
-        if (i >= (kind == item_kind::unbounded ? items->elements->used : items->count)) return nullptr;
-        value_record* found = kind == item_kind::unbounded ? items->elements->at(i) : items->items + i;
+        if (i >= (kind == item_kind::unbounded ? elements->used : items->count)) return nullptr;
+        value_record* found = kind == item_kind::unbounded ? elements->at(i) : items->items + i;
         if (!found) __builtin_unreachable();
         return found;
     }
@@ -126,18 +127,18 @@ struct item : any_place {
     }
     // All items have the same flags but for this bit. Reading them would mean to wait for the memory.
     static void take_null(const rt_instruction* ip, frame* at, value_record& record, std::uint16_t flags) {
-        constexpr std::uint16_t varying = value_flag::null | value_flag::declared;
-        const auto* items = slot(at, ip->a).value.pointer<ob_array>();
-        put_type(record, items->item_type, (items->item_flags & ~varying) | (flags & value_flag::null));
+        constexpr std::uint32_t varying = value_flag::null | value_flag::declared;
+        std::uint32_t word;
+        std::memcpy(&word, &slot(at, ip->a).value.pointer<ob_array>()->item_flags, sizeof word);
+        word = (word & ~varying) | (flags & value_flag::null);
+        std::memcpy(&record.flags, &word, sizeof word);
     }
-    // Makes the next item that the array has room for.
+    // Makes the next item.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
-        bool has_room = kind == item_kind::unbounded && items && items->is_unbounded() &&
-                        items->plain_items && index(ip, at) == items->elements->used &&
-                        items->elements->used < items->elements->room;
-        if (!has_room) return bail_out(session, ip, at);
-        ob_array_reach(items, index(ip, at));
+        bool is_next = kind == item_kind::unbounded && items && items->is_unbounded() &&
+                       index(ip, at) == items->elements->used;
+        if (!is_next || !ob_array_append_quietly(items)) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
 };

@@ -17,7 +17,7 @@ position places::plain_field::lacking(COB_THIS* session, const rt_instruction* i
 
 namespace {
 
-template <typename Place, bool with_group>
+template <typename Place, bool with_group, bool is_whole = false>
 position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
@@ -25,7 +25,10 @@ position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& to = slot(at, ip->c);
     if constexpr (with_group)
         to.group_id = is_class_type(record->type) ? Place::group(ip, at) : std::uint16_t{no_index};
-    copy_record(to.value, *record);
+    if constexpr (is_whole)
+        share_record(to, *record);
+    else
+        copy_record(to.value, *record);
     NEXT(ip + 1, at);
 }
 
@@ -35,8 +38,7 @@ position load_condition(COB_THIS* session, const rt_instruction* ip, frame* at) 
     if (!record) [[unlikely]]
         return Place::missing(session, ip, at);
     if (record->as_uint() && !record->is_null()) NEXT(ip + 2, at);
-    ip += 1 + ip[1].c;
-    NEXT(ip, at);
+    NEXT(jump_target(ip + 1), at);
 }
 
 template <typename Place, std::uint16_t type>
@@ -75,7 +77,6 @@ position store(COB_THIS* session, const rt_instruction* ip, frame* at) {
 // Null takes a number's cell away, and the next value needs a new one: the handlers do that.
 template <typename Place, bool is_decimal>
 position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    constexpr unsigned no_places = 31;
     value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::lacking(session, ip, at);
@@ -83,11 +84,8 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (record->kind() != storage_kind::heap || !record->bits || is_null(value)) [[unlikely]]
         return bail_out(session, ip, at);
     if (record->is_null()) take_null(*record, 0);
-    if (is_decimal && record->detail() != no_places)
-        shr_dec_round(record->pointer<shr_dec>(), reinterpret_cast<const shr_dec*>(value.cell),
-                      static_cast<int>(record->detail()));
-    else if (is_decimal)
-        copy_decimal(record->pointer<void>(), value.cell);
+    if (is_decimal)
+        round_decimal(record->pointer<void>(), value.cell, *record);
     else
         std::memmove(record->pointer<void>(), value.cell, sizeof(double));
     NEXT(ip + 1, at);
@@ -126,6 +124,7 @@ position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
 template <typename Place>
 constexpr place_steps steps{{load<Place, true>, load<Place, false>, load_cell<Place, type_double>,
                              load_cell<Place, type_longlong>, load_cell<Place, type_decimal>},
+                            load<Place, true, true>,
                             load_condition<Place>,
                             store<Place, value_form::nullable>,
                             store<Place, value_form::plain>,

@@ -13,6 +13,8 @@ enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, reading
 
 struct place_steps {
     step* load[reading_count];
+    // A record that becomes a whole operand.
+    step* load_whole;
     // Loads a boolean for the jump_if_false behind it, and does that, too.
     step* load_condition;
     // Numbers in the value field. A plain one can't be null; a constant of up to 32 bits is c itself.
@@ -39,8 +41,8 @@ enum class place_kind {
 };
 const place_steps& steps_of(place_kind kind);
 
-// a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows for a store, where that
-// needs no more than counting. Plain: b can't be null.
+// a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows by one item for a
+// store, where that runs no script. Plain: b can't be null.
 enum class item_kind { unbounded, bounded, positioned };
 const place_steps& steps_of_items(item_kind kind, bool is_plain);
 

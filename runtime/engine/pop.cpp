@@ -45,13 +45,17 @@ OPCODE(pop_n_times) {
     return go_on;
 }
 
+// These two stand between a call and its POP_N_TIMES. What the operand owns is left to that: a destructor
+// would take the result register from the call.
 OPCODE(free_node_n) {
-    free_value(session, operand(session, ip[1]));
+    expr_stack_slot& argument = operand(session, ip[1]);
+    if (!(argument.flags & expr_stack_slot::owns_value)) free_value(session, argument);
     return go_on;
 }
 
 OPCODE(free_ref_pak_n) {
     expr_stack_slot& packet = operand(session, ip[1]);
+    if (packet.flags & expr_stack_slot::owns_packet) return go_on;
     // A null stands for a place that could not be had.
     if (packet.value.reference_mode() != value_flag::reference_packet) return go_on;
     if (packet.value.bits) rtReferenceArgFree(session, &packet.value);

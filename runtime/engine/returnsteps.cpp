@@ -29,6 +29,17 @@ position return_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(call + 1, caller);
 }
 
+position return_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& from = slot(at, ip->a);
+    frame* caller = at->return_to;
+    const rt_instruction* call = at->call;
+    expr_stack_slot& to = slot(caller, call->c);
+    std::uint16_t null = from.value.flags & static_cast<std::uint16_t>(ip->b);
+    put_complete<type_decimal>(to, number_at<type_decimal>(from), null);
+    to.flags = 0;
+    NEXT(call + 1, caller);
+}
+
 position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* caller = at->return_to;
     const rt_instruction* call = at->call;

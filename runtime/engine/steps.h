@@ -5,6 +5,7 @@
 #include "comparison.h"
 #include "frames.h"
 #include "loop.h"
+#include "shr/smalldecimal.h"
 
 // Without optimisation, and where a sanitizer watches, calls don't become jumps: the steps return to the loop
 // then.
@@ -38,6 +39,16 @@ inline void copy_decimal(void* to, const void* from) {
     asm("" : "+r"(low), "+r"(high));
     std::memcpy(to, &low, sizeof low);
     std::memcpy(static_cast<std::byte*>(to) + sizeof low, &high, sizeof high);
+}
+// As a variable that is declared so holds it.
+inline void round_decimal(void* to, const void* from, const value_record& declared) {
+    constexpr unsigned no_places = 31;
+    auto* result = static_cast<shr_dec*>(to);
+    const auto* value = static_cast<const shr_dec*>(from);
+    if (declared.detail() == no_places)
+        copy_decimal(to, from);
+    else if (!shr::small_decimal::round(*result, *value, declared.detail())) [[unlikely]]
+        shr_dec_round(result, value, static_cast<int>(declared.detail()));
 }
 template <std::uint16_t type>
 inline decltype(auto) number_at(const expr_stack_slot& slot) {
@@ -96,7 +107,10 @@ inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
 // As a push leaves it: the operand shares the record's data, and counts its object.
 inline void share_record(expr_stack_slot& to, const value_record& record) {
     to.flags = record.reference_mode() ? 0 : expr_stack_slot::shares_value;
-    if (record.bits && holds_object(record)) ++record.pointer<OB_OBJECT>()->on_stack.operands;
+    if (record.bits && holds_object(record)) {
+        ++record.pointer<OB_OBJECT>()->on_stack.operands;
+        __builtin_prefetch(record.pointer<OB_OBJECT_LOCAL>() + 1);  // its fields
+    }
     copy_record(to.value, record);
 }
 // What the operand owns goes with it.

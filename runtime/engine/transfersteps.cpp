@@ -75,21 +75,16 @@ position move_inline(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-position jump_always(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    ip += ip->c;
-    NEXT(ip, at);
-}
+position jump_always(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(jump_target(ip), at); }
 position jump_if_false(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (value.as_uint() && !value.is_null()) NEXT(ip + 1, at);
-    ip += ip->c;
-    NEXT(ip, at);
+    NEXT(jump_target(ip), at);
 }
 position jump_if_true(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     if (value.as_uint() != 1 || value.is_null()) NEXT(ip + 1, at);
-    ip += ip->c;
-    NEXT(ip, at);
+    NEXT(jump_target(ip), at);
 }
 
 // The exact loop finds that there is nothing more.

@@ -19,9 +19,10 @@ bool translator::translate_control(const std::uint16_t* words) {
             place_below(1);
             operand condition = pop();
             need_flags(condition);
-            if (*words == op_jumpfalse) test_while_loading(condition);
-            emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, read(condition, stack_.size()),
-                      0, 0, words[1] / 2u);
+            std::int32_t place = read(condition, stack_.size());
+            if (*words == op_jumpfalse && was_just_loaded(condition) && !lies_in_cell(condition.type))
+                out_.instructions.back().run = condition.target.steps->load_condition;
+            emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, place, 0, 0, words[1] / 2u);
             return true;
         }
         case op_push_try:
@@ -48,15 +49,6 @@ bool translator::translate_control(const std::uint16_t* words) {
     }
 }
 
-// Where the last instruction has loaded the condition.
-void translator::test_while_loading(const operand& condition) {
-    const place_steps* steps = condition.target.steps;
-    rt_instruction& last = out_.instructions.back();
-    if (steps && last.c == condition.place &&
-        (last.run == steps->load[as_record] || last.run == steps->load[as_inline]))
-        last.run = steps->load_condition;
-}
-
 // Together with the return behind it.
 bool translator::translate_return(const std::uint16_t* words) {
     if (!follows(op_return) || stack_.size() != words[1]) return false;
@@ -67,13 +59,15 @@ bool translator::translate_return(const std::uint16_t* words) {
         if (top().is == operand_note::lvalue) return false;
         protect(0);
         bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
-                         flags_of_number(top().type) && top().type != type_decimal && top().type != type_real;
+                         flags_of_number(top().type) && top().type != type_real;
         if (!is_number) place(0);
         if (!is_number) emit(check_result, top().place);
         release_variables();
         operand result = pop();
         need_flags(result);
-        if (result.is == operand_note::constant && !lies_in_cell(result.type))
+        if (result.type == type_decimal)
+            emit(return_decimal, read(result, 0), result.flags & value_flag::null);
+        else if (result.is == operand_note::constant && !lies_in_cell(result.type))
             emit(return_constant, result.type, result.flags, 0, result.bits);
         else
             emit(!is_number                  ? return_whole
@@ -87,12 +81,18 @@ bool translator::translate_return(const std::uint16_t* words) {
 }
 
 void translator::release_variables() {
+    auto is_object = [this](std::int32_t place) {
+        const variable& owner = variables_[static_cast<std::size_t>(variable_at(place))];
+        return holds_object({0, owner.flags, owner.type});
+    };
     if (!out_.owners.empty())
-        emit(engine::release_variables, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
+        emit(std::ranges::all_of(out_.owners, is_object) ? release_objects : engine::release_variables, 0, 0,
+             0, reinterpret_cast<std::uint64_t>(&out_));
 }
 
 // All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
 bool translator::translate_call(const std::uint16_t* words) {
+    if (*words == op_eventcall) return call_ancestor_event(words);
     const std::uint16_t* call = *words == op_push_func_class ? word_at(next_) : words;
     if (!call) return false;
     bool of_class = call != words;
@@ -138,19 +138,33 @@ bool translator::call_function(const std::uint16_t* words, const std::uint16_t* 
     return true;
 }
 
+bool translator::call_ancestor_event(const std::uint16_t* words) {
+    std::uint32_t count = words[2], end = end_of_call(next_, count);
+    if (!end) return false;
+    place_arguments(count);
+    stack_.resize(stack_.size() - count);
+    emit(call_ancestor_event_first, static_cast<std::int32_t>(count), 0, next_place());
+    push_whole();
+    next_ = end;
+    return true;
+}
+
 // The result comes to the place of the object. Slots stand as compiled unless programs are being developed.
 bool translator::call_method(const std::uint16_t* words) {
+    constexpr std::uint16_t call_event = 4;
     std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
     std::uint16_t descriptor[2];  // slot, and the class when it is not the object's
     std::memcpy(descriptor, constant(words), sizeof descriptor);
     operand_note::kind is = top(count + 1).is;
-    bool is_object = is == operand_note::self || is == operand_note::record || is == operand_note::whole;
-    if (!end || words[4] || descriptor[1] != no_class || !is_object || session_->development_env)
-        return false;
+    bool is_inherited = descriptor[1] != no_class;
+    bool is_object = is == operand_note::self ||
+                     (!is_inherited && (is == operand_note::record || is == operand_note::whole));
+    if (!end || words[4] & ~call_event || !is_object || session_->development_env) return false;
     place_arguments(count, 1);
     stack_.resize(stack_.size() - count);
     operand object = pop();
-    emit(call_method_first, object.place, object.is == operand_note::whole, descriptor[0]);
+    emit(is_inherited ? call_inherited_first : call_method_first, object.place,
+         object.is == operand_note::whole, descriptor[0], descriptor[1]);
     emit(nullptr, static_cast<std::int32_t>(count), 0, next_place());
     next_ = end;
     return true;
@@ -161,7 +175,8 @@ bool translator::call_method(const std::uint16_t* words) {
 void translator::place_arguments(std::size_t count, std::size_t between) {
     make_items();
     protect(count + between);
-    for (std::size_t i = stack_.size() - count; i < stack_.size(); ++i) {
+    // The last one first: the instruction that has just loaded it can make it whole.
+    for (std::size_t i = stack_.size(); i-- > stack_.size() - count;) {
         operand& argument = stack_[i];
         bool is_number = argument.type != type_decimal && flags_of_number(argument.type);
         if (is_number && argument.is == operand_note::constant)

@@ -33,15 +33,14 @@ bool translator::translate_constant(const std::uint16_t* words) {
             push_constant(words[1], words[2], value_word::inline16 | value_flag::enumerated);
             return true;
         case op_push_const_dec:
-            emit(load_decimal, 0, 0, next_place(), reinterpret_cast<std::uint64_t>(constant(words)));
-            push_number(type_decimal, false);
+            push_constant(reinterpret_cast<std::uint64_t>(constant(words)), type_decimal, value_word::heap);
             return true;
         default: return false;
     }
 }
 
 // Takes two operands. True when neither can be null. A constant on the right stays in the instruction.
-bool translator::take_operands(operand& a, operand& b, operand_form& form) {
+bool translator::take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form) {
     b = pop();
     a = pop();
     bool plain = !((a.flags | b.flags) & value_flag::null);
@@ -49,7 +48,8 @@ bool translator::take_operands(operand& a, operand& b, operand_form& form) {
         need_flags(a);
         need_flags(b);
     }
-    form = b.is == operand_note::constant && !(b.flags & value_flag::null) ? from_instruction : from_slot;
+    bool is_constant = b.is == operand_note::constant && (b.type == type_decimal) == (type == type_decimal);
+    form = is_constant && !b.may_be_null() ? from_instruction : from_slot;
     read(a, stack_.size());
     if (form == from_slot) read(b, stack_.size() + 1);
     return plain;
@@ -58,11 +58,12 @@ bool translator::take_operands(operand& a, operand& b, operand_form& form) {
 void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
     // The instruction has room for a constant on the right.
     bool commutes = opcode == op_add_long || opcode == op_mult_long || opcode == op_add_longlong ||
-                    opcode == op_mult_longlong || opcode == op_add_double || opcode == op_mult_double;
+                    opcode == op_mult_longlong || opcode == op_add_double || opcode == op_mult_double ||
+                    opcode == op_add_dec || opcode == op_mult_dec;
     if (commutes && top(2).is == operand_note::constant) std::swap(top(), top(2));
     operand a, b;
     operand_form form;
-    bool is_plain = take_operands(a, b, form);
+    bool is_plain = take_operands(steps.type, a, b, form);
     step *run = steps.run[form][is_plain], *with_flags = steps.run[form][marked];
     if (opcode == op_mod_long && form == from_instruction && static_cast<std::int32_t>(b.bits) > 0) {
         run = remainder_step(is_plain ? plain : nullable);
@@ -88,7 +89,7 @@ void translator::compare(const comparison_steps& steps) {
     if (jumps) place_below(2);
     operand a, b;
     operand_form form;
-    bool is_plain = take_operands(a, b, form);
+    bool is_plain = take_operands(steps.type, a, b, form);
     if (jumps) {
         const std::uint16_t* jump = skip();
         bool when = *jump == op_jumptrue;

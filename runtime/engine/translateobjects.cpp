@@ -35,6 +35,11 @@ bool translator::translate_object(const std::uint16_t* words) {
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
             return true;
+        case op_copy_structure_instance:
+            if (words[1] != 1 || stack_.empty()) return false;
+            place_topmost(1);
+            emit(copy_structure, 0, 0, top().place, reinterpret_cast<std::uint64_t>(words));
+            return true;
         case op_isnull: return ask(test_null, type_boolean, false);
         case op_isvalid: return ask(test_valid, type_boolean, true);
         case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, true);

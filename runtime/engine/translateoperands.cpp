@@ -102,6 +102,12 @@ void translator::need_flags(operand& read) {
     read.complete = nullptr;
 }
 
+// Of an operand that turns out to be used as a number.
+void translator::need_no_group(const operand& used) {
+    if (used.is == operand_note::record && used.loader)
+        out_.instructions[used.loader].run = used.target.steps->load[as_inline];
+}
+
 // False for what only a note can describe, which is rare.
 bool translator::emit_whole(const operand& made, std::int32_t own) {
     std::uint32_t word = std::uint32_t{made.type} << 16 | (made.flags & ~std::uint32_t{value_flag::null});
@@ -123,8 +129,11 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
                  made.place, null, own, word);
             return true;
         case operand_note::record:
-            emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id,
-                 own);
+            if (was_just_loaded(made))
+                out_.instructions.back().run = made.target.steps->load_whole;
+            else
+                emit(made.place == own ? make_record_whole : make_variable_whole, made.place, out_.group->id,
+                     own);
             return true;
         case operand_note::lvalue: emit(make_lvalue_whole, made.place, out_.group->id, own); return true;
         default: return false;
@@ -169,9 +178,13 @@ void translator::place_below(std::size_t topmost) {
 
 // Where the number lies; a constant gets a slot.
 std::int32_t translator::read(operand& number, std::size_t index) {
+    need_no_group(number);
     if (number.is != operand_note::constant) return number.place;
     std::int32_t own = own_place(index);
-    emit(lies_in_cell(number.type) ? load_cell : load_inline, number.type, number.flags, own, number.bits);
+    emit(number.type == type_decimal ? load_decimal
+         : lies_in_cell(number.type) ? load_cell
+                                     : load_inline,
+         number.type, number.flags, own, number.bits);
     number.is = operand_note::number;
     return number.place = own;
 }

@@ -94,6 +94,7 @@ void translator::load(const access& from, reading how, std::uint16_t type) {
     emit(from.steps->load[how], from, next_place());
     push_loaded(how, type);
     top().target = from;
+    top().loader = static_cast<std::uint32_t>(out_.instructions.size() - 1);
 }
 
 void translator::push_loaded(reading how, std::uint16_t type) {

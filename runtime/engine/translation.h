@@ -51,7 +51,7 @@ struct operand_note {
         whole,     // it is in its slot, as the exact loop would have it
         record,    // a copy of the record at `place`; an object counts the operand
         number,    // the number at `place`, whose type and flags are noted here
-        constant,  // `bits`, noted the same way; or a double's bits
+        constant,  // `bits`, noted the same way; or a double's bits, or a decimal's address
         text,      // the constant text `bits`
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
@@ -97,7 +97,8 @@ struct rt_translation {
     std::uint16_t routine_index;
     std::uint32_t variable_count;
     std::uint32_t parameters;
-    std::uint32_t deepest;  // operands
+    std::uint16_t call_kind;  // as in a frame, once translated code calls it
+    std::uint32_t deepest;    // operands
     // Variables that are no parameters, as they begin. Those that need data or an object get it afterwards.
     std::vector<expr_stack_slot> initial;
     std::vector<std::uint16_t> made_later;
@@ -120,6 +121,13 @@ namespace engine {
 
 inline expr_stack_slot& slot(frame* at, std::int32_t distance) {
     return *reinterpret_cast<expr_stack_slot*>(reinterpret_cast<std::byte*>(at) + distance);
+}
+// A jump has the distance of its target in c, in bytes: the next step can't begin before it is found.
+inline const rt_instruction* jump_target(const rt_instruction* jump) {
+    return reinterpret_cast<const rt_instruction*>(reinterpret_cast<const std::byte*>(jump) + jump->c);
+}
+inline void aim(rt_instruction& jump, const rt_instruction& target) {
+    jump.c = static_cast<std::int32_t>((&target - &jump) * std::ptrdiff_t{sizeof jump});
 }
 inline const rt_translation& owner_of(const rt_instruction* start) { return *start[-1].owner; }
 

@@ -51,8 +51,7 @@ struct routine_place {
     std::uint32_t parameters;
 };
 
-const rt_translation* translate(COB_THIS* session, rt_translations::known_code& known,
-                                const routine_place& place) {
+rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, const routine_place& place) {
     if (known.translation || !known.can_translate) return known.translation.get();
     if (translations_of(session).options.only_exact) return nullptr;
     auto made = std::make_unique<rt_translation>(
@@ -87,9 +86,9 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     return {true, known.shape.deepest, translation};
 }
 
-const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
-                                      std::uint16_t class_id, std::uint16_t routine_index,
-                                      std::uint32_t parameters) {
+rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
+                                std::uint16_t class_id, std::uint16_t routine_index,
+                                std::uint32_t parameters) {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
     rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
     return translate(session, known, {routine, group, class_id, routine_index, parameters});

@@ -47,9 +47,9 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code);
 call_targets& targets_of(COB_THIS* session);
 
 // Of a routine that translated code calls. Null when it must be called through the exact loop.
-const rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
-                                      std::uint16_t class_id, std::uint16_t routine_index,
-                                      std::uint32_t parameters);
+rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
+                                std::uint16_t class_id, std::uint16_t routine_index,
+                                std::uint32_t parameters);
 
 translation_options& options_of(COB_THIS* session);
 

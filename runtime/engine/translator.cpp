@@ -138,7 +138,7 @@ void translator::emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint6
 
 void translator::finish_jumps() {
     for (const jump& each : jumps_)
-        out_.instructions[each.from].c = static_cast<std::int32_t>(out_.entries[each.to] - each.from);
+        aim(out_.instructions[each.from], out_.instructions[out_.entries[each.to]]);
 }
 
 // A jump back to the test of a loop becomes the test itself, turned round.
@@ -151,9 +151,8 @@ void translator::turn_loops() {
             if (!is_loop) continue;
             from = tested;
             from.run = test.inverse;
-            from.c = static_cast<std::int32_t>(test.from + 1 - back.from);
-            rt_instruction& before = out_.instructions[back.from - 1];
-            if (step* both = count_and_test(before.run, from.run, (&tested)[1].run)) before.run = both;
+            aim(from, out_.instructions[test.from + 1]);
+            join_counting(out_.instructions[back.from - 1]);
         }
 }
 

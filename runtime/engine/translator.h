@@ -45,6 +45,7 @@ class translator {
         std::int32_t maker = -1;   // the instruction that left the number here, or saw the field's object
         step* complete = nullptr;  // its step when somebody reads the flags, too
         access target;             // that a value was loaded from, or that is assigned to
+        std::uint32_t loader = 0;  // the instruction that did so
         std::uint16_t form = 0;    // with which the assignment names that
 
         bool may_be_null() const { return flags & value_flag::null; }
@@ -105,6 +106,10 @@ class translator {
     void place_below(std::size_t topmost);
     void place_topmost(std::size_t count);
     bool is_last_made(const operand& made) const { return made.maker + 1 == std::ssize(out_.instructions); }
+    bool was_just_loaded(const operand& loaded) const {
+        return loaded.loader && loaded.loader + 1 == out_.instructions.size();
+    }
+    void need_no_group(const operand& used);
     void need_flags(operand& read);
     std::int32_t read(operand& number, std::size_t index);
     bool is_used(std::int32_t place, std::size_t index) const;
@@ -119,7 +124,7 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
-    bool take_operands(operand& a, operand& b, operand_form& form);
+    bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
     void compare(const comparison_steps& steps);
@@ -156,12 +161,12 @@ class translator {
 
     // translatecontrol.cpp
     bool translate_control(const std::uint16_t* words);
-    void test_while_loading(const operand& condition);
     bool translate_return(const std::uint16_t* words);
     void release_variables();
     bool translate_call(const std::uint16_t* words);
     std::uint32_t end_of_call(std::uint32_t behind, std::uint32_t popped) const;
     bool call_function(const std::uint16_t* words, const std::uint16_t* call);
+    bool call_ancestor_event(const std::uint16_t* words);
     bool call_method(const std::uint16_t* words);
     void place_arguments(std::size_t count, std::size_t between = 0);
 

@@ -14,16 +14,15 @@ inline value_record declared_in(const rt_instruction* ip) {
 }
 // The parameter is as declared, but for these flags of the argument.
 inline void take_type(const rt_instruction* ip, expr_stack_slot& parameter, std::uint16_t kept) {
-    value_record declared = declared_in(ip);
-    put_type(parameter, declared.type, (declared.flags & ~kept) | (parameter.value.flags & kept));
+    std::uint32_t word =
+        (static_cast<std::uint32_t>(ip->b) & ~std::uint32_t{kept}) | (parameter.value.flags & kept);
+    std::memcpy(&parameter.value.flags, &word, sizeof word);
     parameter.flags = expr_stack_slot::variable;
 }
 
 position take_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
-    auto* number = reinterpret_cast<shr_dec*>(parameter.cell);
-    unsigned places = declared_in(ip).detail();
-    if (places != no_places && !is_null(parameter)) shr_dec_round(number, number, static_cast<int>(places));
+    if (!is_null(parameter)) round_decimal(parameter.cell, parameter.cell, declared_in(ip));
     take_type(ip, parameter, value_flag::null | value_flag::storage);
     NEXT(ip + 1, at);
 }
@@ -92,7 +91,14 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
     return proceed(session, ip + 1, at);
 }
 
-// False when that may run script.
+// These are false when that may run script.
+inline bool release_object_quietly(value_record& value) {
+    auto* object = value.pointer<OB_OBJECT>();
+    --object->on_stack.variables;
+    if (object->is_unused()) return ++object->on_stack.variables, false;
+    value.bits = 0;
+    return true;
+}
 inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.reference_mode() == value_flag::reference_packet) {
@@ -100,14 +106,11 @@ inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
         if (value.pointer<ot_refpak>()->kind != refpak_variable) return false;
         shr_heap_free(session->heap, value.pointer<void>());
     } else if (holds_object(value)) {
-        auto* object = value.pointer<OB_OBJECT>();
-        --object->on_stack.variables;
-        if (object->is_unused()) return ++object->on_stack.variables, false;
+        return release_object_quietly(value);
     } else if (value.type == type_string && values::owns_text(value)) {
         shr_heap_free(session->heap, value.pointer<void>());
-    } else {
-        bool is_lent = value.reference_mode() == value_flag::read_only && objmgr::has_data(value);
-        return is_lent || value.pointer<std::byte>() == variable.cell ||
+    } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
+        return value.pointer<std::byte>() == variable.cell ||
                (value.kind() != storage_kind::heap && !value.is_array());
     }
     value.bits = 0;
@@ -198,8 +201,18 @@ bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
     return true;
 }
 
-[[gnu::flatten]] position release_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
+[[gnu::flatten, gnu::noinline]] position release_variables(COB_THIS* session, const rt_instruction* ip,
+                                                           frame* at) {
     if (!release_quietly(session, at, *ip->owner)) return release_other_variables(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position release_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    for (std::int32_t place : ip->owner->owners) {
+        value_record& value = slot(at, place).value;
+        if (value.bits && (!holds_object(value) || !release_object_quietly(value))) [[unlikely]]
+            return release_variables(session, ip, at);
+    }
     NEXT(ip + 1, at);
 }
 

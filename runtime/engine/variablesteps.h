@@ -31,6 +31,8 @@ void describe_variables(rt_translation& code);
 step open_variables, make_variables;
 // Before a return. bits: the translation.
 step release_variables;
+// The same where all that may have something to release are objects.
+step release_objects;
 // False when it has come to a variable that may run script, which stays.
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code);
 

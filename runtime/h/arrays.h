@@ -41,21 +41,21 @@ struct ob_dynarray {
     // The caller keeps the index below `room`.
     value_record* at(std::uint32_t index) const {
         std::uintptr_t place = index + first_block;
-        return reinterpret_cast<value_record*>(blocks[block_bit(index) - first_bit] +
+        return reinterpret_cast<value_record*>(blocks[std::size_t{block_bit(index)} - first_bit] +
                                                place * sizeof(value_record));
     }
 };
 
 struct ob_array {
     std::uint16_t item_group;  // 65535 for items of a simple type
-    std::uint16_t item_type;
     std::uint16_t shape;       // 1 unbounded
     std::uint16_t item_flags;  // of new items; the null bit is also the array's own
-    std::uint32_t count;       // of a bounded array
+    std::uint16_t item_type;   // behind the flags, as in a record
+    std::uint32_t count;       // of a bounded array, else 0
     std::uint16_t item_size;
     std::uint16_t dimensions;
     value_record* items;    // bounded
-    ob_dynarray* elements;  // unbounded
+    ob_dynarray* elements;  // unbounded; it lies behind the descriptor
     COB_THIS* session;
     shr_subpool subpool;
     ob_item_callback item_callback;
@@ -79,6 +79,9 @@ struct ob_array {
 
 // Makes an item of an unbounded array exist, with all before it.
 value_record* ob_array_reach(ob_array* array, std::uint32_t index);
+
+// Appends an item to an unbounded array, if that runs no script and raises no error.
+bool ob_array_append_quietly(ob_array* array);
 
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {

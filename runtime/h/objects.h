@@ -223,6 +223,8 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // Objects of a plain class are made without running a script or raising an error; null without memory.
     static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    // The same for a copy. Null, too, when a field leads to an object, an array or a blob.
+    OB_OBJECT* clone_plain() const;
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;
@@ -253,6 +255,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // In its group's list, with empty fields. Null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
+    OB_OBJECT_LOCAL* allocate_twin() const;
     // Ends an object that nothing names, and whose fields own nothing but cells.
     void discard();
     bool initialise();
@@ -261,7 +264,8 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
 
 // Whether the value field holds an object's address.
 inline bool holds_object(const value_record& value) {
-    return is_class_type(value.type) && value.kind() == storage_kind::heap && !value.is_array() &&
+    constexpr std::uint16_t shape = value_flag::storage | value_flag::array;
+    return is_class_type(value.type) && (value.flags & shape) == (value_word::heap & shape) &&
            value.reference_mode() != value_flag::reference_packet;
 }
 

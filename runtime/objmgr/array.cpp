@@ -2,6 +2,8 @@
 #include "calls.h"
 #include "engine.h"
 #include "nocollection.h"
+#include "objectparts.h"
+#include "plainvalues.h"
 
 #include <cassert>
 
@@ -206,14 +208,23 @@ value_record* ob_dynarray_index(COB_THIS*, ob_dynarray* elements, std::uint32_t 
     return elements->at(index);
 }
 
+bool ob_array_append_quietly(ob_array* array) {
+    ob_dynarray& elements = *array->elements;
+    if (elements.used == elements.room && !add_blocks(*array, elements.used)) return false;
+    value_record item = plain_item(*array);
+    if (!array->plain_items) {
+        if (array->item_callback != ob_array_item_init_callback || item.is_null()) return false;
+        if (values::has_plain_cell(item))
+            item.set_pointer(values::first_cell(array->session, item, array->session->value_subpool));
+        if (!item.bits && !(holds_object(item) && objmgr::starts_as_copy(item))) return false;
+    }
+    *elements.at(elements.used++) = item;
+    return true;
+}
+
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, boundary_exceeded);
     ob_dynarray& elements = *array->elements;
-    if (index == elements.used && index < elements.room && array->plain_items) {
-        ++elements.used;
-        value_record* item = elements.at(index);
-        *item = plain_item(*array);
-        return item;
-    }
+    if (index == elements.used && ob_array_append_quietly(array)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

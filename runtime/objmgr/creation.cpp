@@ -12,6 +12,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
+#include "plainvalues.h"
 #include "systemtypes.h"
 
 namespace {
@@ -88,12 +89,6 @@ value_record copied_value(const value_record& declared) {
     std::uint16_t dropped =
         value_flag::declared | (declared.kind() == storage_kind::heap ? value_flag::null : 0);
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
-}
-
-// In a cell of their own.
-bool starts_as_zeros(const value_record& declared) {
-    return declared.kind() == storage_kind::heap && !declared.bits && !declared.is_array() &&
-           (declared.type == type_string || declared.type == type_double || declared.type == type_longlong);
 }
 
 void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
@@ -188,6 +183,15 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
     return object;
 }
 
+OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
+    OB_OBJECT_LOCAL* twin = allocate(session, runtime_class, field_count, parent);
+    if (!twin) return nullptr;
+    twin->underlying = underlying;
+    twin->used = used;
+    twin->no_destructor_event = no_destructor_event;
+    return twin;
+}
+
 bool OB_OBJECT_LOCAL::initialise() {
     const ob_creation* outermost = session->creations;
     bool circular = false;
@@ -270,7 +274,7 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {
-        return objmgr::starts_as_copy(declared) || starts_as_zeros(declared);
+        return objmgr::starts_as_copy(declared) || (!declared.bits && values::has_plain_cell(declared));
     });
 }
 
@@ -280,16 +284,27 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
     for (std::uint32_t i = 0; made && i < made->field_count; ++i) {
         const value_record& declared = runtime_class->instance_image[i];
         made->fields[i] = copied_value(declared);
-        if (!starts_as_zeros(declared)) continue;
-        auto* cell = static_cast<std::uint64_t*>(
-            shr_heap_alloc(session->heap, sizeof(double), session->value_subpool));
-        made->fields[i].set_pointer(cell);
-        if (cell)
-            *cell = 0;
-        else
-            std::exchange(made, nullptr)->discard();
+        if (declared.kind() != storage_kind::heap || is_class_type(declared.type)) continue;
+        made->fields[i].set_pointer(values::first_cell(session, declared, session->value_subpool));
+        if (!made->fields[i].bits) std::exchange(made, nullptr)->discard();
     }
     return made;
+}
+
+[[gnu::flatten]] OB_OBJECT* OB_OBJECT_LOCAL::clone_plain() const {
+    auto is_plain = [](const value_record& field) {
+        return !field.bits || (!field.is_array() && field.kind() != storage_kind::heap) ||
+               (values::has_plain_cell(field) && !field.is_null());
+    };
+    if (parent || !std::all_of(fields, fields + field_count, is_plain)) return nullptr;
+    OB_OBJECT_LOCAL* copy = allocate_twin();
+    for (std::uint32_t i = 0; copy && i < field_count; ++i) {
+        copy->fields[i] = fields[i];
+        if (!fields[i].bits || fields[i].kind() != storage_kind::heap) continue;
+        copy->fields[i].set_pointer(values::copy_of_cell(session, fields[i]));
+        if (!copy->fields[i].bits) std::exchange(copy, nullptr)->discard();
+    }
+    return copy;
 }
 
 void OB_OBJECT_LOCAL::discard() {
@@ -303,12 +318,9 @@ void OB_OBJECT_LOCAL::discard() {
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
 ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL copy constructor");
-    OB_OBJECT_LOCAL* copy = allocate(session, runtime_class, field_count, parent);
+    OB_OBJECT_LOCAL* copy = allocate_twin();
     *result = copy;
     if (!copy) return status::ok;
-    copy->underlying = underlying;
-    copy->used = used;
-    copy->no_destructor_event = no_destructor_event;
     for (std::uint32_t i = 0; i < field_count; ++i) {
         value_record& field = copy->fields[i];
         field = fields[i];

@@ -90,6 +90,7 @@ void release_variables(COB_THIS* session, ob_routine_instance* routine) {
             if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
         } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
             ot_free_out_node(session, &slot.value);
+            slot.value.bits = 0;  // or a later destructor could leave to it what it had borrowed
         }
     }
 }

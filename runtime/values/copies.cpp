@@ -5,8 +5,9 @@
 #include "convert.h"
 #include "faults.h"
 #include "objects.h"
+#include "plainvalues.h"
 #include "shr/datetime.h"
-#include "shr/decimal.h"
+#include "shr/smalldecimal.h"
 #include "variables.h"
 
 namespace {
@@ -58,8 +59,8 @@ void* new_cell(COB_THIS* session, shr_subpool subpool, const Cell& data) {
 }
 
 shr_dec zero_with_places(unsigned places) {
-    shr_dec zero = shr_dec_zero;
-    shr_dec_round(&zero, &zero, places == no_places ? default_places : static_cast<int>(places));
+    shr_dec zero;
+    shr::small_decimal::put_together(zero, 0, places == no_places ? default_places : places);
     return zero;
 }
 
@@ -70,19 +71,10 @@ shr_datetime first_date() {
 }
 
 void create_cell(COB_THIS* session, value_record* record, shr_subpool subpool) {
-    void* cell = nullptr;
-    switch (record->type) {
-        case type_double:
-        case type_longlong: cell = new_cell(session, subpool, std::uint64_t{0}); break;
-        case type_decimal: cell = new_cell(session, subpool, zero_with_places(record->detail())); break;
-        case type_string: cell = new_cell(session, subpool, u'\0'); break;
-        case type_blob: cell = ob_alloc_blob_in_subpool(session, 0, subpool); break;
-        case type_date:
-        case type_datetime: cell = new_cell(session, subpool, first_date()); break;
-        case type_time: cell = new_cell(session, subpool, shr_datetime{}); break;
-        default: return;
-    }
-    hold(session, record, cell);
+    if (record->type == type_blob)
+        hold(session, record, ob_alloc_blob_in_subpool(session, 0, subpool));
+    else if (values::has_plain_cell({0, value_word::heap, record->type}))
+        hold(session, record, values::first_cell(session, *record, subpool));
 }
 
 void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subpool) {
@@ -94,6 +86,24 @@ void create_fixed_blob(COB_THIS* session, value_record* record, shr_subpool subp
 }
 
 }  // namespace
+
+void* values::first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool) {
+    switch (declared.type) {
+        case type_decimal: return new_cell(session, subpool, zero_with_places(declared.detail()));
+        case type_string: return new_cell(session, subpool, u'\0');
+        case type_date:
+        case type_datetime: return new_cell(session, subpool, first_date());
+        case type_time: return new_cell(session, subpool, shr_datetime{});
+        default: return new_cell(session, subpool, std::uint64_t{0});
+    }
+}
+
+void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
+    shr_subpool subpool = session->value_subpool;
+    if (value.type == type_decimal) return new_cell(session, subpool, *value.pointer<shr_dec>());
+    if (value.type == type_double) return new_cell(session, subpool, *value.pointer<double>());
+    return copy_cell(session, subpool, value.pointer<void>(), ot_value_cell_size(session, &value, nullptr));
+}
 
 void ot_dup_heap_cell(COB_THIS* session, value_record* record) {
     if (record->bits) copy_cell(session, record);

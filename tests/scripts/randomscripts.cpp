@@ -1,4 +1,7 @@
-// Random programs in Quillon do the same in both loops, and leave nothing behind in either.
+// Random programs that compute with all types, pass structures, arrays and references to their parts around,
+// change what others are using, and fail anywhere. Nobody knows their results, but both loops must give the
+// same, and a further run must leave no more cells than the one before. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries
+// others; the last one stays in the file that OV_RANDOM_SOURCE names.
 #include <random>
 
 #include "../../runtime/engine/translations.h"
@@ -6,211 +9,461 @@
 
 namespace {
 
-enum kind { whole, small, large, fraction, money, truth, text, object, kind_count };
-constexpr const char* type_names[kind_count] = {"long",       "int",     "longlong", "double",
-                                                "decimal{2}", "boolean", "string",   "cell"};
+struct variable {
+    std::string name, type;
+    bool is_read_only = false;
+};
+struct function {
+    std::string name, result;
+    bool is_event;
+    std::vector<std::pair<std::string, std::string>> parameters;  // mode and type
+};
 
-// Each kind has a variable in each sort of place, and a function on each level, which calls the lower ones.
-class random_program {
+const std::vector<std::string> numbers{"long", "int", "longlong", "double", "decimal", "decimal{2}"};
+const std::vector<std::string> single_types{"long",       "int",     "longlong", "double", "decimal",
+                                            "decimal{2}", "boolean", "string",   "any",    "blob",
+                                            "date",       "part",    "node"};
+const std::map<std::string, std::vector<variable>> members{
+    {"part", {{"n", "long"}, {"d", "decimal"}, {"texts", "string[]"}, {"owner", "node"}, {"plain", "entry"}}},
+    {"entry", {{"s", "string"}, {"m", "decimal{2}"}, {"x", "double"}, {"b", "boolean"}, {"day", "date"}}},
+    {"leaf", {{"n", "long"}, {"s", "string"}, {"m", "decimal{2}"}, {"day", "date"}}},
+    {"node",
+     {{"n", "long"},
+      {"i", "int"},
+      {"big", "longlong"},
+      {"b", "boolean"},
+      {"s", "string"},
+      {"x", "double"},
+      {"m", "decimal{2}"},
+      {"parts", "part[]"},
+      {"next", "node"}}}};
+
+bool is_array(const std::string& type) { return type.ends_with(']'); }
+bool has_bounds(const std::string& type) { return is_array(type) && !type.ends_with("[]"); }
+std::string item_of(const std::string& type) { return type.substr(0, type.find('[')); }
+bool is_number(const std::string& type) { return std::ranges::count(numbers, type); }
+bool is_structure(const std::string& type) { return type == "part" || type == "entry"; }
+std::string declared(const variable& each) {
+    return item_of(each.type) + " " + each.name + each.type.substr(item_of(each.type).size());
+}
+
+// A value with all its items and objects.
+std::string whole(const std::string& type) {
+    if (is_array(type)) return "{" + whole(item_of(type)) + ", " + whole(item_of(type)) + "}";
+    if (type == "leaf") return "create leaf";
+    if (members.contains(type)) return "new_" + type + "()";
+    return type == "string" || type == "any" ? "'ab'"
+           : type == "blob"                  ? "Blob('c')"
+           : type == "date"                  ? "Date('2026-02-03')"
+           : type == "boolean"               ? "true"
+                                             : "3";
+}
+
+// Every second node is held by nothing else, and changes variables when it ends.
+constexpr char always_there[] = R"(
+    public function entry new_entry ()
+        entry made
+        made.m = 1.5
+        return made
+    end function
+    public function part new_part ()
+        part made
+        made.texts = {'p', 'q'}
+        made.owner = last
+        return made
+    end function
+    public function node new_node ()
+        node made
+        nodes++
+        if Mod(nodes, 2) = 0 then made = create noisy else made = create node
+        made.n = Mod(nodes, 5)
+        made.next = last
+        made.parts = {new_part(), new_part()}
+        if not IsValid(last) then made.next = made
+        if Mod(nodes, 2) = 1 then last = made
+        return made
+    end function
+    public subroutine note (any value)
+        if IsNull(value) then seen += '-' else seen += Left(String(value), 40) + ' '
+    end subroutine
+)";
+constexpr char noisy_class[] = R"(
+    type noisy from node
+    end type
+    on noisy.destroy
+        seen += '.'
+        s0 = 1
+        s7 = 'e'
+    end on
+)";
+
+// The routines stand in the class `worker`; its descendant `random` replaces some. Each calls those before
+// it.
+class program_writer {
   public:
-    explicit random_program(std::uint32_t seed) : random_(seed) {}
+    explicit program_writer(unsigned seed) : random_(seed) {
+        types_.insert(types_.end(), {"entry", "leaf", "long[]", "string[]", "part[]", "node[]"});
+        for (const char* shape : {"[]", "[]", "[]", "[2]", "[2]", "[2, 1]", "[2, 1]"})
+            types_.push_back(one_of(single_types) + shape);
+        for (int i = 0; i < 6; ++i) functions_.push_back(new_function("g" + std::to_string(i)));
+    }
 
-    std::string make() {
-        std::string source =
-            "global type random from nonvisualobject\n" + each("$ f#, fs#[], fb#[3]\n") +
-            "end type\nshared string log\nshared long made\n" + each("shared $ s#\n") +
-            "public subroutine note (string what)\n if IsNull(what) then what = '?'\n"
-            " log += what + ' '\nend subroutine\n"
-            "public function cell fresh ()\n cell c\n c = create cell\n made++\n"
-            " if Mod(made, 2) = 0 then c = create noisy\n c.f0 = made\n return c\nend function\n";
-        for (level_ = 0; level_ < 3; ++level_)
-            for (int result = 0; result < kind_count; ++result) source += function(static_cast<kind>(result));
-        return source + "public function string run ()\n" + each(" $ l#\n") +
-               " l7 = fresh()\n f7 = fresh()\n" +
-               each(
-                   " fs#[3] = l#\n try\n call2_#(l0, l6, l7, l0, l3, l6, l7)\n call2_#(f0, f6, f7, f0, s3, "
-                   "fs6[2], s7)\n"
-                   " catch (runtimeerror e)\n note(String(e.number))\n end try\n"
-                   " note(String(f0) + String(s0) + String(f4))\n note(f6)\n note(s6)\n note(l6)\n") +
-               " string all = log\n log = ''\n return all\nend function\n" +
-               "type cell from nonvisualobject\n" + each("$ f#\n") +
-               "end type\ntype noisy from cell\nend type\n" +
-               "on noisy.destroy\n log += 'end '\n s0 = 1\n s6 = 'e'\nend on\n";
+    std::string program() {
+        for (const auto& [name, fields] : members) {
+            line("type " + name + " from " + (is_structure(name) ? "structure" : "nonvisualobject"));
+            for (const variable& each : fields) line(declared(each));
+            line("end type");
+        }
+        line("// many objects\nshared worker me\nshared node last\nshared string seen");
+        line("shared long fuel, nodes, two = 2");
+        declare("shared ", "s");
+        text_ += noisy_class;
+        write_worker();
+        line("global type random from worker\nend type");
+        has_ancestor_ = true;
+        for (callable_ = 0; callable_ < functions_.size(); ++callable_)
+            if (chance(40)) write_function(functions_[callable_]);
+        write_run();
+        return text_;
     }
 
   private:
-    std::uint32_t below(std::uint32_t limit) { return random_() % limit; }
-    std::string one_of(std::initializer_list<std::string> choices) {
-        return choices.begin()[below(static_cast<std::uint32_t>(choices.size()))];
+    void line(const std::string& text) { text_ += text + "\n"; }
+    bool chance(unsigned percent) { return random_() % 100 < percent; }
+    template <typename T>
+    T one_of(const std::vector<T>& all) {
+        return all[random_() % all.size()];
     }
-    // $ is the type, # the kind.
-    static std::string filled(std::string_view form, int of) {
-        std::string made;
-        for (char c : form)
-            made += c == '$' ? type_names[of] : c == '#' ? std::to_string(of) : std::string(1, c);
+    std::string one_of(std::initializer_list<const char*> all) { return all.begin()[random_() % all.size()]; }
+    // Numbers and texts have the most steps.
+    std::string some_type() { return chance(40) ? one_of(numbers) : chance(20) ? "string" : one_of(types_); }
+
+    void declare(const std::string& word, const std::string& prefix) {
+        for (std::size_t i = 0; i < types_.size(); ++i) {
+            variables_.push_back({prefix + std::to_string(i), types_[i]});
+            line(word + declared(variables_.back()) + (prefix == "l" ? " = " + whole(types_[i]) : ""));
+        }
+    }
+
+    // Variables that can never be null have steps of their own.
+    static std::string steady_variable(const std::string& type) {
+        return "k" + std::to_string(std::ranges::find(numbers, type) - numbers.begin());
+    }
+    void declare_steady() {
+        for (const std::string& type : numbers) line(type + " " + steady_variable(type) + " = 2");
+    }
+
+    function new_function(const std::string& name) {
+        function made{name, some_type(), chance(35), {}};
+        if (made.is_event || has_bounds(made.result)) made.result = item_of(made.result);
+        for (unsigned i = random_() % 4; i--;) {
+            std::string mode = one_of({"", "", "ref ", "ref ", "readonly "});
+            made.parameters.emplace_back(mode, some_type());
+        }
         return made;
     }
-    static std::string each(std::string_view form) {
-        std::string made;
-        for (int of = 0; of < kind_count; ++of) made += filled(form, of);
-        return made;
+
+    static variable parameter(const function& of, std::size_t index) {
+        const auto& [mode, type] = of.parameters[index];
+        return {"p" + std::to_string(index), type, mode == "readonly "};
+    }
+    static std::string head(const function& of) {
+        std::string text =
+            (of.is_event ? "event type " : "public function ") + of.result + " " + of.name + " (";
+        for (std::size_t i = 0; i < of.parameters.size(); ++i)
+            text += (i ? ", " : "") + of.parameters[i].first + declared(parameter(of, i));
+        return text + ")";
     }
 
-    std::string function(kind result) {
-        std::string source = filled("public function $ call" + std::to_string(level_) +
-                                        "_# (long p0, string p6, cell p7, ref long r0, ref double r3, "
-                                        "ref string r6, ref cell r7)\n",
-                                    result) +
-                             each(" $ l#, ls#[], lb#[2, 2]\n") + " long i0, i1\n" + each(" ls#[3] = l#\n") +
-                             " l7 = fresh()\n";
-        for (int i = 0; i < 6; ++i) source += below(4) ? attempt(0) : statement(0);
-        return source + " return " + value(result, 1) + "\nend function\n";
+    void write_worker() {
+        line("type worker from nonvisualobject");
+        declare("", "f");
+        for (const function& each : functions_)
+            if (each.is_event) line(head(each));
+        line("end type");
+        text_ += always_there;
+        line("public subroutine fill ()");
+        for (const variable& each : variables_) line(each.name + " = " + whole(each.type));
+        line("end subroutine");
+        for (callable_ = 0; callable_ < functions_.size(); ++callable_)
+            if (!functions_[callable_].is_event || chance(70)) write_function(functions_[callable_]);
     }
 
-    std::string subscript(int depth) {
-        return below(3) ? one_of({"1", "2", "2", "i0 + 1"}) : "Mod(" + value(whole, depth + 2) + ", 2) + 2";
+    void write_function(const function& written) {
+        std::size_t outer = variables_.size();
+        result_ = written.result;
+        for (std::size_t i = 0; i < written.parameters.size(); ++i)
+            variables_.push_back(parameter(written, i));
+        line(written.is_event ? "event " + written.name : head(written));
+        line("fuel--\nif fuel < 0 then throw create runtimeerror\nlong i1, i2, i3");
+        declare_steady();
+        // Without other variables a routine may run to its end unseen.
+        if (chance(70)) declare("", "l");
+        if (has_ancestor_) line(call(written, 2, "super::"));
+        write_block(3, false);
+        line("return " + value(result_, 2) + (written.is_event ? "\nend event" : "\nend function"));
+        variables_.resize(outer);
     }
-    std::string place(kind of, int depth) {
-        switch (below(10)) {
-            case 0: return filled(one_of({"ls#[", "fs#[", "fb#["}), of) + subscript(depth) + "]";
-            case 1: return filled("lb#[", of) + subscript(depth) + ", 1]";
-            case 2: return filled(one_of({"l7.f#", "l7.f#", "f7.f#", "p7.f#", "r7.f#", "l7.f7.f#"}), of);
-            case 3: return filled("f#", of);
-            case 4: return filled("s#", of);
-            case 5: return filled(of == whole || of == text || of == object ? "p#" : "l#", of);
-            case 6:
-                return filled(of == whole || of == fraction || of == text || of == object ? "r#" : "f#", of);
-            default: return filled("l#", of);
+
+    void write_run() {
+        std::vector<variable> lasting = variables_;
+        line(
+            "public function string run ()\nseen = ''\nnodes = 0\nworker other = create "
+            "worker\nother.fill()\nfill()");
+        declare("", "l");
+        declare_steady();
+        for (int i = 0; i < 8; ++i) {
+            for (const variable& each : lasting)
+                if ((i == 0 && each.name[0] == 's') || chance(30)) line(each.name + " = " + whole(each.type));
+            line(chance(70) ? "me = this" : "me = other");
+            line("fuel = 40\ntry\n" + call(one_of(functions_), 2));
+            for (int j = 0; j < 4; ++j) write_note();
+            line("catch (runtimeerror e)\nnote(e.number * 10000 + e.line)\nnote(e.text)\nend try");
         }
-    }
-    kind number() { return static_cast<kind>(below(money + 1)); }
-
-    std::string call(kind result, int depth) {
-        std::string made = filled("call" + std::to_string(below(level_)) + "_#(", result);
-        for (kind of : {whole, text, object}) made += value(of, depth + 1) + ", ";
-        for (kind of : {whole, fraction, text}) made += place(of, depth + 1) + ", ";
-        return made + place(object, depth + 1) + ")";
+        line("me = null\nlast = null\nreturn seen\nend function");
     }
 
-    std::string value(kind of, int depth) {
-        if (depth < 3 && level_ && below(9) == 0) return call(of, depth);
-        if (depth > 2 || below(3) == 0) return place(of, depth);
-        auto part = [&](kind wanted) { return value(wanted, depth + 1); };
-        if (of == object) return below(2) ? "fresh()" : place(object, depth);
-        if (of == truth) return condition(depth);
-        if (of == text) {
-            switch (below(6)) {
-                case 0: return one_of({"'a'", "''", "' Some more '"});
-                case 1: return "String(" + part(number()) + ")";
-                case 2: return one_of({"Upper(", "Trim("}) + part(text) + ")";
-                case 3:
-                    return one_of({"Left(", "Mid(", "Right("}) + join(part(text), ", ", whole, depth) + ")";
-                default: return "(" + join(part(text), " + ", text, depth) + ")";
-            }
-        }
-        switch (below(8)) {
-            case 0: return of == fraction ? "25e-1" : of == money ? "1.25" : std::to_string(below(5));
-            case 1: return one_of({"Abs(", "-("}) + part(of) + ")";
-            case 2: return one_of({"Mod(", "Max("}) + join(part(of), ", ", of, depth) + ")";
-            case 3:
-                return below(2) ? "Len(" + part(text) + ")"
-                                : "Pos(" + join(part(text), ", ", text, depth) + ")";
-            default: {
-                std::string left = part(of);
-                return "(" +
-                       join(left, one_of({" + ", " + ", " - ", " * ", " / "}), below(3) ? of : number(),
-                            depth) +
-                       ")";
-            }
-        }
-    }
-    std::string join(const std::string& left, const std::string& between, kind right, int depth) {
-        return left + between + value(right, depth + 1);
-    }
-    std::string condition(int depth) {
-        auto of = static_cast<kind>(below(kind_count));
-        std::string left = value(of, depth + 1);
-        if (below(5) == 0) return (of == object && below(2) ? "IsValid(" : "IsNull(") + left + ")";
-        if (of == truth) return "(not " + join(left, one_of({" and ", " or "}), of, depth) + ")";
-        return "(" + join(left, of == object ? " = " : one_of({" = ", " <> ", " < ", " >= "}), of, depth) +
-               ")";
+    void write_note() { line("note(" + value(chance(40) ? "string" : one_of(numbers), 2) + ")"); }
+
+    void write_block(int depth, bool in_loop) {
+        for (unsigned i = random_() % (depth + 2) + 1; i--;)
+            depth&& chance(40) ? write_nested(depth, in_loop) : write_simple(in_loop);
     }
 
-    std::string attempt(int depth) {
-        std::string made =
-            " try\n" + statement(depth) + " catch (runtimeerror e)\n note('!' + String(e.number))\n";
-        return made + (below(5) ? "" : " finally\n" + assignment()) + " end try\n";
+    std::string loop_head(const std::string& counter) {
+        std::string range = one_of({"1 to 2", "1 to 2", "2 to 1 step -1", "1 to Mod(%, 4)",
+                                    "1 to 2 step Mod(%, 3)", "2 to Mod(%, 4) step Sign(%)"});
+        return "for " + counter + " = " + filled(range, {"long", "long"}, 1);
     }
-    std::string assignment() {
-        auto of = static_cast<kind>(below(kind_count));
-        std::string target = place(of, 0);
-        bool changes = of != truth && of != object && below(3) == 0;
-        std::string made = " " + target + (changes ? " += " : " = ");
-        made += !changes && below(12) == 0                ? "null"
-                : of == text && !changes && below(3) == 0 ? join(target, " + ", of, 0)
-                                                          : value(of, 0);
-        if (of == text) made += "\n if Len(" + target + ") > 60 then " + target + " = 'cut'";
-        return made + "\n";
-    }
-    std::string statement(int depth) {
-        switch (below(depth > 1 ? 7 : 10)) {
+
+    void write_nested(int depth, bool in_loop) {
+        std::string number = std::to_string(depth);
+        auto part = [&](const std::string& text, bool is_loop) {
+            line(text);
+            write_block(depth - 1, is_loop);
+        };
+        switch (random_() % 7) {
             case 0:
-            case 1: return " note(String(" + value(below(2) ? text : number(), 0) + "))\n";
+                part("if " + value("boolean", 2) + " then", in_loop);
+                part("else", in_loop);
+                return line("end if");
+            case 1:
             case 2:
-                return below(4) ? " " + place(number(), 0) + "++\n" : " destroy " + place(object, 0) + "\n";
-            case 7: {
-                std::string made = " if " + condition(0) + " then\n";
-                return made + statement(depth + 1) + " else\n note('else')\n end if\n";
-            }
-            case 8:
-            case 9: {
-                std::string made = " for i" + std::to_string(depth) + " = 0 to 1\n" + attempt(depth + 1);
-                return made + attempt(depth + 1) + " end for\n";
-            }
-            default: return assignment();
+                line(loop_head("i" + number));
+                counters_.push_back("i" + number);
+                chance(50) ? write_simple(true) : write_block(depth - 1, true);
+                counters_.pop_back();
+                return line("end for\nnote(i" + number + ")");
+            case 3:
+                part("case " + value("long", 2) + "\nwhen 0 to 3, 6", in_loop);
+                part("else", in_loop);
+                return line("end case");
+            default:
+                part("try", in_loop);
+                part("catch (runtimeerror e" + number + ")\nnote(e" + number + ".number)", in_loop);
+                if (chance(40)) line("finally\nnote(fuel)"), write_assignment();
+                return line("end try");
         }
+    }
+
+    void write_simple(bool in_loop) {
+        unsigned kind = random_() % 20;
+        if (kind < 3) return write_note();
+        if (kind < 5 && callable_) return line(call(functions_[random_() % callable_], 2));
+        if (kind == 5) {
+            std::string test = value("boolean", 2);
+            return line("if " + test + " then " +
+                        (in_loop      ? one_of({"exit", "continue"})
+                         : chance(70) ? "return " + value(result_, 2)
+                                      : "throw create runtimeerror"));
+        }
+        if (kind == 6 && chance(30)) return line("destroy " + place("node", false));
+        kind < 9 ? write_steady_assignment() : write_assignment();
+    }
+
+    void write_steady_assignment() {
+        std::string type = one_of(numbers), target = steady_variable(type);
+        target += one_of({" = ", " = ", " += "});
+        line(target + steady_value(chance(70) ? type : one_of(numbers), 2));
+    }
+
+    void write_assignment() {
+        std::string type = some_type(), target = place(type, true);
+        unsigned kind = random_() % 14;
+        if (kind == 0 && !is_array(type) && !is_structure(type)) return line(target + " = null");
+        if (kind == 1 && is_number(type)) return line(target + one_of({"++", "--"}));
+        std::string how = kind > 5                       ? " = "
+                          : is_number(type)              ? one_of({" += ", " += ", " -= ", " *= "})
+                          : type == "string" && kind > 3 ? " = " + target + " + "
+                          : type == "string"             ? " += "
+                                                         : " = ";
+        line(target + how + value(type, chance(30) ? 0 : 3));
+        if (type == "string") line("if Len(" + target + ") > 60 then " + target + " = 'cut'");
+    }
+
+    void find_places(const std::string& text, const std::string& type, const std::string& wanted, int depth,
+                     std::vector<std::string>& found) {
+        if (type == wanted) found.push_back(text);
+        if (is_array(type))
+            return find_places(text + (type.ends_with(", 1]") ? "[?, 1]" : "[?]"), item_of(type), wanted,
+                               depth, found);
+        if (!members.contains(type) || depth == 0) return;
+        for (const variable& each : members.at(type))
+            find_places(text + "." + each.name, each.type, wanted, depth - 1, found);
+    }
+
+    std::string subscript() {
+        if (chance(6)) return chance(50) ? "3" : "Mod(Abs(" + value("long", 1) + "), 3) + 1";
+        return !counters_.empty() && chance(50) ? one_of(counters_) : one_of({"1", "1", "2", "two"});
+    }
+
+    std::string place(const std::string& type, bool is_written) {
+        std::vector<std::string> found;
+        int depth = chance(50) ? 0 : 1 + chance(30);
+        for (const variable& each : variables_)
+            if (!is_written || !each.is_read_only)
+                for (int weight = each.name[0] == 'p' ? 4 : each.name[0] == 'l' ? 2 : 1; weight--;)
+                    find_places(each.name, each.type, type, depth, found);
+        std::string text = one_of(found);
+        if (text[0] == 'f' && chance(40)) text = one_of({"me.", "this."}) + text;
+        for (std::size_t at; (at = text.find('?')) != text.npos;) text.replace(at, 1, subscript());
+        return text;
+    }
+
+    std::string call(const function& called, int depth, std::string text = {}) {
+        if (text.empty()) text = has_ancestor_ && chance(20) ? "super::" : one_of({"", "", "me.", "this."});
+        text += (called.is_event ? "event " : "") + called.name + "(";
+        for (const auto& [mode, type] : called.parameters) {
+            if (!text.ends_with('(')) text += ", ";
+            text += mode == "ref " ? place(type, true) : value(type, depth - 1);
+        }
+        return text + ")";
+    }
+
+    // Each % of the pattern is a value of the next type.
+    std::string filled(std::string_view pattern, const std::vector<std::string>& of_types, int depth) {
+        std::string text;
+        std::size_t next = 0;
+        for (char each : pattern)
+            text += each == '%' ? value(of_types[next++], depth - 1) : std::string(1, each);
+        return text;
+    }
+
+    std::string condition(int depth) {
+        if (chance(25))
+            return filled(one_of({"(% and %)", "(% or %)", "(not %)"}), {"boolean", "boolean"}, depth);
+        if (chance(15)) return filled(one_of({"IsValid(%)", "(% = %)"}), {"node", "node"}, depth);
+        std::string type = chance(30) ? one_of({"string", "string", "date"}) : one_of(numbers);
+        return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type},
+                      depth);
+    }
+
+    std::string computed_text(int depth) {
+        if (chance(25)) return filled("(% + String(%))", {"string", one_of(numbers)}, depth);
+        if (chance(30))
+            return filled(one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)"}), {"string", "long"}, depth);
+        return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)"}),
+                      {"string", "string"}, depth);
+    }
+
+    std::string computed_number(const std::string& type, int depth) {
+        if (!is_steady_ && chance(12))
+            return filled(one_of({"Len(%)", "Pos(%, %)"}), {"string", "string"}, depth);
+        if (!is_steady_ && chance(5)) return filled("UpperBound(%)", {"part[]"}, 1);
+        std::string pattern =
+            one_of({"(% + %)", "(% + %)", "(% - %)", "(% * %)", "(% * %)", "(% / %)", "Mod(%, % + 9)",
+                    "Mod(%, 7)", "Mod(%, -2)", "Max(%, %)", "Abs(%)", "(-(%))"});
+        return filled(pattern, {type, chance(65) ? type : one_of(numbers)}, depth);
+    }
+
+    std::string computed(const std::string& type, int depth) {
+        if (is_array(type)) return filled("{%, %}", {item_of(type), item_of(type)}, depth);
+        if (type == "any") return value("string", depth);
+        if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
+        if (type == "boolean") return condition(depth);
+        if (type == "string") return computed_text(depth);
+        return is_number(type) ? computed_number(type, depth) : whole(type);
+    }
+
+    std::string literal(const std::string& type) {
+        if (type == "string") return one_of({"'a'", "''", "' Some more '"});
+        if (type.starts_with("decimal")) return one_of({"1.25", "0.005", "-7.5", "0", "3.037000499971"});
+        if (type == "double") return "25e-1";
+        return is_number(type) ? std::to_string(random_() % 5) : whole(type);
+    }
+
+    std::string steady_value(const std::string& type, int depth) {
+        bool outer = std::exchange(is_steady_, true);
+        std::string text = value(type, depth);
+        is_steady_ = outer;
+        return text;
+    }
+
+    std::string value(const std::string& type, int depth) {
+        if (is_steady_ && is_number(type))
+            return depth > 0 && chance(60) ? computed_number(type, depth)
+                   : chance(35)            ? literal(type)
+                                           : steady_variable(type);
+        if (!is_steady_ && (is_number(type) || type == "boolean") && chance(20))
+            return steady_value(type, depth);
+        if (depth > 0 && chance(25))
+            for (const function& each : std::span(functions_).first(callable_))
+                if (each.result == type || (is_number(each.result) && is_number(type) && chance(30)))
+                    return call(each, depth);
+        bool can_compute = !is_array(type) || !is_number(item_of(type));
+        if (depth > 0 && chance(55) && can_compute) return computed(type, depth);
+        return chance(15) && !is_array(type) ? literal(type) : place(type, false);
     }
 
     std::mt19937 random_;
-    std::uint32_t level_ = 0;
+    std::string text_, result_;
+    std::vector<std::string> types_ = single_types, counters_;
+    std::vector<variable> variables_;
+    std::vector<function> functions_;
+    std::size_t callable_ = 0;  // of the functions
+    bool has_ancestor_ = false, is_steady_ = false;
 };
 
 struct outcome {
     std::string log;
-    std::size_t blocks;  // that the run has taken from the heap, and kept
+    std::size_t cells[3];  // that are left after each run
+
+    bool operator==(const outcome&) const = default;
 };
 
 // The second time round, the steps are linked.
 outcome run(const script_program& program, const engine::translation_options& options) {
+    outcome made{};
     script_run running(program);
-    if (!running) return {};
-    engine::options_of(running.session()) = options;
-    std::size_t before =
-        shr_subpool_stats(running.session()->heap, running.session()->value_subpool).live_blocks;
-    std::string log = running.call("run");
-    log += running.call("run");
-    EXPECT_EQ(running.session()->expr_stack_top, running.session()->expr_stack_base);
-    return {log, shr_subpool_stats(running.session()->heap, running.session()->value_subpool).live_blocks -
-                     before};
+    if (!running) return made;
+    COB_THIS* session = running.session();
+    engine::options_of(session) = options;
+    for (std::size_t& cells : made.cells) {
+        made.log += running.call("run");
+        EXPECT_EQ(session->expr_stack_top, session->expr_stack_base);
+        ob_run_garbage_collection(session, 1);
+        cells = shr_subpool_stats(session->heap, session->value_subpool).live_blocks;
+    }
+    return made;
 }
 
 TEST(RandomScripts, RunAlikeInBothLoops) {
-    const char* wanted = std::getenv("OV_RANDOM_SCRIPTS");
-    std::uint32_t count = wanted ? static_cast<std::uint32_t>(std::atoi(wanted)) : 20;
-    for (std::uint32_t seed = 1; seed <= count && !HasFailure(); ++seed) {
+    unsigned count = 30, first = 0;
+    if (const char* wanted = std::getenv("OV_RANDOM_SCRIPTS")) std::sscanf(wanted, "%u,%u", &count, &first);
+    for (unsigned seed = first; seed < first + count && !HasFailure(); ++seed) {
+        SCOPED_TRACE("program " + std::to_string(seed));
         temporary_folder folder;
-        std::string source = random_program(seed).make();
+        std::string source = program_writer(seed).program();
         write_file(folder.path() / "random.sru", source);
+        if (const char* kept = std::getenv("OV_RANDOM_SOURCE")) write_file(kept, source);
         script_program program(folder.path() / "random.sru");
-        ASSERT_TRUE(program) << source;
+        ASSERT_TRUE(program);
         outcome exact = run(program, {-1, true}), translated = run(program, {});
-        EXPECT_EQ(translated.log, exact.log) << "seed " << seed;
-        EXPECT_EQ(translated.blocks, exact.blocks) << "seed " << seed;
-        if (!HasFailure()) continue;
-        std::cout << source;
-        for (std::int32_t opcode = 0; opcode < opcode_count; ++opcode)
-            if (outcome other = run(program, {opcode, false});
-                other.log == exact.log && other.blocks == exact.blocks)
+        EXPECT_EQ(exact.cells[2], exact.cells[1]);
+        EXPECT_EQ(translated.log, exact.log);
+        EXPECT_TRUE(std::ranges::equal(translated.cells, exact.cells));
+        for (std::int32_t opcode = 0; translated != exact && opcode < opcode_count; ++opcode)
+            if (run(program, {opcode, false}) == exact)
                 std::cout << "right with the handler of " << opcode << "\n";
     }
 }

@@ -87,6 +87,14 @@ public subroutine test_operands_of_destroyed_objects ()
     kept.size(destroyed())                                      // => error 2
 end subroutine
 
+public function string named (readonly talker all[])
+    return "result"
+end function
+
+public subroutine test_destructors_of_arguments_leave_the_result_alone ()
+    named({create talker})                                      // => result
+end subroutine
+
 event again
     depth++
     event again()
@@ -113,6 +121,14 @@ end type
 public function long size (long more)
     return Len(name) + more
 end function
+
+type talker from nonvisualobject
+    string said
+end type
+
+on talker.destroy
+    said = String(Len(said + "a"))
+end on
 
 type breeder from nonvisualobject
     breeder child

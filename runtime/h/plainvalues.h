@@ -1,0 +1,21 @@
+// Values that lie in a cell of their own and lead to nothing else. Their cells are made without running a
+// script or raising an error, which translated code needs: null says that there is no memory.
+#pragma once
+
+#include "session.h"
+
+namespace values {
+
+inline bool has_plain_cell(const value_record& value) {
+    constexpr std::uint32_t types = 1 << type_string | 1 << type_double | 1 << type_longlong |
+                                    1 << type_decimal | 1 << type_date | 1 << type_time | 1 << type_datetime;
+    return value.kind() == storage_kind::heap && !value.is_array() && !value.reference_mode() &&
+           value.type < 32 && types >> value.type & 1;
+}
+
+// With what a variable starts that is declared so.
+void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);
+// The value has one.
+void* copy_of_cell(COB_THIS* session, const value_record& value);
+
+}  // namespace values

@@ -1,0 +1,56 @@
+#include "shr/smalldecimal.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace {
+
+namespace small = shr::small_decimal;
+
+// Around the halves that round, and the ends of the digits and of the scale.
+std::vector<std::string> edges() {
+    std::vector<std::string> all;
+    for (const char* each :
+         {"0", "0.00", "1", "0.004", "0.005", "2.5", "19.99", "3037000499", "3037000500.0", "4294967296",
+          "2147483648", "0.000000000000005", "0.0000000000000005", "922337203685477580.7",
+          "9223372036854775807", "9223372036854775808", "4611686018427387904", "18446744073709551617"})
+        all.insert(all.end(), {each, std::string("-") + each});
+    return all;
+}
+
+shr_dec decimal(const std::string& text) {
+    shr_dec value;
+    EXPECT_TRUE(shr_dec_from_ansi(&value, text.c_str())) << text;
+    return value;
+}
+
+TEST(SmallDecimal, GivesTheBytesOfTheFullArithmeticOrNothing) {
+    int answered = 0;
+    auto check = [&](const std::string& what, const shr_dec& operand, auto quick, auto full) {
+        shr_dec result = operand, expected = operand;
+        if (quick(result)) full(&expected), ++answered;
+        EXPECT_EQ(std::memcmp(&result, &expected, sizeof result), 0) << what;
+    };
+    for (const std::string& left : edges()) {
+        const shr_dec a = decimal(left);
+        for (unsigned places : {0, 2, 14, 15, 16, 30})
+            check(
+                left + " to " + std::to_string(places), a,
+                [&](shr_dec& r) { return small::round(r, r, places); },
+                [&](shr_dec* r) { shr_dec_round(r, r, static_cast<int>(places)); });
+        for (const std::string& right : edges()) {
+            const shr_dec b = decimal(right);
+            for (auto [quick, full] : {std::pair{&small::add, &shr_dec_add},
+                                       {&small::subtract, &shr_dec_sub},
+                                       {&small::multiply, &shr_dec_mul}})
+                check(
+                    left + " and " + right, a, [&, quick = quick](shr_dec& r) { return quick(r, r, b); },
+                    [&, full = full](shr_dec* r) { full(r, r, &b); });
+        }
+    }
+    EXPECT_GT(answered, 1500);
+}
+
+}  // namespace
