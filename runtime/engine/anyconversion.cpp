@@ -1,5 +1,5 @@
 // Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
-// value: a type that doesn't fit gives a runtime error and leaves the operand as it is. A bare null fits all.
+// value: a type that doesn't fit gives a runtime error and leaves the operand as it is.
 #include "any.h"
 #include "arrays.h"
 #include "assign.h"
@@ -10,7 +10,6 @@
 namespace {
 
 using namespace engine;
-using values::is_bare_null;
 
 constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529, many_dimensions = 20561,
                         no_value = 20563, cannot_convert_unset = 20591;
@@ -36,29 +35,21 @@ std::int32_t refuse(COB_THIS* session, const value_record& held, std::uint16_t w
                   held.type == type_any ? cannot_convert_unset : cannot_convert);
 }
 
-// Whatever else does not fit is refused.
-std::int32_t take_null(COB_THIS* session, expr_stack_slot& slot, std::uint16_t type, std::uint16_t flags) {
-    if (!is_bare_null(slot.value)) return refuse(session, slot.value, type);
-    slot.value = {0, static_cast<std::uint16_t>(flags | value_flag::null), type};
-    return go_on;
-}
-
 template <std::uint16_t target>
 std::int32_t become_number(COB_THIS* session, const std::uint16_t* ip) {
     using number = numbers::number<target>;
     expr_stack_slot& slot = operand(session, ip[1]);
-    bool is_bare = is_bare_null(slot.value);
-    if (!is_bare && (slot.value.is_array() || ot_type_attr(slot.value.type) != 1))
+    if (slot.value.is_array() || ot_type_attr(slot.value.type) != 1)
         return refuse(session, slot.value, target);
-    bool null = slot.value.is_null(), is_empty = is_bare || (null && target == type_decimal);
+    bool null = slot.value.is_null(), is_empty = null && target == type_decimal;
     numbers::put<target>(
         slot, is_empty ? numbers::zero<number> : numbers::read_as<target>(session, slot.value), null);
     return go_on;
 }
 
-std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type, std::uint16_t flags) {
-    expr_stack_slot& slot = operand(session, ip[1]);
-    return !slot.value.is_array() && slot.value.type == type ? go_on : take_null(session, slot, type, flags);
+std::int32_t require(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
+    const value_record& value = operand(session, ip[1]).value;
+    return !value.is_array() && value.type == type ? go_on : refuse(session, value, type);
 }
 
 void name_object(COB_THIS* session, expr_stack_slot& slot, OB_OBJECT* object, std::uint16_t type) {
@@ -96,17 +87,17 @@ OPCODE(cnv_any_to_float) { return become_number<type_real>(session, ip); }
 OPCODE(cnv_any_to_double) { return become_number<type_double>(session, ip); }
 OPCODE(cnv_any_to_dec) { return become_number<type_decimal>(session, ip); }
 
-OPCODE(cnv_any_to_bool) { return require(session, ip, type_boolean, value_word::inline16); }
-OPCODE(cnv_any_to_date) { return require(session, ip, type_date, value_word::heap); }
-OPCODE(cnv_any_to_time) { return require(session, ip, type_time, value_word::heap); }
-OPCODE(cnv_any_to_datetime) { return require(session, ip, type_datetime, value_word::heap); }
-OPCODE(cnv_any_to_handle) { return require(session, ip, type_longptr, value_word::inline64); }
+OPCODE(cnv_any_to_bool) { return require(session, ip, type_boolean); }
+OPCODE(cnv_any_to_date) { return require(session, ip, type_date); }
+OPCODE(cnv_any_to_time) { return require(session, ip, type_time); }
+OPCODE(cnv_any_to_datetime) { return require(session, ip, type_datetime); }
+OPCODE(cnv_any_to_handle) { return require(session, ip, type_longptr); }
 
 OPCODE(cnv_any_to_string) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_string && !value.is_array()) return go_on;
-    if (value.type != type_char) return take_null(session, slot, type_string, value_word::heap);
+    if (value.type != type_char) return refuse(session, slot.value, type_string);
     bool null = value.is_null();
     char16_t* text = null               ? nullptr
                      : value.is_array() ? ot_get_string_from_chararray(session, value.pointer<ob_array>())
@@ -118,7 +109,7 @@ OPCODE(cnv_any_to_string) {
 OPCODE(cnv_any_to_char) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array() || (slot.value.type != type_char && slot.value.type != type_string))
-        return take_null(session, slot, type_char, value_word::inline16);
+        return refuse(session, slot.value, type_char);
     if (slot.value.type == type_char) return go_on;
     std::uint16_t null = slot.value.flags & value_flag::null;
     char16_t unit = null ? u'\0' : ot_get_char_value(session, &slot.value);
@@ -132,7 +123,7 @@ OPCODE(cnv_any_to_binary) {
     const value_record& value = slot.value;
     if (value.type == type_blob && !value.is_array()) return go_on;
     if (value.type != (value.is_array() ? type_byte : type_string))
-        return take_null(session, slot, type_blob, value_word::heap);
+        return refuse(session, slot.value, type_blob);
     bool null = value.is_null();
     ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
     empty(session, slot);
@@ -146,7 +137,7 @@ OPCODE(cnv_any_to_enum) {
     bool fits = values::is_enumerated(value) &&
                 (value.is_null() || ot_class_compare(session, values::class_in_any(session, value),
                                                      class_handle(current_group_id(session), ip[2])));
-    if (!fits) return take_null(session, slot, ip[2], value_word::inline16 | value_flag::enumerated);
+    if (!fits) return refuse(session, slot.value, ip[2]);
     value.type = ip[2];
     values::name_enumeration(session, value);
     return go_on;
@@ -156,7 +147,7 @@ OPCODE(cnv_any_to_enum) {
 OPCODE(cnv_any_to_object) {
     expr_stack_slot& slot = operand(session, ip[1]);
     if (slot.value.is_array()) return make_object(session, slot, ip[2]);
-    if (!holds_object(slot.value)) return take_null(session, slot, ip[2], value_word::heap);
+    if (!holds_object(slot.value)) return refuse(session, slot.value, ip[2]);
     auto* object = slot.value.pointer<OB_OBJECT>();
     if (slot.value.is_null() || !object) return go_on;
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);

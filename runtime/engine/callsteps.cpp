@@ -251,7 +251,8 @@ position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, c
     return finish_native_call(session, count + 1, ip + 2, at);
 }
 
-// In b, once the routine is linked. That is not known before a class with a script has come along.
+// In b: whether the arguments fit light routines, which is not known before a class with a script has come
+// along.
 enum light_arguments { unfit, fitting, undecided };
 
 // A script that is no light one, or whatever else.

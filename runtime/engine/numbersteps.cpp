@@ -171,8 +171,8 @@ inline bool becomes_decimal(const rt_instruction* ip, frame* at) {
 
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>
 constexpr step* apply = [] {
-    constexpr step *any_size = step_of < applies<source, type, Function, null>,
-                   source == type_decimal || type == type_decimal > ;
+    constexpr bool with_decimals = source == type_decimal || type == type_decimal;
+    constexpr step* any_size = step_of<applies<source, type, Function, null>, with_decimals>;
     if constexpr (type == type_decimal && std::is_integral_v<numbers::number<source>>)
         return small_or<becomes_decimal<source, null>, null, any_size>;
     else
@@ -227,8 +227,6 @@ position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at
 //
 // A short loop would spend most of its time waiting for the distance of the jump, so there is a step for each
 // small number of instructions that are repeated; 0 stands for all others.
-constexpr std::size_t short_loops = 8;
-
 enum class direction { up, down, by_sign };
 
 template <direction way, operand_form step_form, operand_form end_form, null_form null>
@@ -252,10 +250,7 @@ struct counting {
     }
 
     static bool join(rt_instruction& last) {
-        static constexpr auto steps = []<std::size_t... length>(std::index_sequence<length...>) {
-            return std::array<step*, short_loops>{run<length>...};
-        }
-        (std::make_index_sequence<short_loops>());
+        constexpr step* by_length[] = {run<0>, run<1>, run<2>, run<3>, run<4>, run<5>, run<6>, run<7>};
         constexpr step* sign_test = compare_and_jump<type_long, greater, from_instruction, plain, true>;
         constexpr step* end_test = compare_and_jump<type_long, goes_on, end_form, null, !tests_sign>;
         const rt_instruction *test = &last + 1, *first = jump_target(test);
@@ -266,7 +261,7 @@ struct counting {
             return false;
         if (last.c != last.a || test->a != last.a) return false;
         auto length = static_cast<std::size_t>(&last - first);
-        last.run = steps[length < short_loops ? length : 0];
+        last.run = by_length[length < std::size(by_length) ? length : 0];
         return true;
     }
 };

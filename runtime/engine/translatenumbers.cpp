@@ -39,7 +39,8 @@ bool translator::translate_constant(const std::uint16_t* words) {
     }
 }
 
-// Takes two operands. True when neither can be null. A constant on the right stays in the instruction.
+// Takes two operands of the type. True when neither can be null. A constant on the right stays in the
+// instruction.
 bool translator::take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form) {
     b = pop();
     a = pop();

@@ -11,11 +11,6 @@
 
 namespace values {
 
-// A null that was never of any type, and goes with all. An any that has not been assigned yet is not null.
-inline bool is_bare_null(const value_record& value) {
-    return value.type == type_any && value.is_null() && !value.is_array();
-}
-
 bool is_enumerated(const value_record& value);
 // The simple type, or the class in the group that declares it. Where the value itself does not tell its
 // class, its type is read in the given group, else in the current one.

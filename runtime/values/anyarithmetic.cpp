@@ -15,20 +15,12 @@ constexpr std::uint32_t size_exceeded = 20516;
 // Functions leave what is no number alone, and are null after an error; operators refuse it.
 enum class form { operation, function };
 
-std::uint32_t give_bare_null(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    use_up(session, a);
-    use_up(session, b);
-    put_value(result, {0, value_flag::null, type_any});
-    return 1;
-}
-
 // A null operand makes the result null. The result has the type in which the operands meet, except that
 // integers are divided as doubles.
 template <typename Operation>
 std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
                       Operation operation, form kind = form::operation) {
     if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
-    if (is_bare_null(*a) || is_bare_null(*b)) return give_bare_null(session, result, a, b);
     std::uint16_t common = common_type(a->type, b->type);
     if (common == type_void)
         return kind == form::function ? leave(session, result, a, b) : refuse_pair(session, a, b);
@@ -79,7 +71,6 @@ std::uint32_t add_texts(COB_THIS* session, expr_stack_slot* result, value_record
 template <typename Operation>
 std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, Operation operation) {
     if (a->is_array()) return refuse_array(session, a, a);
-    if (is_bare_null(*a)) return give_bare_null(session, result, a, a);
     if (!is_number(*a)) return refuse_type(session, a);
     return numbers::visit(a->type, [=](auto type) -> std::uint32_t {
         bool null = a->is_null();

@@ -133,8 +133,7 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
                          operation;
         return answer(session, result, a, b, truth, null);
     }
-    if (!is_bare_null(*a) && !is_bare_null(*b) && !are_alike(session, *a, *b))
-        return refuse_pair(session, a, b);
+    if (!are_alike(session, *a, *b)) return refuse_pair(session, a, b);
     if (null) return answer(session, result, a, b, false, true);
     if (holds_object(*a) && tests_equality(operation))
         return compare_objects(session, result, *a, *b, operation);
@@ -144,7 +143,7 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
     return answer(session, result, a, b, order & operation, false);
 }
 
-bool is_boolean(const value_record& record) { return record.type == type_boolean || is_bare_null(record); }
+bool is_boolean(const value_record& record) { return record.type == type_boolean; }
 
 }  // namespace
 

@@ -159,7 +159,7 @@ TEST_F(Opcodes, RefuseWhatAnAnyHolds) {
         {"cnv_any_to_long 1", "string 5", "20519 string 5"},
         {"cnv_any_to_date 1", "string a", "20519 string a"},
         {"cnv_any_to_bool 1", "int 1", "20519 integer 1"},
-        {"cnv_any_to_long 1", "null any", "null long"},
+        {"cnv_any_to_long 1", "null any", "20591 null any"},
         {"cnv_any_to_long 1", "byte[]", "20529 [97 98 99 ]"},
         {"cnv_any_to_binary 1", "char[]", "20529 [97 98 99 ]"},
     });

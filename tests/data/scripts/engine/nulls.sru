@@ -1,48 +1,14 @@
 // Nulls that have no type, and results that are missing.
-type mood from enumeration
-    calm, angry
-end type
-
 global type nulls from nonvisualobject
 end type
 
-public subroutine test_a_null_any_turns_into_every_type ()
-    any held = null, unset
-    long whole = held
-    decimal exact = held
-    double floating = held
-    string text = held
-    char letter = held
-    boolean truth = held
-    date day = held
-    blob bytes = held
-    mood feeling = held
-    nulls other = held
-    long numbers[] = held
-    whole                       // => null long
-    IsNull(exact) and IsNull(floating) and IsNull(text) and IsNull(letter)      // => true
-    IsNull(truth) and IsNull(day) and IsNull(bytes) and IsNull(feeling)         // => true
-    IsNull(other) and IsNull(numbers)                                           // => true
-    next_of(null)               // => null long
-    whole = unset               // fails 91
-end subroutine
-
-public function long next_of (any given)
-    return given + 1
-end function
-
-public subroutine test_computing_with_a_null_any ()
-    any held = null
-    boolean truth = true
-    IsNull(held + 1) and IsNull(2 * held) and IsNull(-held) and IsNull(held / held)  // => true
-    IsNull("a" + held) and IsNull(held + "a")                                        // => true
-    IsNull(Abs(held)) and IsNull(Max(1, held))                                      // => true
-    IsNull(held and truth) and IsNull(not held) and IsNull(held or false)            // => true
-    held = 1                    // => null boolean
-    "a" < held                  // => null boolean
-    held = this                 // => null boolean
-    if held then truth = false
-    truth                       // => true
+public subroutine test_only_a_null_with_a_type_is_computed_with ()
+    long whole = null
+    any typed = whole, bare = null
+    typed + 1                   // => null long
+    IsNull(bare)                // => true
+    whole = bare                // fails 91
+    bare + 1                    // => error 40
 end subroutine
 
 public subroutine test_a_null_text_as_characters ()
