@@ -139,9 +139,10 @@ TEST_F(Programs, DoNotOpenWhenTheConstructorOfAGlobalFails) {
         run(application("global faulty it\nevent open\nMessageBox('open', 1)\nend event\n"
                         "type faulty from nonvisualobject autoinstantiate\nlong n\nend type\n"
                         "event constructor\nn = 1 / n\nend event\n"));
-    EXPECT_EQ(told.substr(told.find('\n')),
-              "\nApplication terminated.\n\n"
-              "Error: Divide by zero at line 11 in constructor event of object faulty.\nexit code 1\n");
+    EXPECT_EQ(
+        told.substr(told.find('\n')),
+        "\nApplication terminated.\n\n"
+        "Error: Divide by zero at line 11 in constructor event of object faulty of test.\nexit code 1\n");
     EXPECT_EQ(told.find("open"), told.npos);
 }
 
