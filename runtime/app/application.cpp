@@ -43,10 +43,19 @@ void clear_for_restart(COB_THIS* session) {
 void begin_run(COB_THIS* session, FN_RTDATA* data) {
     if (data->restart) clear_for_restart(session);
     data->restart = 0;
+    data->application_starts = 1;
     FN_RtSuspend(session, 0);
     const COB_THIS* root = session;
     while (root->parent) root = root->parent;
     data->start_tick = root != session && root->rtdata ? root->rtdata->start_tick : GetTickCount();
+}
+
+void make_waiting_objects(COB_THIS* session) {
+    session->rtdata->application_starts = 0;
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        if (const OB_GroupReference* reference = session->group_table[id].reference;
+            reference && reference->group)
+            ob_init_group_objects(session, reference->group);
 }
 
 std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t event) {
@@ -61,6 +70,7 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
     objmgr::nesting_scope nesting(session);
     if (ob_group* group = ob_group_data_srch(session, group_of(application_class)))
         ob_make_global_objects(session, group);
+    if (session->rtdata) make_waiting_objects(session);
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
     fill_application_variable(session, application_class, application);

@@ -89,7 +89,7 @@ bool restarts(COB_THIS* session) {
 int run(COB_THIS* session, const std::u16string& arguments) {
     session->rtdata->run_flags |= run_from_executable;
     do {
-        if (FN_AppRunOpenEvent(session, arguments.c_str())) run_events(session);
+        if (!session->stop_requested && FN_AppRunOpenEvent(session, arguments.c_str())) run_events(session);
     } while (restarts(session));
     // An error that nobody handled stops a run, too, but without its close event.
     bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);

@@ -15,6 +15,7 @@ constexpr char16_t default_application[] = u"__ov_default_application";
 
 // Finds the application, links what it reaches, and makes its object.
 bool start_application(COB_THIS* session, const char16_t* name) {
+    session->rtdata->application_starts = 1;
     ob_index group_id = ob_group_reference(session, nullptr, name, system_type::application::id);
     ob_group* group = group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
     if (!group) return false;

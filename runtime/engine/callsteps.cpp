@@ -49,6 +49,9 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
 position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
                      OB_OBJECT* object) {
     if (!open(session, call, at, target, object)) return fail_call(session, call, at);
+    // Constructors of its variables may have run.
+    if (session->pending_exception || session->stop_requested) [[unlikely]]
+        return leave(session->call_stack_list);
     NEXT(target.code->entry(target.code->code->code), session->call_stack_list);
 }
 

@@ -91,7 +91,8 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
                                                 const std::uint16_t* first) {
     complete(session, ip, at);
     const std::vector<std::uint16_t>& all = ip->owner->made_later;
-    for (const std::uint16_t* each = first; each != all.data() + all.size(); ++each)
+    for (const std::uint16_t* each = first; each != all.data() + all.size() && !session->pending_exception;
+         ++each)
         objmgr::init_parameter(session, at, *each);
     return proceed(session, ip + 1, at);
 }

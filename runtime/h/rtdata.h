@@ -38,8 +38,10 @@ struct FN_RTDATA {
 
     std::uintptr_t idle_timer;
     std::int32_t idle_seconds;
-    std::uint32_t restart;     // the application is to be opened anew when its scripts have ended
-    std::uint32_t start_tick;  // when the application object was made; a child has that of its root
+    std::uint32_t restart;             // the application is to be opened anew when its scripts have ended
+    std::uint32_t start_tick;          // when the application object was made; a child has that of its root
+    std::uint32_t application_starts;  // objects of variables that have constructors are not made yet
+    std::uint32_t skips_destructors;   // at the end of a run, when they don't stop making objects
     std::uint32_t run_flags;
     std::uint32_t plug_in;   // the session lives in a window of another application
     char16_t* command_line;  // in the heap; null for none

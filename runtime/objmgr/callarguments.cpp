@@ -135,6 +135,10 @@ class converter {
         if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
             !wanted_.is_array)
             return true;
+        // An any that was given nothing yet.
+        if (value.type == type_any && !value.is_null() && !value.is_array() &&
+            (wanted_.is_array || is_class_type(wanted_.type)))
+            return false;
         if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
         if (!is_assignable()) return false;
         if (value.is_array() && wanted_.is_array) return convert_array();

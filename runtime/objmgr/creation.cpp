@@ -244,11 +244,13 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     ++made->on_stack.frames;
     trace_creation_phase(session, 1, made);
     if (session->collect_always) ob_run_garbage_collection(session, 1);
-    ob_status result = status::fail;
-    if (made->initialise())
-        result = made->construct();
-    else
+    const OB_OBJECT* earlier = session->pending_exception;
+    ob_status result = made->initialise() ? status::ok : status::fail;
+    // When the constructor of a field throws, it is as if its own had.
+    if (result < 0 || objmgr::has_new_exception(session, earlier))
         made->no_destructor_event = true;
+    else
+        result = made->construct();
     trace_creation_phase(session, 2, made);
     --session->creation_depth;
     --made->on_stack.frames;

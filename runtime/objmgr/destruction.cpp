@@ -1,9 +1,11 @@
 // How a local object ends.
 //
-// First its destructor event runs, then all places that name it are cleared, then its fields are released one
-// by one. An object that thereby loses its last holder does not end inside that release: it waits, and is
-// next. So objects end in the order in which nested calls would end them, while a chain of any length takes
-// the same little of the thread's stack.
+// First its destructor event runs, then the nested objects in its fields end, while they still have their
+// parent. Then all places that name it are cleared, and its fields are released one by one. An object that
+// thereby loses its last holder does not end inside that release: it waits, and is next. So objects end in
+// the order in which nested calls would end them, while a chain of any length takes the same little of the
+// thread's stack.
+#include "arrays.h"
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
@@ -49,10 +51,29 @@ class immediate_endings {
 ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1))
         return status::ok;
+    if (session->rtdata && session->rtdata->skips_destructors) return status::ok;
     objmgr::free_run run(session);
     immediate_endings endings(session);
     value_record result{};
     return object->invokeStatic(nullptr, 1, 0, nullptr, &result);
+}
+
+void end_part(COB_THIS* session, OB_OBJECT* owner, const value_record& value) {
+    auto* part = holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
+    if (part && part->runtime_class && ob_get_parent_obinst(session, part) == owner) part->destroy(1, 0);
+}
+
+// Their destructors may change the fields.
+void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
+    // Each part is a holder of its parent.
+    for (std::uint32_t i = 0; i < owner->field_count && owner->holders.size(); ++i) {
+        const value_record& field = owner->fields[i];
+        end_part(session, owner, field);
+        if (!is_class_type(field.type) && field.type != type_any) continue;
+        for (std::uint32_t k = 0; field.is_array() && field.bits && k < field.pointer<ob_array>()->size();
+             ++k)
+            end_part(session, owner, *array_item(field.pointer<ob_array>(), k));
+    }
 }
 
 // Everything up to the release of the fields.
@@ -63,6 +84,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (session->trace_file && session->trace_flags & trace_destruction)
         _ob_trace_event(session, 6, 1, handle, object);
     ob_status result = run_destructor_event(session, object);
+    end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
     trace_line(session, trace_instance_details,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",

@@ -142,6 +142,7 @@ ob_flag ob_is_descendent_locked(COB_THIS* session, std::uint16_t group_id, std::
 // Objects that go with their group may run scripts: so no lock is held meanwhile.
 void ob_clear_unlocked_groups(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_groups, "ob_clear_unlocked_groups");
+    objmgr::destroy_instances(session, false);
     std::vector<std::uint16_t> unlocked;
     {
         objmgr::session_lock lock(session);
@@ -192,6 +193,7 @@ void clear_entry_points(ob_group* group) {
 
 void ob_reset_locked_groups(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_groups, "ob_reset_locked_groups");
+    objmgr::destroy_instances(session, true);
     for (std::uint32_t id = session->group_table_size; id-- > 0;) {
         OB_GroupReference* reference = session->group_table[id].reference;
         if (!reference || !reference->group) continue;

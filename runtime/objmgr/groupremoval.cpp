@@ -3,35 +3,55 @@
 #include "groups.h"
 #include "loader.h"
 #include "objects.h"
+#include "rtdata.h"
 
 namespace {
 
-// Free elements become null, so that the list can be walked while objects come and go.
-void unchain(ob_group_slot& slot) {
-    while (void** free = slot.free_instance) {
-        slot.free_instance = static_cast<void**>(*free);
-        *free = nullptr;
-    }
+// Ends the objects that the group has now, and perhaps some that their destructors make. False when it had
+// none.
+bool destroy_listed(COB_THIS* session, std::uint32_t id) {
+    // The table may grow meanwhile, so the slot is looked up anew each time.
+    auto slot = [session, id]() -> ob_group_slot& { return session->group_table[id]; };
+    if (!slot().live_instances) return false;
+    for (std::uint32_t i = 0, count = slot().instances.count; i < count && i < slot().instances.count; ++i)
+        if (OB_OBJECT* object = slot().instance(i)) object->destroy(1, 0);
+    return true;
+}
+
+// Destructors may make objects, whose destructors may do so again. What is left after some rounds ends
+// without them.
+template <typename Round>
+void destroy_in_rounds(COB_THIS* session, Round destroy_some) {
+    constexpr int rounds = 4;
+    for (int i = 0; i < rounds; ++i)
+        if (!destroy_some()) return;
+    FN_RTDATA* data = session->rtdata;
+    if (data) ++data->skips_destructors;
+    destroy_some();
+    if (data) --data->skips_destructors;
 }
 
 }  // namespace
 
+void objmgr::destroy_instances(COB_THIS* session, bool of_locked_groups) {
+    destroy_in_rounds(session, [=] {
+        bool found = false;
+        for (std::uint32_t id = session->group_table_size; id-- > 0;)
+            if (of_locked_groups || session->group_table[id].lock_state == lock_none)
+                found |= destroy_listed(session, id);
+        return found;
+    });
+}
+
 void ob_destroy_group_instances(COB_THIS* session, ob_group* group) {
     std::uint16_t id = group->id;
-    // The table may grow meanwhile, so the slot is looked up anew each time.
-    auto slot = [session, id]() -> ob_group_slot& { return session->group_table[id]; };
-    if (id >= session->group_table_size || !slot().entry_name) return;
-    if (slot().live_instances) {
-        unchain(slot());
-        for (std::uint32_t i = 0; i < slot().instances.count; ++i) {
-            if (OB_OBJECT* object = slot().instance(i)) object->destroy(1, 0);
-            unchain(slot());
-        }
-    }
-    shr_heap_free(session->heap, shr_array_detach(&slot().instances, nullptr));
-    slot().free_instance = nullptr;
-    slot().live_instances = 0;
-    slot().collection_mark = 0;
+    if (id >= session->group_table_size || !session->group_table[id].entry_name) return;
+    destroy_in_rounds(session, [=] { return destroy_listed(session, id); });
+    ob_group_slot& slot = session->group_table[id];
+    shr_heap_free(session->heap, shr_array_detach(&slot.instances, nullptr));
+    slot.free_instance = nullptr;
+    slot.live_instances = 0;
+    slot.collection_mark = 0;
 }
 
 void ob_remove_group(COB_THIS* session, ob_group* group) {

@@ -54,6 +54,8 @@ ob_group_slot* name_slot(COB_THIS* session, std::uint16_t group_id, const char16
                          const char16_t* library);
 // Gives up the session's own values of a group's shared variables.
 void free_shared_variables(COB_THIS* session, ob_group_slot& slot);
+// Ends the objects of all unlocked groups, or of all, with those that their destructors make in any of them.
+void destroy_instances(COB_THIS* session, bool of_locked_groups);
 // Takes the group of a slot out of the session; the slot keeps its name and id.
 void leave_group(COB_THIS* session, std::uint16_t group_id);
 

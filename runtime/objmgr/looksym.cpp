@@ -186,15 +186,6 @@ void objmgr::init_variable(COB_THIS* session, const ob_looksym& table, const ob_
     }
 }
 
-void objmgr::init_variables(COB_THIS* session, ob_looksym* table, ob_group* group) {
-    if (!table->names) return;
-    for (std::uint32_t i = 0; i < table->names->count; ++i) {
-        ob_lookup_entry& entry = table->names->entries[i];
-        if (entry.is_declared() && entry.reference_kind() == 0)
-            init_variable(session, *table, entry, group, &entry.value);
-    }
-}
-
 bool objmgr::constants_fit(const ob_looksym& table, const ob_conpool* group_pool,
                            const ob_conpool* routine_pool) {
     if (!table.names) return true;

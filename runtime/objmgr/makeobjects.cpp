@@ -126,12 +126,6 @@ OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     return copy;
 }
 
-void ob_init_group_objects(COB_THIS* session, ob_group* group) {
-    for_each_object_variable(session, group, [&](value_record& value) {
-        if (comes_with_object(value)) make_object(session, group, value);
-    });
-}
-
 ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
     ob_flag released = 0;
     for_each_object_variable(session, group, [&](value_record& value) {

@@ -42,6 +42,11 @@ inline bool starts_as_copy(const value_record& declared) {
     }
 }
 
+// Objects are also made while an exception is pending; one that their constructors throw takes its place.
+inline bool has_new_exception(const COB_THIS* session, const OB_OBJECT* earlier) {
+    return session->pending_exception && session->pending_exception != earlier;
+}
+
 // Only the development tools save groups; elsewhere they are shared.
 inline void note_change(COB_THIS* session, ob_group* group) {
     if (session->development_env) group->unsaved = 1;

@@ -71,7 +71,8 @@ void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::
                     std::uint32_t end) {
     const ob_looksym& table = routine->locals->locals;
     ob_group* group = nullptr;
-    for (std::uint32_t i = first; i < end; ++i) {
+    const OB_OBJECT* earlier = session->pending_exception;
+    for (std::uint32_t i = first; i < end && !objmgr::has_new_exception(session, earlier); ++i) {
         const ob_lookup_entry& entry = table.names->entries[i];
         if (!is_made_later(entry)) continue;
         if (!group) group = find_group(session, routine->group_id);

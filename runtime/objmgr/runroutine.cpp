@@ -138,9 +138,16 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
                               prototype.is_event() ? 2u : 1u,
                               std::min<std::uint32_t>(count, prototype.argument_count())};
     ob_status result = status::unwound;
+    const OB_OBJECT* earlier = session->pending_exception;
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);
-        result = rt_execute_pcode(session, called.record, body->pcode);
+        if (has_new_exception(session, earlier)) {
+            // Of the constructor of a variable: the routine ends with it as with one of its own.
+            ot_set_null_return_val(session, type_any);
+            result = status::ok;
+        } else {
+            result = rt_execute_pcode(session, called.record, body->pcode);
+        }
         session->current_group = outer;
         ob_close_routine_inst(session);
     }

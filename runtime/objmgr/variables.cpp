@@ -14,29 +14,6 @@ void write_bits(value_record* value, std::uint64_t bits, std::uint64_t mask) {
     if (value) value->bits = (value->bits & ~mask) | bits;
 }
 
-// Scripts that make objects for a variable may load other groups, whose variables then need their data too.
-class initialisation_scope {
-  public:
-    explicit initialisation_scope(COB_THIS* session)
-        : session_(session),
-          runtime_flag_(std::exchange(session->runtime_flag, 0)),
-          routine_(std::exchange(session->current_routine_instance, nullptr)) {
-        ++session_->initialising_variables;
-    }
-    ~initialisation_scope() {
-        --session_->initialising_variables;
-        session_->runtime_flag = runtime_flag_;
-        session_->current_routine_instance = routine_;
-    }
-    initialisation_scope(const initialisation_scope&) = delete;
-    initialisation_scope& operator=(const initialisation_scope&) = delete;
-
-  private:
-    COB_THIS* session_;
-    std::uint32_t runtime_flag_;
-    ob_routine_instance* routine_;
-};
-
 }  // namespace
 
 bool objmgr::move_to_constants(COB_THIS* session, ob_group* group, ob_looksym& table) {
@@ -140,17 +117,6 @@ void ob_clear_shared_vars(COB_THIS* session, ob_group* group, std::uint32_t sort
 
 void ob_init_var_data(COB_THIS* session, value_record* record, ob_group* group) {
     if (ot_type_loc(session, record)) ot_init_field_value(session, record, group, session->value_subpool);
-}
-
-void ob_init_group_vars(COB_THIS* session, ob_group* group) {
-    std::uint32_t mode = session->run_mode;
-    if (mode == mode_import || mode == mode_build || mode == mode_symbols) return;
-    if (session->runtime_flag != 1 && !session->initialising_variables) return;
-    const ob_group_slot* slot = slot_of(session, group->id);
-    ob_looksym* table = slot ? slot->shared_variables : nullptr;
-    if (!table) return;
-    initialisation_scope scope(session);
-    init_variables(session, table, group);
 }
 
 ob_status ob_register_saved_group(COB_THIS* session, ob_group* group, const char16_t* library,

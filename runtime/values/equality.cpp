@@ -25,8 +25,8 @@ bool same_cells(COB_THIS* session, const value_record& a, const value_record& b,
 }
 
 bool is_comparable(std::uint16_t type) {
-    return type < simple_type_count && type != type_void && type != type_any && type != type_cursor &&
-           type != type_dbproc && type != type_basictype;
+    return type < simple_type_count && type != type_void && type != type_cursor && type != type_dbproc &&
+           type != type_basictype;
 }
 
 // Two values of one comparable simple type; null marks count for numbers with a cell alone, which then read
@@ -34,6 +34,7 @@ bool is_comparable(std::uint16_t type) {
 bool same_data(COB_THIS* session, const value_record& a, const value_record& b) {
     using numbers::get;
     switch (a.type) {
+        case type_any: return true;  // neither was given a value
         case type_long:
         case type_ulong: return a.as_ulong() == b.as_ulong();
         case type_byte: return a.as_byte() == b.as_byte();
@@ -133,7 +134,7 @@ std::uint32_t ot_is_typed_array_eq(COB_THIS* session, ob_array* a, ob_array* b, 
         return 1;
     }
     return same_items(a, b, null, [=](const value_record& left, const value_record& right) {
-        return same_values(session, left, right, null);
+        return are_alike(left, right) && same_values(session, left, right, null);
     });
 }
 

@@ -134,6 +134,27 @@ TEST_F(Programs, TellWhenAScriptIsBrokenOff) {
               "A script was broken off at line 4 in open event of object test.\nexit code 1\n");
 }
 
+TEST_F(Programs, DoNotOpenWhenTheConstructorOfAGlobalFails) {
+    std::string told =
+        run(application("global faulty it\nevent open\nMessageBox('open', 1)\nend event\n"
+                        "type faulty from nonvisualobject autoinstantiate\nlong n\nend type\n"
+                        "event constructor\nn = 1 / n\nend event\n"));
+    EXPECT_EQ(
+        told.substr(told.find('\n')),
+        "\nApplication terminated.\n\n"
+        "Error: Divide by zero at line 11 in constructor event of object faulty of test.\nexit code 1\n");
+    EXPECT_EQ(told.find("open"), told.npos);
+}
+
+TEST_F(Programs, EndAlthoughDestructorsKeepMakingObjects) {
+    EXPECT_EQ(run(application("global phoenix bird\nglobal long lives\n"
+                              "event open\nbird = create phoenix\nend event\n"
+                              "type phoenix from nonvisualobject\nend type\n"
+                              "event destructor\nlives++\nif lives = 2 then MessageBox('again', 1)\n"
+                              "bird = create phoenix\nend event\n")),
+              "again\n1\n[OK] \n");
+}
+
 TEST_F(Programs, TellWhereTheyThrewWhatNobodyCaught) {
     const std::string thrower =
         "public subroutine fail ()\n@ thrown = create @\nthrow thrown\nend subroutine\n"
