@@ -126,9 +126,13 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
         return failed;
     }
     ob_register_session_with_process(session);
+    // The close event and the last destructors may fail, too.
+    bool has_shown_error = false;
+    session->rtdata->has_shown_error = &has_shown_error;
     int code = run(session, command_line(count, arguments));
     bool is_alone = ob_leave_process(session);
     FN_RuntimeDestroy(session);
+    if (has_shown_error && !code) code = failed;
     if (!is_alone) {
         // The usual end would take the process apart under the scripts that still run.
         std::fflush(nullptr);

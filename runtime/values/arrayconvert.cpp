@@ -137,7 +137,8 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
     return true;
 }
 
-// Of the same class the items stay what they are; the array then keeps their group and type.
+// Structures and items of enumerations stay what they are; the array then keeps their group and type. One of
+// other objects takes all of its new class from now on.
 ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     if (!source) {
         rt_error(session, null_array);
@@ -151,7 +152,9 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
 
     std::uint32_t handle = item_handle(session, form.item_type);
     std::uint16_t flags = source->item_flags;
-    if (is_class_type(form.item_type) && !from_any && source->size())
+    bool of_classes = is_class_type(form.item_type) && !from_any && source->size();
+    bool keeps_class = of_classes && flags & (value_flag::autoinstantiated | value_flag::enumerated);
+    if (keeps_class)
         handle = class_handle(source->item_group, source->item_type);
     else if (form.item_type != source->item_type || is_class_type(form.item_type))
         flags = ot_flags_for_type(session, handle) | (flags & value_flag::null);
@@ -165,6 +168,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
         *item = *array_item(source, i);
         convert_item(item);
         if (from_any) declare_item(session, result, item);
+        if (of_classes && !keeps_class) item->type = result->item_type;
     }
     for (std::uint32_t i = taken; i < result->size(); ++i)
         ob_array_item_init_callback(session, result, array_item(result, i));

@@ -170,6 +170,14 @@ TEST_F(Programs, TellWhereTheyThrewWhatNobodyCaught) {
     }
 }
 
+TEST_F(Programs, FailWhenTheirEndDoes) {
+    const std::string failure = "long zero\nzero = 1 / zero\nend event\n";
+    for (const char* script : {"event close\n",
+                               "shared last kept\nevent open\nkept = create last\nend event\n"
+                               "type last from nonvisualobject\nend type\nevent destructor\n"})
+        EXPECT_TRUE(run(application(script + failure)).ends_with("exit code 1\n")) << script;
+}
+
 TEST_F(Programs, AskTheUser) {
     fs::path program = application(
         "event open\nmessage.longparm = 10 + MessageBox('Save', 'Really?', iconquestion, buttonsyesnocancel, "
