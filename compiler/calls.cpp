@@ -195,14 +195,18 @@ const call_target* script_compiler::search_function(call_use& use,
                                                     std::uint32_t* status) {
     auto search = [&](ob_group* group, ob_class_id class_id) {
         call_target* target = group ? search_class(use, group, class_id, arguments, status) : nullptr;
-        if (target) target->kind = call_target::of_class, target->class_id = class_id;
+        if (!target) return target;
+        target->kind = call_target::of_class;
+        target->class_id = class_id;
         return target;
     };
     if (owner_.system_class == system_type::function_object::id && use.word == owner_.source->word) {
         if (const call_target* own = search(unit_.group, owner_.id)) return own;
     } else if (const auto& global = find_global_function(use.word); global.module != no_index) {
-        call_target* target = search(find_group(session_, global.group_id), global.class_id);
-        if (target) return target->function = global.reference, target;
+        if (call_target* target = search(find_group(session_, global.group_id), global.class_id)) {
+            target->function = global.reference;
+            return target;
+        }
     }
     if (const call_target* inlined = find_inlined(use)) return inlined;
     call_target* target = search(unit_.group, system_functions);
@@ -346,7 +350,10 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
         const value_type& type = argument->type;
         if (!use.is_posted && is_lent_by_name(*argument)) {
             // It is read first: referring to an item that is not there would make it.
-            if (argument->kind == expression_kind::item) emit(*argument), code_.emit(op_lvalue_expr);
+            if (argument->kind == expression_kind::item) {
+                emit(*argument);
+                code_.emit(op_lvalue_expr);
+            }
             if (emit_reference(*argument)) releases.push_back({op_free_ref_pak_n, depth});
         } else {
             bool goes_as_any = type.code == type_void || is_enumeration(unit_, type);

@@ -297,7 +297,10 @@ class declaration {
             script.parameters = parameters_of(source);
             if (source.result.word) script.result = type_of(unit_, source.result, source.returns_array);
         }
-        if (source.is_event) take_names(*script.source, script), take_result(*script.source, script);
+        if (source.is_event) {
+            take_names(*script.source, script);
+            take_result(*script.source, script);
+        }
         std::vector<ob_prototype_argument> arguments;
         for (const declared_parameter& each : script.parameters) arguments.push_back(argument_of(each));
         std::vector<std::uint16_t> throws = thrown_by(source);

@@ -193,9 +193,7 @@ expression* parser::parse_primary() {
     bool has_mode = (at(word::post_) || at(word::dynamic_) || at(word::event_)) &&
                     peek(1).is(token_kind::name) && !peek(1).word->is_reserved;
     if (is_call || has_mode) return parse_call(nullptr);
-    if (peek(1).is(token_kind::name) && !peek(1).word->is_reserved && !peek(1).is(word::to_) &&
-        !peek(1).is(word::step_) && !peek(1).is(word::using_) && !peek(1).is(word::from_) &&
-        !peek(1).is(word::into_)) {
+    if (peek(1).is(word::none)) {  // two names in a row
         if (first.is(word::ref_)) fail(message::written_otherwise, {u"ref x", u"x"});
         if (refuse_word(u"new", u"create")) return make_null(first.line);
     }
