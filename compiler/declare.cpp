@@ -5,6 +5,7 @@
 #include "app.h"
 #include "constants.h"
 #include "fields.h"
+#include "inheritedtypes.h"
 #include "liblist.h"
 #include "lifetime.h"
 #include "objects.h"
@@ -134,6 +135,7 @@ class declaration {
             outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
         }
+        name_inherited_types(unit_, entry_, ancestor);
         std::uint32_t error;
         ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type, kind_class,
                                            ancestor, outer, type.is_autoinstantiated, &error);

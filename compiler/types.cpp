@@ -22,7 +22,10 @@ ob_class_id find_other_type(unit& unit, const char16_t* entry, const char16_t* w
 std::uint16_t look_up(unit& unit, const type_name& named) {
     std::uint16_t simple = ot_type_srch(named.word->c_str());
     if (simple != no_index) return simple;
-    if (named.outer) return find_other_type(unit, named.outer->c_str(), named.word->c_str());
+    if (named.outer && named.outer->text == entry_of(unit.group))
+        return ob_type_reference(unit.session, unit.group, named.word->c_str());
+    if (named.outer)
+        return promote(unit, unit.group, find_other_type(unit, named.outer->c_str(), named.word->c_str()));
     std::uint32_t status;
     const char16_t* word = named.word->c_str();
     if (named.word->text == entry_of(unit.group)) word = without_namespace(word);
@@ -32,7 +35,7 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     ob_class_id there = own;
     bool is_system_enumeration = own != no_class && ob_class_indirect(unit.session, &group, &there) &&
                                  is_system_class(there) && ob_is_type_enum(unit.session, group, there);
-    return is_system_enumeration ? there : own;
+    return is_system_enumeration ? there : promote(unit, unit.group, own);
 }
 
 }  // namespace
@@ -81,7 +84,11 @@ type_family family_of(unit& unit, std::uint16_t type) {
 }
 
 std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
-    if (!is_group_class(type) || group == unit.group) return type;
+    if (!is_group_class(type)) return type;
+    // Those of other entries that are no main types may have several names here. One of them counts.
+    constexpr unsigned inherited = 2;
+    const ob_lookup_entry* own = group == unit.group ? group->type_entry(type) : nullptr;
+    if (own && own->reference_kind() != inherited) return type;
     COB_THIS* session = unit.session;
     if (ob_class_indirect(session, &group, &type) != 1) return no_class;
     if (is_system_class(type)) return type;

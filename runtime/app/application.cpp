@@ -1,5 +1,6 @@
 // The application object of a run: made first, opened with the command line, closed at the end.
 #include "app.h"
+#include "arrays.h"
 #include "assign.h"
 #include "calls.h"
 #include "classes.h"
@@ -9,7 +10,9 @@
 #include "objects.h"
 #include "obtimer.h"
 #include "routineexec.h"
+#include "shr/text.h"
 #include "systemtypes.h"
+#include "usualglobals.h"
 #include "variables.h"
 
 namespace {
@@ -58,6 +61,42 @@ void make_waiting_objects(COB_THIS* session) {
             ob_init_group_objects(session, reference->group);
 }
 
+void release_objects_of(COB_THIS* session, value_record& variable) {
+    if (!is_class_type(variable.type) || variable.kind() != storage_kind::heap || !variable.bits) return;
+    if (variable.is_array()) {
+        if (variable.pointer<ob_array>()->is_unbounded())
+            ob_remove_array_data(session, variable.pointer<ob_array>(), 0);
+    } else if (!(variable.flags & value_flag::autoinstantiated)) {
+        ot_assign_lvalue_obinst(session, &variable, nullptr, 0);
+    } else if (auto* object = variable.pointer<OB_OBJECT>();
+               ob_get_obinst_record(object)->descends_from(system_type::nonvisualobject::id)) {
+        ob_destroy_obinst(session, object);
+    }
+}
+
+// The last variable first. The usual global objects stay for the destructors of the others.
+void release_variables(COB_THIS* session, std::uint32_t group_id) {
+    auto table = [=] { return session->group_table[group_id].shared_variables; };
+    for (std::uint32_t i = table() && table()->names ? table()->names->count : 0; i-- && table();) {
+        ob_lookup_entry* entry = table()->entry(i);
+        auto is_it = [&](const usual_global& usual) {
+            return shr_text_same_name(table()->name(*entry), usual.name.data());
+        };
+        if (entry && entry->is_declared() && entry->reference_kind() == 0 &&
+            std::ranges::none_of(usual_globals, is_it))
+            release_objects_of(session, entry->value);
+    }
+}
+
+// At the end of the session objects are destroyed whoever holds them. Those that end with their variables
+// before that still have what they hold, and their databases.
+void release_all_variables(COB_THIS* session) {
+    const std::uint32_t application = group_of(session->appl_class);
+    release_variables(session, application);
+    for (std::uint32_t id = session->group_table_size; id--;)
+        if (id != application) release_variables(session, id);
+}
+
 std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t event) {
     const rt_call_target application{0, session->appl_object, target_object, 0};
     return rtRoutineExec(session, &application, argument, argument ? 1 : 0, event, 1, 0);
@@ -99,6 +138,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
     }
     ob_destroy_obinst(session, session->appl_object);
     fill_application_variable(session, session->appl_class, nullptr);
+    if (run_close_event) release_all_variables(session);
     rt_set_class_handle(session, no_class_handle, nullptr);
     FN_AppReleaseResources(session);
     return code;

@@ -219,9 +219,9 @@ OV_EXPORT ob_class_id ob_type_declare(COB_THIS* session, ob_group* group, const 
 ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const char16_t* name,
                                   std::uint16_t kind_bits, std::uint16_t kind, ob_class_id ancestor,
                                   ob_class_id outer, std::uint32_t autoinstantiate, std::uint32_t* error);
-ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
-                                      std::uint16_t kind_bits, ob_class_id class_in_ancestor,
-                                      ob_class_id ancestor, std::uint32_t* error);
+OV_EXPORT ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
+                                                std::uint16_t kind_bits, ob_class_id class_in_ancestor,
+                                                ob_class_id ancestor, std::uint32_t* error);
 ob_class_id ob_indirect_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                      ob_index global_symbol, std::uint32_t* error);
 

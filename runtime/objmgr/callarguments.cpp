@@ -178,7 +178,10 @@ class converter {
 
     bool convert_array() {
         return replace([this](COB_THIS* session, value_record* record) {
+            // The type of the items is read in the current group.
+            ob_group* caller = std::exchange(session->current_group, wanted_.group);
             ob_array* array = convert(session, record->pointer<ob_array>());
+            session->current_group = caller;
             if (!array) return false;
             record->set_pointer(array);
             record->type = wanted_.type;

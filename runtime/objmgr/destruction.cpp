@@ -70,9 +70,12 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
         const value_record& field = owner->fields[i];
         end_part(session, owner, field);
         if (!is_class_type(field.type) && field.type != type_any) continue;
-        for (std::uint32_t k = 0; field.is_array() && field.bits && k < field.pointer<ob_array>()->size();
-             ++k)
+        auto size = [&] { return field.is_array() && field.bits ? field.pointer<ob_array>()->size() : 0; };
+        for (std::uint32_t k = 0; k < size();) {
+            const std::uint32_t before = size();
             end_part(session, owner, *array_item(field.pointer<ob_array>(), k));
+            k = size() < before ? 0 : k + 1;
+        }
     }
 }
 

@@ -170,6 +170,17 @@ TEST_F(Programs, TellWhereTheyThrewWhatNobodyCaught) {
     }
 }
 
+TEST_F(Programs, EndTheObjectsOfTheirVariablesWhileTheseAreWhole) {
+    EXPECT_EQ(
+        run(application(
+            "global service first, second\n"
+            "event open\nfirst = create service\nsecond = create service\nsecond.at.x = 2\nend event\n"
+            "type spot from structure\nlong x = 1\nend type\n"
+            "type service from nonvisualobject\nspot at\nend type\n"
+            "event destructor\nMessageBox(String(at.x), IsValid(first) and IsValid(sqlca))\nend event\n")),
+        "2\ntrue\n[OK] \n1\nfalse\n[OK] \n");
+}
+
 TEST_F(Programs, FailWhenTheirEndDoes) {
     const std::string failure = "long zero\nzero = 1 / zero\nend event\n";
     for (const char* script : {"event close\n",

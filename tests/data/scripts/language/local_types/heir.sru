@@ -2,10 +2,16 @@ global type heir from holder
 end type
 
 public function long inherited ()
-    origin.y = 9
+    point own = origin
+    own.y = 9
+    origin = own
     return sum(origin)
 end function
 
 public function nonvisualobject make (string name)
     return create using name
+end function
+
+public function holder`mood calmed (ref holder`mood it)
+    return super::calmed(it)
 end function

@@ -26,6 +26,16 @@ public function helper hire ()
     return create helper
 end function
 
+public subroutine furnish ()
+    part = create part
+    help = create helper
+end subroutine
+
+public function holder`mood calmed (ref mood it)
+    it = calm
+    return it
+end function
+
 public function long sum (point it)
     return it.x + it.y
 end function

@@ -29,6 +29,13 @@ public subroutine test_through_a_descendant ()
     it.origin.x = 1
     it.inherited()                           // => 10
     it.sum(it.origin)                        // => 10
+    it.furnish()
+    it.part.label                            // => part
+    it.dynamic calmed(it.feeling)
+    it.feeling = holder`mood.calm            // => true
+    it = create extended
+    it.furnish()
+    it.part.label                            // => extended
 end subroutine
 
 public subroutine test_classes_by_name ()

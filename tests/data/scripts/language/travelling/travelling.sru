@@ -21,6 +21,8 @@ public subroutine test_arrays_that_come_from_another_entry ()
     it.renew(it.parts[3])
     it.complete(parts, parts[1]) + UpperBound(it.parts)  // => 6
     it.complete(parts, it)                   // fails 23
+    part pair[2]
+    it.dynamic complete(pair, parts[1])      // => 3
     it.things = parts
     it.things[2] = it
     it.things[2].ClassName()                 // => order

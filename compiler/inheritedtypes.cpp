@@ -1,0 +1,60 @@
+#include "inheritedtypes.h"
+
+#include "systemtypes.h"
+
+namespace quillon {
+
+namespace {
+
+constexpr std::uint16_t as_type = 2;
+
+// Under the name that the group has for it, unless that is taken here.
+void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_id type) {
+    COB_THIS* session = unit.session;
+    const ob_lookup_entry* named = is_group_class(type) ? group->type_entry(type) : nullptr;
+    if (!named) return;
+    const name* word = unit.names.find(group->types->type_names.name(*named));
+    if (ob_type_reference(session, unit.group, word->c_str()) != no_class) return;
+    if (ob_class_indirect(session, &group, &type) != 1 || !is_group_class(type) ||
+        type == ob_type_reference(session, group, group->name()))
+        return;
+    if (auto own = std::ranges::find(entry.types, word, &type_declaration::word); own != entry.types.end()) {
+        // The ancestor creates its parts by their names.
+        if (ob_get_nested_class(session, group, type) != no_class && own->ancestor.word != word)
+            unit.errors.add(own->line, message::other_part, {word->text});
+        return;
+    }
+    std::uint32_t status;
+    const std::u16string home(entry_of(group));
+    ob_class_id main = ob_get_local_class(session, unit.group, home.c_str(), as_type, &status);
+    if (main != no_class)
+        ob_inherited_type_declare(session, unit.group, word->c_str(), as_type, type, main, &status);
+}
+
+void name_structures(unit& unit, const source_entry& entry, ob_group* group) {
+    const ob_type_descript* types = group->types->descriptors;
+    for (std::uint32_t i = 0; i < types->used; ++i) {
+        const ob_type_header& header = *types->records[i]->header;
+        ob_group* holder = group;
+        if (header.is_in_use() && header.kind() == kind_class &&
+            ob_get_ancestor_system_class(unit.session, &holder, header.class_id) ==
+                system_type::structure::id)
+            name_type(unit, entry, group, header.class_id);
+    }
+}
+
+}  // namespace
+
+void name_inherited_types(unit& unit, const source_entry& entry, ob_class_id ancestor) {
+    ob_group* group = unit.group;
+    while (is_group_class(ancestor)) {
+        const ob_class_entry* record = ob_get_class_entry(unit.session, &group, ancestor);
+        if (!record || !record->ext || group == unit.group) return;
+        for (std::uint32_t i = 0; const ob_lookup_entry* field = record->fields.entry(i); ++i)
+            if (field->is_declared()) name_type(unit, entry, group, field->value.type);
+        name_structures(unit, entry, group);
+        ancestor = record->ext->ancestor;
+    }
+}
+
+}  // namespace quillon
