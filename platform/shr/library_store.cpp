@@ -32,6 +32,9 @@ constexpr const char* sql[] = {
 // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
 constexpr const char* page_size = "PRAGMA page_size = 8192";
 
+// What is read is mostly read once; this holds the pages that lead there.
+constexpr const char* small_cache = "PRAGMA cache_size = -256";
+
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
 constexpr const char* schema = R"(
 PRAGMA application_id = 0x4f564c42;
@@ -75,9 +78,14 @@ struct reset_at_end {
 // their own.
 std::string plain(const std::string& path) { return path.starts_with('/') ? path : "./" + path; }
 
+// SQLite believes the lengths in a page unless it is told to check them, and even then may look a few bytes
+// beyond a damaged one. Its own copies of pages leave room for that; pages used where they lie would not.
+constexpr const char* distrust_pages = "PRAGMA cell_size_check = ON; PRAGMA mmap_size = 0";
+
 sqlite3* open(const std::string& path, int flags) {
     sqlite3* database = nullptr;
-    if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK) {
+    if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK ||
+        sqlite3_exec(database, distrust_pages, nullptr, nullptr, nullptr) != SQLITE_OK) {
         sqlite3_close(database);
         return nullptr;
     }
@@ -145,8 +153,7 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable) 
     if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
     // Or a power cut could undo the last write.
     if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
-    // What is read is mostly read once; this holds the pages that lead there.
-    if (!writable && !opened->execute("PRAGMA cache_size = -256")) return nullptr;
+    if (!writable && !opened->execute(small_cache)) return nullptr;
     return opened->prepare(find) ? std::move(opened) : nullptr;
 }
 
@@ -158,8 +165,7 @@ std::unique_ptr<store> store::open_image(std::span<const std::byte> image) {
     auto size = static_cast<sqlite3_int64>(image.size());
     if (sqlite3_deserialize(database, "main", bytes, size, size, SQLITE_DESERIALIZE_READONLY) != SQLITE_OK)
         return nullptr;
-    // Lets the database use the image's pages where they lie.
-    if (!opened->execute("PRAGMA mmap_size = 0x7fffffff")) return nullptr;
+    if (!opened->execute(small_cache)) return nullptr;
     return opened->prepare(find) ? std::move(opened) : nullptr;
 }
 

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 #include <sqlite3.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -322,6 +323,45 @@ TEST_F(Library, ReplacedFilesAreReadAnew) {
     EXPECT_EQ(reads(), "one");
     std::filesystem::remove(file);
     EXPECT_FALSE(open(path, SHR_LIB_READ));
+}
+
+// A record that begins at the end of a page and claims to go on. In an image that may be the end of all
+// memory.
+TEST_F(Library, RecordsAreNotReadBeyondTheirPage) {
+    put(open(path), u"a", "one");
+    const std::string good = file_bytes(folder / "first.ovl");
+    constexpr std::size_t page = 8192, first_record_place = 8;
+    void* memory =
+        mmap(nullptr, good.size() + page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
+    auto* image = static_cast<char*>(memory);
+    ASSERT_EQ(mprotect(image + good.size(), page, PROT_NONE), 0);
+
+    const std::string_view records[] = {"\xff\xff\xff\xff", "\x7f\x03\x7f\x01", "\x7f\x02\x06\x01",
+                                        "\x8f\x01\x03\x9d\x01"};
+    for (std::size_t start = page; start < good.size(); start += page)
+        for (std::string_view record : records) {
+            SCOPED_TRACE(testing::PrintToString(std::tuple(start, record)));
+            std::string damaged = good;
+            const std::size_t place = page - record.size();
+            damaged.replace(start + place, record.size(), record);
+            damaged[start + first_record_place] = static_cast<char>(place >> 8);
+            damaged[start + first_record_place + 1] = static_cast<char>(place);
+            std::ranges::copy(damaged, image);
+            std::ofstream(folder / "first.ovl", std::ios::binary | std::ios::trunc) << damaged;
+
+            library_handle in_memory{shr_lib_open_image(nullptr, image, good.size()), shr_lib_close};
+            library_handle on_disk = open(path);
+            for (const library_handle* lib : {&in_memory, &on_disk}) {
+                ASSERT_TRUE(*lib);
+                // The last page is the index for listings; the others lead to an entry.
+                if (start + page == good.size())
+                    EXPECT_EQ(list(*lib, nullptr, SHR_LIB_FAILED), u"");
+                else
+                    EXPECT_EQ(get(*lib, u"a"), std::to_string(SHR_LIB_FAILED));
+            }
+        }
+    munmap(memory, good.size() + page);
 }
 
 TEST_F(Library, DamagedFilesGiveErrors) {
