@@ -2,6 +2,7 @@
 //
 // A name without an object means a function of the own type; else a global function; else a system function;
 // else, when the first argument is an object that has such a function, that one.
+#include "calls.h"
 #include "constants.h"
 #include "liblist.h"
 #include "loader.h"
@@ -14,8 +15,6 @@ namespace quillon {
 namespace {
 
 constexpr ob_class_id system_functions = system_type::systemfunctions::id;
-
-enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
 
 bool is_of_system(const call_target& target) {
     return target.kind == call_target::of_class && target.class_id == system_functions;

@@ -421,10 +421,9 @@ class declaration {
                                        bounds_of(unit_, parameter.type), conpool_array_bounds, 1,
                                        static_cast<std::uint32_t>(offsetof(ob_arraydef, bounds) +
                                                                   parameter.type.bounds.size_bytes()));
-        constexpr int no_places = 31;
-        const int places = parameter.type.code != type_decimal ? 0
-                           : parameter.type.detail             ? parameter.type.detail - 1
-                                                               : no_places;
+        const unsigned places = parameter.type.code != type_decimal ? 0
+                                : parameter.type.detail             ? parameter.type.detail - 1u
+                                                                    : no_places;
         auto flags = static_cast<std::uint16_t>(parameter.type.is_array | parameter.mode << 1 | places << 3);
         return {name, bounds, parameter.type.code, flags};
     }

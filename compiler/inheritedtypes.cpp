@@ -6,8 +6,6 @@ namespace quillon {
 
 namespace {
 
-constexpr std::uint16_t as_type = 2;
-
 // Under the name that the group has for it, unless that is taken here.
 void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_id type) {
     COB_THIS* session = unit.session;

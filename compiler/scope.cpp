@@ -137,7 +137,6 @@ name_scope::meaning name_scope::find_global(std::uint32_t line, const name* word
 }
 
 value_type type_of(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry) {
-    constexpr unsigned no_places = 31;
     const value_record& value = entry.value;
     value_type type{value.type, value.is_array()};
     if (value.type == type_decimal && value.detail() != no_places)

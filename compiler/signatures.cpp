@@ -28,7 +28,6 @@ std::vector<declared_parameter> named_parameters(unit& unit, ob_group* group, co
     std::vector<declared_parameter> parameters = parameters_of(unit, group, prototype);
     const ob_prototype_argument* argument = objmgr::arguments_of(group, prototype);
     for (declared_parameter& each : parameters) {
-        constexpr unsigned no_places = 31;
         unsigned places = argument->flags >> 3 & no_places;
         if (each.type.code == type_decimal && places != no_places &&
             group != unit.session->system_typedef_group)

@@ -8,8 +8,6 @@ namespace quillon {
 
 namespace {
 
-constexpr std::uint16_t as_type = 2;
-
 // One that is not the main type of its entry. It is known here as ENTRY`TYPE.
 ob_class_id find_other_type(unit& unit, const char16_t* entry, const char16_t* word) {
     ob_class_id known =

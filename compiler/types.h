@@ -28,6 +28,9 @@ struct unit {
     std::uint32_t declared_cursors = 0;
 };
 
+// The level of a reference to a class that is used as a type.
+inline constexpr std::uint16_t as_type = 2;
+
 // An entry of a namespace is called NAMESPACE::NAME; its main type has the name alone.
 inline const char16_t* without_namespace(const char16_t* entry) {
     return entry ? entry + (std::u16string_view(entry).rfind(u':') + 1) : nullptr;

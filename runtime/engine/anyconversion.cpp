@@ -97,7 +97,7 @@ OPCODE(cnv_any_to_string) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_string && !value.is_array()) return go_on;
-    if (value.type != type_char) return refuse(session, slot.value, type_string);
+    if (value.type != type_char) return refuse(session, value, type_string);
     bool null = value.is_null();
     char16_t* text = null               ? nullptr
                      : value.is_array() ? ot_get_string_from_chararray(session, value.pointer<ob_array>())
@@ -122,8 +122,7 @@ OPCODE(cnv_any_to_binary) {
     expr_stack_slot& slot = operand(session, ip[1]);
     const value_record& value = slot.value;
     if (value.type == type_blob && !value.is_array()) return go_on;
-    if (value.type != (value.is_array() ? type_byte : type_string))
-        return refuse(session, slot.value, type_blob);
+    if (value.type != (value.is_array() ? type_byte : type_string)) return refuse(session, value, type_blob);
     bool null = value.is_null();
     ob_blob* blob = null ? nullptr : ot_any_to_binary(session, &slot.value);
     empty(session, slot);
@@ -132,12 +131,11 @@ OPCODE(cnv_any_to_binary) {
 
 // The second word is the enumeration. The item tells it afterwards, so code has this in front of an any, too.
 OPCODE(cnv_any_to_enum) {
-    expr_stack_slot& slot = operand(session, ip[1]);
-    value_record& value = slot.value;
+    value_record& value = operand(session, ip[1]).value;
     bool fits = values::is_enumerated(value) &&
                 (value.is_null() || ot_class_compare(session, values::class_in_any(session, value),
                                                      class_handle(current_group_id(session), ip[2])));
-    if (!fits) return refuse(session, slot.value, ip[2]);
+    if (!fits) return refuse(session, value, ip[2]);
     value.type = ip[2];
     values::name_enumeration(session, value);
     return go_on;

@@ -55,13 +55,13 @@ ob_script_line origin_of_error(COB_THIS* session) {
 }
 
 // What the pending exception tells, or the error that has none. It stays with the session.
-rt_error_record unhandled_error(COB_THIS* session, std::u16string& text) {
+rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->current_error;
     rt_error_record error;
     if (!read_exception(session, session->pending_exception, &error)) {
         text = message_text(unhandled_exception);
-        error = place_of(session, origin_of_error(session));
-        append_place(session, origin_of_error(session), text);
+        error = place_of(session, origin);
+        append_place(session, origin, text);
         error.number = rt_normalize_error_id(session, unhandled_exception);
         error.text = text.c_str();
     }
@@ -125,8 +125,8 @@ std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error
 void rt_report_unhandled_exception(COB_THIS* session) {
     if (!session->pending_exception && !session->current_error) return;
     std::u16string text;
-    kept_error error(session, unhandled_error(session, text));
     const ob_script_line origin = origin_of_error(session);
+    kept_error error(session, unhandled_error(session, origin, text));
     forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;

@@ -42,7 +42,6 @@ inline void copy_decimal(void* to, const void* from) {
 }
 // As a variable that is declared so holds it.
 inline void round_decimal(void* to, const void* from, const value_record& declared) {
-    constexpr unsigned no_places = 31;
     auto* result = static_cast<shr_dec*>(to);
     const auto* value = static_cast<const shr_dec*>(from);
     if (declared.detail() == no_places)

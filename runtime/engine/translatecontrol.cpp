@@ -151,7 +151,6 @@ bool translator::call_ancestor_event(const std::uint16_t* words) {
 
 // The result comes to the place of the object. Slots stand as compiled unless programs are being developed.
 bool translator::call_method(const std::uint16_t* words) {
-    constexpr std::uint16_t call_event = 4;
     std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
     std::uint16_t descriptor[2];  // slot, and the class when it is not the object's
     std::memcpy(descriptor, constant(words), sizeof descriptor);

@@ -7,7 +7,7 @@ namespace engine {
 
 namespace {
 
-constexpr unsigned no_places = 31, usual_places = 2;
+constexpr unsigned usual_places = 2;
 
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};

@@ -20,6 +20,9 @@
 
 #include "objects.h"
 
+// The last word of DOTFUNCCALL.
+enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
+
 // A frame of the current-instance stack. The result is the null any until the call stores one; a double,
 // decimal or longlong lies in the slot's own cell.
 struct ob_instance_frame {

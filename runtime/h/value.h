@@ -60,6 +60,9 @@ inline constexpr std::uint16_t array = 0x2000;
 inline constexpr std::uint16_t takes_any = 0x4000;
 }  // namespace value_flag
 
+// The detail of a decimal that is declared without places; else that is their number.
+inline constexpr unsigned no_places = 31;
+
 enum class storage_kind : std::uint8_t {
     none = 0,
     inline16 = 1,

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr unsigned no_places = 31;
-
 constexpr std::uint16_t own_flags = value_flag::null | value_flag::storage | value_flag::reference_mode;
 
 bool has_cell(const value_record& value) {

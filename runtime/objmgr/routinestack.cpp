@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::uint32_t trace_routines = 20;
-constexpr unsigned no_places = 31, usual_places = 2;
+constexpr unsigned usual_places = 2;
 
 bool is_number_in_slot(const value_record& value) {
     return !value.is_array() &&

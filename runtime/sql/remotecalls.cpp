@@ -100,7 +100,6 @@ class remote_call {
 
   private:
     bool bind_value(const value_record& given, const ob_prototype_argument& declared, shr::db::value& bound) {
-        constexpr unsigned no_places = 31;
         if (!sql::to_database(session_, given, bound, rooms_.emplace_back())) return false;
         if (bound.is_null) bound.type = sql::database_type(declared.type);
         const unsigned places = declared.flags >> 3 & no_places;

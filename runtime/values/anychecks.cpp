@@ -19,16 +19,6 @@ std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t
     return rt_formatted_error(session, cannot_convert, type_name(session, *record), wanted ? wanted : u"");
 }
 
-// A class as its own group has it; the type may also be a simple one, which belongs to no group.
-struct resolved_type {
-    ob_group* group;
-    ob_class_id type;
-
-    resolved_type(COB_THIS* session, ob_group* in, ob_class_id id) : group(in), type(id) {
-        if (is_class_type(type)) ob_class_indirect(session, &group, &type);
-    }
-};
-
 std::uint32_t refuse_class(COB_THIS* session, ob_group* held_group, std::uint16_t held, ob_group* group,
                            std::uint16_t expected) {
     const char16_t* name = ot_get_class_name(session, held_group ? held_group : group, held);
@@ -67,10 +57,10 @@ std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob
 std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, ob_group* group,
                                        std::uint16_t expected) {
     if (record->is_array()) {
-        resolved_type wanted(session, group, expected);
+        if (is_class_type(expected)) ob_class_indirect(session, &group, &expected);
         auto* array = record->pointer<ob_array>();
         ob_class_entry* entry =
-            wanted.type == no_class ? nullptr : ob_get_class_entry(session, &wanted.group, wanted.type);
+            expected == no_class ? nullptr : ob_get_class_entry(session, &group, expected);
         if (array && array->dimensions == 1 && entry && entry->header->is_autoinstantiated()) return 1;
         return rt_error(session, non_array_expected);
     }

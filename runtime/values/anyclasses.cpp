@@ -41,9 +41,10 @@ void values::name_enumeration(COB_THIS* session, value_record& value, std::uint1
 }
 
 const char16_t* values::type_name(COB_THIS* session, const value_record& value) {
-    ob_class_hndl held = class_in_any(session, value);
-    const char16_t* name = is_class_type(value.type)
-                               ? class_of(held) == no_class ? nullptr : ob_class_name(session, held)
-                               : ot_get_class_name(session, nullptr, value.type);
+    const char16_t* name = nullptr;
+    if (!is_class_type(value.type))
+        name = ot_get_class_name(session, nullptr, value.type);
+    else if (ob_class_hndl held = class_in_any(session, value); class_of(held) != no_class)
+        name = ob_class_name(session, held);
     return name ? name : u"";
 }

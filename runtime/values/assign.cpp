@@ -9,7 +9,7 @@
 namespace {
 
 constexpr std::uint32_t wrong_class = 20523;
-constexpr unsigned no_places = 31, fixed_length = 1;
+constexpr unsigned fixed_length = 1;
 
 // Whether the record lies in a slot of the session's stacks, which has a cell behind it.
 bool is_in_slot(const COB_THIS* session, const value_record* record) {

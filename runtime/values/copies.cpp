@@ -15,7 +15,6 @@ namespace {
 using values::hold;
 
 constexpr int default_places = 2;
-constexpr unsigned no_places = 31;
 
 // What was borrowed is the record's own from now on.
 void copy_array(COB_THIS* session, value_record* record) {

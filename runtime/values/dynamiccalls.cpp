@@ -15,8 +15,6 @@ namespace {
 constexpr std::uint32_t trace_calls = 30, trace_invocation = 32;
 constexpr std::uint32_t null_object = 20502, bad_function = 20521;
 
-enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
-
 struct call_descriptor {
     std::uint16_t slot;
     std::uint16_t class_id;  // 0xC000: that of the object
