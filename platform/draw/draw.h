@@ -10,3 +10,10 @@
 #include "draw/picturelist.h"
 #include "draw/printjob.h"
 #include "draw/text.h"
+
+namespace draw {
+
+// The name of a library that must be installed before anything can be drawn; null when all are there.
+const char* missing_library();
+
+}  // namespace draw
