@@ -1,9 +1,9 @@
 #include "frames.h"
 
+#include "../exceptions.h"
+#include "../loop.h"
+#include "../results.h"
 #include "assign.h"
-#include "exceptions.h"
-#include "loop.h"
-#include "results.h"
 #include "steps.h"
 #include "variablesteps.h"
 

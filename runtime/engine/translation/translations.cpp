@@ -1,7 +1,7 @@
 #include "translations.h"
 
+#include "../loop.h"
 #include "group.h"
-#include "loop.h"
 #include "translator.h"
 #include "variablesteps.h"
 #include "verify.h"

@@ -1,7 +1,7 @@
 #include "transfersteps.h"
 
-#include "loop.h"
-#include "results.h"
+#include "../loop.h"
+#include "../results.h"
 #include "steps.h"
 
 namespace engine {

@@ -1,8 +1,8 @@
 #include "textsteps.h"
 
+#include "../operands.h"
 #include "assign.h"
 #include "convert.h"
-#include "operands.h"
 #include "shr/text.h"
 #include "steps.h"
 #include "textcuts.h"

@@ -1,9 +1,9 @@
 #include "callsteps.h"
 
+#include "../loop.h"
+#include "../results.h"
 #include "calltargets.h"
-#include "loop.h"
 #include "prototypes.h"
-#include "results.h"
 #include "steps.h"
 #include "translations.h"
 

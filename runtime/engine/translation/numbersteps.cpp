@@ -1,6 +1,6 @@
 #include "numbersteps.h"
 
-#include "conversion.h"
+#include "../conversion.h"
 #include "steps.h"
 
 namespace engine {

@@ -17,8 +17,8 @@
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
 #pragma once
 
+#include "../opcodes.h"
 #include "calls.h"
-#include "opcodes.h"
 
 namespace engine {
 

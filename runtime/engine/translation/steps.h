@@ -1,10 +1,10 @@
 // What the steps of translated code are written with (translation.h tells the rules).
 #pragma once
 
-#include "arithmetic.h"
-#include "comparison.h"
+#include "../arithmetic.h"
+#include "../comparison.h"
+#include "../loop.h"
 #include "frames.h"
-#include "loop.h"
 #include "shr/smalldecimal.h"
 
 // Without optimisation, and where a sanitizer watches, calls don't become jumps: the steps return to the loop

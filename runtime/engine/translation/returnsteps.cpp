@@ -1,7 +1,7 @@
 // Returning from translated code. A complete frame has its result in its own first operand, and its `call`
 // leads to the end that the exact loop gives it.
+#include "../results.h"
 #include "callsteps.h"
-#include "results.h"
 #include "steps.h"
 
 namespace engine {

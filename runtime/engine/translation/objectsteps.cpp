@@ -1,7 +1,7 @@
 #include "objectsteps.h"
 
+#include "../exceptions.h"
 #include "classes.h"
-#include "exceptions.h"
 #include "places.h"
 #include "systemtypes.h"
 #include "transfersteps.h"

@@ -1,6 +1,6 @@
 #include "verify.h"
 
-#include "opcodes.h"
+#include "../opcodes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "sqlrecord.h"
