@@ -6,7 +6,7 @@
 
 #include <array>
 
-#include "messages.h"
+#include "../messages.h"
 #include "words.h"
 
 namespace quillon {
