@@ -1,6 +1,6 @@
 // The order of the texts is that in which they are read: declarations of the whole group, structures,
 // variables of the group, then each class with its own declarations and its scripts.
-#include "sourcetext.h"
+#include "groupsource.h"
 
 #include "sourcetexts.h"
 

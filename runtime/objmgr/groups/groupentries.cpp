@@ -5,12 +5,12 @@
 #include "companions.h"
 #include "compilercontext.h"
 #include "editing.h"
+#include "groupsource.h"
 #include "liblist.h"
 #include "linker.h"
 #include "loader.h"
 #include "properties.h"
 #include "shr/library.h"
-#include "sourcetext.h"
 
 using namespace objmgr;
 

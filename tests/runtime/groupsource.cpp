@@ -1,4 +1,4 @@
-#include "../../runtime/devtools/sourcetext.h"
+#include "groupsource.h"
 
 #include <gtest/gtest.h>
 
