@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "../../runtime/engine/translations.h"
+#include "../../runtime/engine/translation/translations.h"
 #include "../runtime/testvalues.h"
 #include "app.h"
 #include "linker.h"
