@@ -1,6 +1,9 @@
 // Text on pixels is copied from strikes: the glyphs of a typeface at one size, drawn once. cairo draws it on
 // paper and where it is turned.
+#include <emmintrin.h>
+
 #include <cmath>
+#include <cstring>
 
 #include "draw/fontconfig.h"
 #include "draw/painterstate.h"
@@ -28,6 +31,59 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
         use(*at.face, at.glyph, at.x, at.y);
 }
 
+// Light letters on a dark ground look thinner than dark ones on a light ground, so they cover a little more
+// where they cover a part; by this share of 256.
+std::uint32_t thicker_for(const colour& ink) {
+    return static_cast<std::uint32_t>(ink.brightness() * 90 / 255);
+}
+
+// Lays one colour on pixels by their cover, four at a time: half of a painted form is text.
+class grey_ink {
+  public:
+    explicit grey_ink(const colour& ink)
+        : ink_(_mm_unpacklo_epi8(_mm_set1_epi32(static_cast<int>(ink.pixel())), _mm_setzero_si128())),
+          thicker_(_mm_set1_epi16(static_cast<short>(thicker_for(ink)))) {}
+
+    void lay(std::uint32_t* row, const std::uint8_t* cover, int count) const {
+        for (; count >= 4; row += 4, cover += 4, count -= 4) {
+            std::int32_t four;
+            std::memcpy(&four, cover, 4);
+            if (four == 0) continue;
+            __m128i* const at = reinterpret_cast<__m128i*>(row);
+            _mm_storeu_si128(at, laid(_mm_loadu_si128(at), _mm_cvtsi32_si128(four)));
+        }
+        for (; count > 0; ++row, ++cover, --count)
+            if (*cover != 0)
+                *row = static_cast<std::uint32_t>(_mm_cvtsi128_si32(
+                    laid(_mm_cvtsi32_si128(static_cast<int>(*row)), _mm_cvtsi32_si128(*cover))));
+    }
+
+  private:
+    // All values are 16 bits wide: two pixels, or the covers of four.
+    static __m128i times(__m128i a, __m128i b) {
+        const __m128i product = _mm_add_epi16(_mm_mullo_epi16(a, b), _mm_set1_epi16(128));
+        return _mm_srli_epi16(_mm_add_epi16(product, _mm_srli_epi16(product, 8)), 8);
+    }
+
+    __m128i two(__m128i below, __m128i cover) const {
+        const __m128i above = times(ink_, cover);
+        const __m128i alpha = _mm_shufflehi_epi16(_mm_shufflelo_epi16(above, 0xFF), 0xFF);
+        return _mm_add_epi16(above, times(below, _mm_sub_epi16(_mm_set1_epi16(255), alpha)));
+    }
+
+    __m128i laid(__m128i pixels, __m128i covers) const {
+        const __m128i zero = _mm_setzero_si128();
+        __m128i cover = _mm_unpacklo_epi8(covers, zero);
+        const __m128i partly = _mm_mullo_epi16(cover, _mm_sub_epi16(_mm_set1_epi16(255), cover));
+        cover = _mm_add_epi16(cover, _mm_mulhi_epu16(partly, thicker_));
+        cover = _mm_unpacklo_epi16(cover, cover);  // 0 0 1 1 2 2 3 3
+        return _mm_packus_epi16(two(_mm_unpacklo_epi8(pixels, zero), _mm_unpacklo_epi32(cover, cover)),
+                                two(_mm_unpackhi_epi8(pixels, zero), _mm_unpackhi_epi32(cover, cover)));
+    }
+
+    const __m128i ink_, thicker_;
+};
+
 class glyph_writer {
   public:
     glyph_writer(painter::state& on, const scaled_font& font, const colour& ink)
@@ -35,6 +91,7 @@ class glyph_writer {
           scale_x_(on.now().scale_x),
           scale_y_(on.now().scale_y),
           ink_(ink.pixel()),
+          grey_(ink),
           size_{static_cast<std::int32_t>(std::lround(font.em() * font.stretch() * scale_x_ * 64)),
                 static_cast<std::int32_t>(std::lround(font.em() * scale_y_ * 64))} {}
 
@@ -62,9 +119,7 @@ class glyph_writer {
             const std::uint8_t* const bytes = picture.bytes.data();
             switch (picture.kind) {
                 case glyph_kind::grey:
-                    for (int x = part.left; x < part.right; ++x)
-                        if (const std::uint8_t cover = bytes[from + x])
-                            row[x] = over(row[x], cover == 255 ? ink_ : part_of(ink_, cover));
+                    grey_.lay(row + part.left, bytes + from + part.left, part.width());
                     break;
                 case glyph_kind::triple:
                     for (int x = part.left; x < part.right; ++x) lay_triple(row[x], bytes + (from + x) * 3);
@@ -98,6 +153,7 @@ class glyph_writer {
     painter::state& on_;
     const double scale_x_, scale_y_;
     const std::uint32_t ink_;
+    const grey_ink grey_;
     const glyph_size size_;
     const typeface* face_ = nullptr;
     std::shared_ptr<const strike> strike_;
