@@ -191,7 +191,7 @@ void painter::edge(const rectangle& area, edge_kind kind, sides which, const edg
     }();
     if (area.empty()) return;
     state& s = *state_;
-    const int thick = s.by_cairo() ? std::max(1, static_cast<int>(std::lround(s.dot))) : s.thickness(1);
+    const int thick = s.by_cairo() ? std::max(1, static_cast<int>(std::lround(s.now().dot))) : s.thickness(1);
     rectangle at = s.by_cairo() ? area : s.device(area);
     const auto side = [&](sides name, const rectangle& bar, const colour& ink) {
         if (!(which & name)) return;
