@@ -143,8 +143,8 @@ void painter::lines(std::span<const point> points, const pen& with) {
     if (upright) {
         const int thick = s.thickness(with.width), before = (thick - 1) / 2;
         for (std::size_t i = 1; i < points.size(); ++i) {
-            const auto [left, right] = std::minmax(s.device_x(points[i - 1].x), s.device_x(points[i].x));
-            const auto [top, bottom] = std::minmax(s.device_y(points[i - 1].y), s.device_y(points[i].y));
+            const auto [left, right] = std::minmax({s.device_x(points[i - 1].x), s.device_x(points[i].x)});
+            const auto [top, bottom] = std::minmax({s.device_y(points[i - 1].y), s.device_y(points[i].y)});
             const rectangle bar{left - before, top - before, right - before + thick, bottom - before + thick};
             draw_bar(s, bar, points[i].y == points[i - 1].y, with);
         }
