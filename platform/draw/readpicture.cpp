@@ -15,8 +15,9 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// More than any screen or printed page shows; a damaged or hostile file may tell any size.
-constexpr std::int64_t most_pixels = 100'000'000;
+// A damaged or hostile file may tell any size. The first is more than any screen or printed page shows, the
+// second more than the best packed format holds.
+constexpr std::int64_t most_pixels = 100'000'000, most_in_a_byte = 10'000;
 
 // Little-endian; 0 beyond the end.
 std::uint32_t number(bytes from, std::size_t place, int length) {
@@ -107,8 +108,10 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
     p.unref(frame);
 }
 
-void refuse_giants(GdkPixbufLoader* loader, int width, int height, void*) {
-    if (std::int64_t{width} * height > most_pixels) pixbuf().loader_set_size(loader, 0, 0);
+void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* file) {
+    const std::int64_t bytes_there = static_cast<std::int64_t>(static_cast<const bytes*>(file)->size());
+    if (std::int64_t{width} * height > std::min(most_pixels, bytes_there * most_in_a_byte))
+        pixbuf().loader_set_size(loader, 0, 0);
 }
 
 std::shared_ptr<picture> decode(bytes file, const char* format) {
@@ -116,7 +119,7 @@ std::shared_ptr<picture> decode(bytes file, const char* format) {
     if (!pixbuf_library()) return nullptr;
     GdkPixbufLoader* const loader = p.loader_new_with_type(format, nullptr);
     if (!loader) return nullptr;
-    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), nullptr, nullptr,
+    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), &file, nullptr,
               GConnectFlags{});
     const bool written =
         p.loader_write(loader, reinterpret_cast<const guchar*>(file.data()), file.size(), nullptr);
