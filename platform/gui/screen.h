@@ -97,17 +97,19 @@ struct input {
     std::uint32_t time = 0;      // milliseconds, of the clock of GetTickCount
     draw::point on_screen;       // logical pixels
     std::uint8_t button = 0;     // 1 left, 2 right, 3 middle
-    std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and alt
+    std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and those below
     std::int32_t wheel = 0;      // 120 for a step, upwards above 0
     bool wheel_across = false;
     std::uint16_t key = 0;  // VK_ number
     std::uint16_t scan_code = 0;
     bool repeated = false;
-    std::u16string text;  // what the key gives, or the input method; empty for dead keys
+    // What the key gives, with control the control character; or what the input method gives. Empty for dead
+    // keys.
+    std::u16string text;
     draw::rectangle place;
     surface_state new_state = surface_state::normal;
 };
-inline constexpr std::uint8_t modifier_alt = 0x20;
+inline constexpr std::uint8_t modifier_alt = 0x20, modifier_caps_lock = 0x40, modifier_num_lock = 0x80;
 
 // Implemented by the layer above. Called on the screen's thread; never waits.
 class input_sink {
