@@ -111,6 +111,7 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
     // Programs know delete as a key alone, and 0x7F as what control and backspace give.
     const bool control = (state & XCB_MOD_MASK_CONTROL) != 0;
     if (result.key == VK_DELETE) result.text.clear();
+    if (result.key == VK_TAB && !control) result.text = u"\t";  // also with shift
     if (result.key == VK_BACK) result.text = control ? u"\x7F" : u"\b";
     return result;
 }

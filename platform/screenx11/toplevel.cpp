@@ -103,6 +103,8 @@ void toplevel::configure() {
 void toplevel::show(gui::surface_state state, bool activate) {
     const gui::surface_state before = std::exchange(state_, state);
     state_patience_ = loop::clock::now() + long_patience;
+    place_patience_ = loop::clock::now() + short_patience;
+    place_limit_ = loop::clock::now() + long_patience;
     if (state == gui::surface_state::hidden) {
         if (!std::exchange(mapped_, false)) return;
         display_.grab_for(*this, false);
@@ -155,8 +157,6 @@ void toplevel::show(gui::surface_state state, bool activate) {
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     if (popup()) xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     xcb_map_window(connection_, number_);
-    place_patience_ = loop::clock::now() + short_patience;
-    place_limit_ = loop::clock::now() + long_patience;
     if (activate && !popup() && display_.managed()) this->activate();
 }
 
@@ -183,7 +183,8 @@ void toplevel::stack_above(HWND other) {
                                  {2, sibling->number_, XCB_STACK_MODE_ABOVE, 0, 0});
         return;
     }
-    const std::uint32_t values[]{sibling ? sibling->number_ : std::uint32_t{XCB_STACK_MODE_ABOVE}, XCB_STACK_MODE_ABOVE};
+    const std::uint32_t values[]{sibling ? sibling->number_ : std::uint32_t{XCB_STACK_MODE_ABOVE},
+                                 XCB_STACK_MODE_ABOVE};
     xcb_configure_window(connection_, number_,
                          (sibling ? XCB_CONFIG_WINDOW_SIBLING : 0) | XCB_CONFIG_WINDOW_STACK_MODE, values);
 }
@@ -268,10 +269,11 @@ void toplevel::settle() {
 }
 
 void toplevel::look_again(moment when) {
-    if (std::exchange(looking_again_, true)) return;
-    const auto wait = std::chrono::ceil<std::chrono::milliseconds>(when - loop::clock::now());
-    display_.jobs.later(std::max(wait, std::chrono::milliseconds(1)), [self = shared_from_this()] {
-        self->looking_again_ = false;
+    const moment now = loop::clock::now();
+    if (next_look_ > now && next_look_ <= when) return;
+    next_look_ = std::max(when, now + std::chrono::milliseconds(1));
+    const auto wait = std::chrono::ceil<std::chrono::milliseconds>(next_look_ - now);
+    display_.jobs.later(wait, [self = shared_from_this()] {
         if (!self->mapped_ || self->popup()) return;
         self->compare_state();
         self->compare_place();
@@ -330,8 +332,8 @@ void toplevel::compare_state() {
     const gui::surface_state now_is = managed_state();
     const moment now = loop::clock::now();
     if (now_is == state_) {
-        if (state_patience_ > now) place_patience_ = std::min(place_patience_, now + short_patience / 4);
-        state_patience_ = {};
+        // The window manager has done it, but may still be moving the window.
+        if (std::exchange(state_patience_, {}) > now) look_again(place_patience_ = now + short_patience / 4);
         return;
     }
     if (now < state_patience_) return look_again(state_patience_);

@@ -85,12 +85,12 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     draw::rectangle before_;  // where it was when the program last asked
     draw::rectangle last_report_;
     bool unsent_place_ = false;  // set while it was maximised
-    moment place_patience_{}, place_limit_{}, state_patience_{};
+    moment place_patience_{}, place_limit_{}, state_patience_{}, next_look_{};
 
     gui::surface_state state_ = gui::surface_state::hidden;  // what the program knows
     bool mapped_ = false;                                    // asked for
     bool shown_ = false;                                     // the display shows it
-    bool place_moved_ = false, state_moved_ = false, looking_again_ = false;
+    bool place_moved_ = false, state_moved_ = false;
     bool modal_ = false, topmost_ = false, activate_ = false;
     draw::size least_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
