@@ -160,7 +160,6 @@ styles style_of(HWND window);
 class painting {
   public:
     explicit painting(HWND window);
-    ~painting();
     painting(const painting&) = delete;
     draw::painter& operator*() const { return *painter_; }
     draw::painter* operator->() const { return painter_; }
@@ -169,7 +168,6 @@ class painting {
   private:
     draw::painter* painter_;
     draw::rectangle area_;
-    bool own_;
 };
 
 // The window and all that it contains, for printing and dragging.
