@@ -93,6 +93,10 @@ scaled_font::scaled_font(const font_request& request, const typeface& face, cons
     if (wanted.average > 0) stretch_ = std::clamp(average / face.average_width(), 0.8, 1.25);
     ascent_ = static_cast<int>(std::lround(ascent * em_));
     height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
+    // A replacement whose letters reach further down stands higher, as far as there is room above it.
+    const int below = static_cast<int>(std::lround(face.descent() * em_)) - (height_ - ascent_);
+    const int above = ascent_ - static_cast<int>(std::lround(face.ascent() * em_));
+    if (wanted.ascent > 0) ascent_ -= std::clamp(below, 0, std::max(above, 0));
     average_width_ = std::max(1, static_cast<int>(std::lround(average * em_)));
     widest_ = std::max<int>(average_width_, letters(u'W').width[u'W']);
 }
