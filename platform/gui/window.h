@@ -102,6 +102,15 @@ bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 bool ShowScrollBar(HWND window, int bar, bool show);
 bool EnableScrollBar(HWND window, int bar, bool enable);
 
+struct HELPINFO {  // of WM_HELP
+    std::uint32_t cbSize;
+    std::int32_t iContextType;  // 1: for a window
+    std::int32_t iCtrlId;
+    HWND hItemHandle;
+    std::uintptr_t dwContextId;
+    POINT MousePos;
+};
+
 // Children by their number.
 int GetDlgCtrlID(HWND window);
 HWND GetDlgItem(HWND parent, int id);

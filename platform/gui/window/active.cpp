@@ -1,5 +1,5 @@
-// Which window is active, has the focus, the pointer's input, and which ones are disabled. Each thread has its
-// own.
+// Which window is active, has the focus, the pointer's input, and which ones are disabled. Each thread has
+// its own.
 //
 // What is asked for holds at once; the messages about it follow, and any of them may ask for something else,
 // which then holds. So after each message the rest is told only when it is still true.
@@ -30,7 +30,8 @@ void set_focus(HWND window) {
 }
 
 void tell_inactive(HWND old, HWND next) {
-    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus)) top->last_focus = mine().focus;
+    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
+        top->last_focus = mine().focus;
     SendMessageW(old, WM_NCACTIVATE, 0, 0);
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
 }
@@ -41,8 +42,9 @@ HWND next_active(HWND window) {
     if (owner && is_mine(owner) && IsWindowVisible(owner) && IsWindowEnabled(owner)) return owner;
     std::scoped_lock guard(win::the_desk().lock);
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-        if (each->handle != window && each->part && each->thread_id == win::this_thread_id() && !each->ending &&
-            each->owner != window && (each->style & (WS_VISIBLE | WS_DISABLED | WS_MINIMIZE)) == WS_VISIBLE &&
+        if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
+            !each->ending && each->owner != window &&
+            (each->style & (WS_VISIBLE | WS_DISABLED | WS_MINIMIZE)) == WS_VISIBLE &&
             !(each->extended_style & WS_EX_TOOLWINDOW && !each->owner))
             return each->handle;
     return nullptr;
@@ -61,10 +63,7 @@ bool activate(HWND window, reason why) {
     }
     state.active = window;
     if (window) foreground = window;
-    if (!window) {
-        HWND none = old;
-        foreground.compare_exchange_strong(none, nullptr);
-    }
+    if (!window) forget_foreground(old);
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
@@ -87,6 +86,8 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
+void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
+
 void leave_active(HWND window) {
     thread_state& state = mine();
     if (lies_in(window, state.capture)) ReleaseCapture();
@@ -104,7 +105,8 @@ void raise_modal_over(HWND disabled) {
     HWND best = nullptr;
     {
         std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each && !best; each = each->next) {
+        for (const win::window* each = win::the_desk().desktop.first_child; each && !best;
+             each = each->next) {
             if (!each->part || each->thread_id != win::this_thread_id()) continue;
             if ((each->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE) continue;
             const top_part* const top = static_cast<const part&>(*each->part).top.get();
@@ -185,7 +187,8 @@ HWND GetForegroundWindow() { return gui::foreground; }
 
 HWND SetActiveWindow(HWND window) {
     const HWND old = gui::mine().active;
-    if (!window || !gui::is_mine(window) || gui::facts_of(window).style & (WS_CHILD | WS_DISABLED)) return nullptr;
+    if (!window || !gui::is_mine(window) || gui::facts_of(window).style & (WS_CHILD | WS_DISABLED))
+        return nullptr;
     gui::activate(window, gui::reason::call);
     return old;
 }

@@ -5,8 +5,8 @@ namespace gui {
 
 namespace {
 
-constexpr int sizing_frame = 4, dialog_frame = 3, border = 1, sunken_edge = 2, caption = 18, small_caption = 15,
-              menu_bar = 19, bar_width = 16;
+constexpr int sizing_frame = 4, dialog_frame = 3, border = 1, sunken_edge = 2, caption = 18,
+              small_caption = 15, menu_bar = 19, bar_width = 16;
 
 bool has_caption(std::uint32_t style) { return (style & WS_CAPTION) == WS_CAPTION; }
 bool at_left(const facts& window) {
@@ -55,13 +55,11 @@ void mirror(HWND window, POINT* area) {
 }  // namespace
 
 edges frame_of(std::uint32_t style, std::uint32_t extended_style) {
-    const int side = style & WS_THICKFRAME                            ? sizing_frame
+    const int side = style & WS_THICKFRAME                         ? sizing_frame
                      : has_caption(style) || (style & WS_DLGFRAME) ? dialog_frame
-                     : style & WS_BORDER                              ? border
-                                                                      : 0;
-    const int above = !has_caption(style)                     ? 0
-                      : extended_style & WS_EX_TOOLWINDOW ? small_caption
-                                                              : caption;
+                     : style & WS_BORDER                           ? border
+                                                                   : 0;
+    const int above = !has_caption(style) ? 0 : extended_style & WS_EX_TOOLWINDOW ? small_caption : caption;
     return {side, side + above, side, side};
 }
 
@@ -84,6 +82,7 @@ draw::rectangle default_inner(const facts& window, draw::size outer) {
 
 draw::rectangle bar_area(const facts& window, int bar) {
     const draw::rectangle& inner = window.inner;
+    if (bar == SB_CTL) return inner;
     if (bar == SB_HORZ && window.has(WS_HSCROLL))
         return {inner.left, inner.bottom, inner.right, inner.bottom + bar_width};
     if (bar != SB_VERT || !window.has(WS_VSCROLL)) return {};
@@ -93,15 +92,15 @@ draw::rectangle bar_area(const facts& window, int bar) {
 
 draw::rectangle seen_outer(const win::window& record) {
     const draw::rectangle outer = as_rectangle(record.rect);
-    if (!(record.style & WS_CHILD) || !(record.parent->extended_style & WS_EX_LAYOUTRTL) || !record.parent->part)
+    if (!(record.style & WS_CHILD) || !(record.parent->extended_style & WS_EX_LAYOUTRTL) ||
+        !record.parent->part)
         return outer;
     const int width = static_cast<const part&>(*record.parent->part).inner.width();
     return {width - outer.right, outer.top, width - outer.left, outer.bottom};
 }
 
 draw::rectangle inner_on_screen(const win::window& record) {
-    const draw::size size =
-        record.part ? static_cast<const part&>(*record.part).inner.area() : draw::size{};
+    const draw::size size = record.part ? static_cast<const part&>(*record.part).inner.area() : draw::size{};
     return draw::rectangle::at(inner_corner(record), size);
 }
 

@@ -1,9 +1,10 @@
 // Input on its way from the screen to messages.
 //
-// The screen's thread puts it into the queue of the thread that owns the surface. There it gets its window when it
-// is taken: by capture, by what is enabled, by what lies under the pointer or has the focus at that moment. Taking
-// it also does what comes with it: another window becomes active, the pointer gets its shape, the window that the
-// pointer has left is told. Input that is no message, such as a window moved by the user, is handled on the spot.
+// The screen's thread puts it into the queue of the thread that owns the surface. There it gets its window
+// when it is taken: by capture, by what is enabled, by what lies under the pointer or has the focus at that
+// moment. Taking it also does what comes with it: another window becomes active, the pointer gets its shape,
+// the window that the pointer has left is told. Input that is no message, such as a window moved by the user,
+// is handled on the spot.
 #include <algorithm>
 
 #include "gui/keys.h"
@@ -14,12 +15,19 @@ namespace gui {
 
 namespace {
 
-constexpr int near_enough = 2;  // pixels between the two presses of a double click
+constexpr int near_enough = 2;                   // pixels between the two presses of a double click
 constexpr std::uint32_t double_clicks = 0x0008;  // class style
 enum mouse_activate : LRESULT { and_take = 1, and_drop, not_and_take, not_and_drop };
 
+// The desktop's session wants to end: every thread with windows is asked, the last one answers.
+struct session_poll {
+    std::atomic<bool> agreed{true};
+    ~session_poll() { the_screen()->answer_session_end(agreed); }
+};
+
 struct waiting_input final : win::raw_input {
-    explicit waiting_input(input&& what) : what(std::move(what)) {}
+    explicit waiting_input(input&& what, std::shared_ptr<session_poll> poll = nullptr)
+        : what(std::move(what)), poll(std::move(poll)) {}
 
     static bool about_activity(const input& what) {
         return what.kind == input_kind::activated || what.kind == input_kind::deactivated;
@@ -28,25 +36,25 @@ struct waiting_input final : win::raw_input {
     bool join(const raw_input& next) override {
         const input& later = static_cast<const waiting_input&>(next).what;
         const bool same = later.kind == what.kind && later.window == what.window;
-        const bool replaces = same && ((later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers) ||
-                                       later.kind == input_kind::placed || later.kind == input_kind::exposed);
+        const bool replaces =
+            same && ((later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers) ||
+                     later.kind == input_kind::placed || later.kind == input_kind::exposed);
         if (!replaces && !(about_activity(later) && about_activity(what))) return false;
         what = later;
         return true;
     }
 
     input what;
+    std::shared_ptr<session_poll> poll;
 };
 
 bool is_pointer(input_kind kind) {
-    return kind == input_kind::pointer_moved || kind == input_kind::button_down || kind == input_kind::button_up ||
-           kind == input_kind::wheel;
+    return kind == input_kind::pointer_moved || kind == input_kind::button_down ||
+           kind == input_kind::button_up || kind == input_kind::wheel;
 }
 bool is_key(input_kind kind) { return kind == input_kind::key_down || kind == input_kind::key_up; }
 
-std::uint8_t bit_of(int button) {
-    return button == 1 ? MK_LBUTTON : button == 2 ? MK_RBUTTON : MK_MBUTTON;
-}
+std::uint8_t bit_of(int button) { return button == 1 ? MK_LBUTTON : button == 2 ? MK_RBUTTON : MK_MBUTTON; }
 
 // Keys that also stand in the number block.
 bool is_extended(std::uint16_t key) {
@@ -77,8 +85,9 @@ bool is_double(const input& what, HWND window) {
 
 // The message that a window gets, with the pointer at its present place in that window.
 MSG pointer_message(const input& what, const target& to) {
-    MSG message{to.window, 0, 0, pack(what.on_screen.x, what.on_screen.y), what.time,
-                {what.on_screen.x, what.on_screen.y}};
+    MSG message{to.window, 0,
+                0,         pack(what.on_screen.x, what.on_screen.y),
+                what.time, {what.on_screen.x, what.on_screen.y}};
     const bool inside = to.hit == HTCLIENT;
     std::uint32_t held = what.modifiers & ~modifier_alt;
     if (what.kind == input_kind::wheel) {
@@ -90,7 +99,8 @@ MSG pointer_message(const input& what, const target& to) {
     message.message = first;
     if (what.kind == input_kind::button_down) {
         held |= bit_of(what.button);
-        const bool twice = (!inside || facts_of(to.window).class_style & double_clicks) && is_double(what, to.window);
+        const bool twice =
+            (!inside || facts_of(to.window).class_style & double_clicks) && is_double(what, to.window);
         message.message = first + 1 + (what.button - 1) * 3 + (twice ? 2 : 0);
     } else if (what.kind == input_kind::button_up) {
         held &= ~bit_of(what.button);
@@ -111,11 +121,12 @@ MSG key_message(const input& what) {
     const bool up = what.kind == input_kind::key_up;
     const bool system = (alt && !control) || what.key == VK_MENU || what.key == VK_F10 || !state.focus;
     const bool was_down = up || what.repeated;
-    const std::uint32_t details = 1u | static_cast<std::uint32_t>(what.scan_code & 0xFF) << 16 |
-                                  static_cast<std::uint32_t>(is_extended(what.key)) << 24 |
-                                  static_cast<std::uint32_t>(alt) << 29 | static_cast<std::uint32_t>(was_down) << 30 |
-                                  static_cast<std::uint32_t>(up) << 31;
-    return {window, (system ? WM_SYSKEYDOWN : WM_KEYDOWN) + (up ? 1u : 0u), what.key, static_cast<LPARAM>(details),
+    const std::uint32_t details =
+        1u | static_cast<std::uint32_t>(what.scan_code & 0xFF) << 16 |
+        static_cast<std::uint32_t>(is_extended(what.key)) << 24 | static_cast<std::uint32_t>(alt) << 29 |
+        static_cast<std::uint32_t>(was_down) << 30 | static_cast<std::uint32_t>(up) << 31;
+    return {window,    (system ? WM_SYSKEYDOWN : WM_KEYDOWN) + (up ? 1u : 0u),
+            what.key,  static_cast<LPARAM>(details),
             what.time, {what.on_screen.x, what.on_screen.y}};
 }
 
@@ -181,7 +192,8 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     thread_state& state = mine();
     take_modifiers(what.modifiers);
     state.pointer = what.on_screen;
-    if (what.kind == input_kind::button_down) set_key(static_cast<std::uint16_t>(std::array{0, 1, 2, 4}[what.button & 3]), true);
+    if (what.kind == input_kind::button_down)
+        set_key(static_cast<std::uint16_t>(std::array{0, 1, 2, 4}[what.button & 3]), true);
     if (drag_frame(what)) return false;
     const bool captured = state.capture;
     if (!captured) {
@@ -217,9 +229,14 @@ void take_place(const input& what) {
     if (outer.area() != found.outer.area())
         SendMessageW(what.window, WM_SIZING, WMSZ_BOTTOMRIGHT, reinterpret_cast<LPARAM>(&wanted));
     const draw::rectangle agreed = as_rectangle(wanted);
-    WINDOWPOS wish{what.window,      nullptr, agreed.left, agreed.top, agreed.width(),
-                   agreed.height(), SWP_NOZORDER | SWP_NOACTIVATE};
-    place_window(wish, agreed == outer);
+    WINDOWPOS wish{what.window,
+                   nullptr,
+                   agreed.left,
+                   agreed.top,
+                   agreed.width(),
+                   agreed.height(),
+                   SWP_NOZORDER | SWP_NOACTIVATE};
+    place_window(wish);
     SendMessageW(what.window, WM_EXITSIZEMOVE, 0, 0);
 }
 
@@ -231,16 +248,20 @@ std::vector<HWND> own_top_windows() {
     return found;
 }
 
-void end_session(bool asks) {
-    bool agreed = true;
-    if (asks)
-        for (HWND window : own_top_windows())
-            agreed = agreed && (!IsWindow(window) || SendMessageW(window, WM_QUERYENDSESSION, 0, 0));
-    for (HWND window : own_top_windows()) SendMessageW(window, WM_ENDSESSION, agreed, 0);
-    if (!asks) PostQuitMessage(1);
+void ask_for_end(session_poll* poll) {
+    for (HWND window : own_top_windows())
+        if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
+            if (poll) poll->agreed = false;
+            return;
+        }
 }
 
-void take_other(const input& what) {
+void tell_end(bool ends) {
+    for (HWND window : own_top_windows()) SendMessageW(window, WM_ENDSESSION, ends, 0);
+    if (ends) PostQuitMessage(0);
+}
+
+void take_other(const input& what, session_poll* poll) {
     thread_state& state = mine();
     const bool disabled = facts_of(what.window).has(WS_DISABLED);
     top_part* const top = top_part_of(what.window);
@@ -276,10 +297,13 @@ void take_other(const input& what) {
             return;
         case input_kind::exposed:
             if (top && top->shown)
-                top->shown->present(draw::rectangle{0, 0, top->shown->area().width, top->shown->area().height});
+                top->shown->present(
+                    draw::rectangle{0, 0, top->shown->area().width, top->shown->area().height});
             return;
-        case input_kind::session_end: return end_session(true);
-        case input_kind::display_lost: return end_session(false);
+        case input_kind::session_end: return ask_for_end(poll);
+        case input_kind::session_over:
+        case input_kind::display_lost: return tell_end(true);
+        case input_kind::session_goes_on: return tell_end(false);
         default: return;
     }
 }
@@ -300,12 +324,14 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
     {
         std::scoped_lock guard(win::the_desk().lock);
         const win::window* record = win::the_desk().find(window);
-        if (!record || !record->part || (record->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE) return nullptr;
+        if (!record || !record->part || (record->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE)
+            return nullptr;
         if (!outer_on_screen(*record).contains(on_screen)) return nullptr;
         const draw::rectangle inner = inner_on_screen(*record);
         if (inner.contains(on_screen))
             for (const win::window* child = record->first_child; child; child = child->next)
-                if (seen_outer(*child).moved(inner.corner()).contains(on_screen) && child->thread_id == record->thread_id)
+                if (seen_outer(*child).moved(inner.corner()).contains(on_screen) &&
+                    child->thread_id == record->thread_id)
                     inside.push_back(child->handle);
     }
     for (HWND child : inside)
@@ -324,7 +350,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
-            take_other(what);
+            take_other(what, static_cast<const waiting_input&>(*waiting).poll.get());
             return result::handled;
         }
         target to;
@@ -353,6 +379,24 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
 void add_input(input&& what) {
     const auto owner = win::find_thread(win::thread_of(what.window));
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
+}
+
+void add_input_for_all(input&& what) {
+    std::vector<std::pair<std::uint32_t, HWND>> threads;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+            if (each->part && std::ranges::find(threads, each->thread_id,
+                                                &std::pair<std::uint32_t, HWND>::first) == threads.end())
+                threads.emplace_back(each->thread_id, each->handle);
+    }
+    const auto poll = what.kind == input_kind::session_end ? std::make_shared<session_poll>() : nullptr;
+    for (const auto& [id, window] : threads) {
+        input copy = what;
+        copy.window = window;
+        if (const auto owner = win::find_thread(id))
+            owner->queue.add_input(std::make_unique<waiting_input>(std::move(copy), poll));
+    }
 }
 
 bool translate(const MSG& message) {
@@ -385,7 +429,8 @@ HWND ChildWindowFromPoint(HWND parent, POINT point) {
     const win::window* record = win::the_desk().find(parent);
     if (!record || !record->part) return nullptr;
     const draw::rectangle inner = static_cast<const gui::part&>(*record->part).inner;
-    if (!draw::rectangle{0, 0, inner.width(), inner.height()}.contains(draw::point{point.x, point.y})) return nullptr;
+    if (!draw::rectangle{0, 0, inner.width(), inner.height()}.contains(draw::point{point.x, point.y}))
+        return nullptr;
     for (const win::window* child = record->first_child; child; child = child->next)
         if (gui::seen_outer(*child).contains(draw::point{point.x, point.y})) return child->handle;
     return parent;

@@ -1,8 +1,9 @@
 // Painting, from back to front.
 //
-// What must be painted is one area for each window that is no child. A pass sends WM_NCPAINT, WM_ERASEBKGND and
-// WM_PAINT to every window that touches it, each before its children, lower siblings before higher ones, all
-// onto the same pixels. So whatever is see-through shows what lies below it, and nobody needs to know who does.
+// What must be painted is one area for each window that is no child. A pass sends WM_NCPAINT, WM_ERASEBKGND
+// and WM_PAINT to every window that touches it, each before its children, lower siblings before higher ones,
+// all onto the same pixels. So whatever is see-through shows what lies below it, and nobody needs to know who
+// does.
 #include "draw/painter.h"
 #include "gui/window/parts.h"
 
@@ -46,6 +47,8 @@ class pass_walk {
     explicit pass_walk(draw::painter& painter) : pass_{painter}, outer_(std::exchange(mine().pass, &pass_)) {}
     ~pass_walk() { mine().pass = outer_; }
 
+    draw::painter& painter() { return pass_.painter; }
+
     // Sends one of the messages with the painter as the window may use it.
     void ask(HWND window, std::uint32_t message, const draw::rectangle& area) {
         const auto inside = pass_.painter.clip(area);
@@ -66,10 +69,17 @@ class pass_walk {
     void paint(const painted& what) {
         paint_ground(what);
         ask(what.window, WM_PAINT, what.inner);
+        if (mine().caret_window == what.window) paint_above(what);
         const auto inside = pass_.painter.clip(what.inner);
         const draw::rectangle seen = pass_.painter.clipped();
         if (seen.empty()) return;
         for (const painted& child : children_in(what.window, what.inner.corner(), seen)) paint_faded(child);
+    }
+
+    void paint_above(const painted& what) {
+        const auto inside = pass_.painter.clip(what.inner);
+        const auto moved = pass_.painter.move_origin(what.inner.corner());
+        paint_caret(pass_.painter, what.window);
     }
 
     void paint_faded(const painted& what) {
@@ -103,8 +113,12 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
     if (pixels.empty()) return;
     top->painting = true;
     {
-        draw::painter painter(draw::canvas{shown->pixels().data(), pixels.width, pixels.height, pixels.width,
-                                           shown->scale(), {frame.left, frame.top}});
+        draw::painter painter(draw::canvas{shown->pixels().data(),
+                                           pixels.width,
+                                           pixels.height,
+                                           pixels.width,
+                                           shown->scale(),
+                                           {frame.left, frame.top}});
         const auto inside = painter.clip(area);
         pass_walk walk(painter);
         paint(walk, whole(found));
@@ -113,13 +127,15 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
         still->painting = false;
         if (still->shown != shown) return;
         const facts now = facts_of(window);
-        if (display_frame_of(now).inside(now.outer).area() != display_frame_of(found).inside(found.outer).area())
+        if (display_frame_of(now).inside(now.outer).area() !=
+            display_frame_of(found).inside(found.outer).area())
             tell_surface_place(window);
     }
     draw::region changed;
     for (const draw::rectangle& part : area.parts()) {
         const draw::rectangle moved = part.moved(-frame.left, -frame.top);
-        changed.add(draw::rectangle{scaled(moved.left, shown->scale(), false), scaled(moved.top, shown->scale(), false),
+        changed.add(draw::rectangle{scaled(moved.left, shown->scale(), false),
+                                    scaled(moved.top, shown->scale(), false),
                                     scaled(moved.right, shown->scale(), true),
                                     scaled(moved.bottom, shown->scale(), true)} &
                     draw::rectangle{0, 0, pixels.width, pixels.height});
@@ -141,13 +157,14 @@ void invalidate(HWND window, draw::rectangle area, bool inner) {
             const auto& its_part = static_cast<const part&>(*record->part);
             if (!its_part.redraws) return;
             const draw::rectangle outer = seen_outer(*record);
-            area = area & (record->handle == window && !inner
-                               ? draw::rectangle{0, 0, outer.width(), outer.height()}
-                               : its_part.inner);
+            area = area &
+                   (record->handle == window && !inner ? draw::rectangle{0, 0, outer.width(), outer.height()}
+                                                       : its_part.inner);
             if (area.empty()) return;
             if (record->parent == &desk.desktop) break;
             if (!record->parent->part) return;
-            area = area.moved(outer.corner() + static_cast<const part&>(*record->parent->part).inner.corner());
+            area =
+                area.moved(outer.corner() + static_cast<const part&>(*record->parent->part).inner.corner());
         }
         top = record->handle;
     }
@@ -171,6 +188,11 @@ void invalidate_outer(HWND window) {
     invalidate(window, {0, 0, outer.width(), outer.height()}, false);
 }
 
+void invalidate_on_screen(HWND top, const draw::rectangle& area) {
+    const draw::point corner = outer_on_screen(top).corner();
+    invalidate(top, area.moved(-corner.x, -corner.y), false);
+}
+
 void paint_pass_for(HWND window) {
     const HWND top = top_of(window);
     top_part* const its_top = top_part_of(top);
@@ -181,7 +203,10 @@ void paint_pass_for(HWND window) {
     if (its_top->painting) return;
     const draw::region area = std::exchange(its_top->invalid, {});
     win::set_update_pending(top, false);
-    paint_on_surface(top, area, [](pass_walk& walk, const painted& what) { walk.paint(what); });
+    paint_on_surface(top, area, [](pass_walk& walk, const painted& what) {
+        walk.paint(what);
+        if (top_part_of(what.window)) paint_floating(walk.painter(), what.window);
+    });
 }
 
 void paint_ground(HWND top) {

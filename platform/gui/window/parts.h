@@ -2,12 +2,12 @@
 //
 // Place, style and relations of a window stand in the table of `win/desk.h`, since every thread may ask for
 // them: they are read and written under its lock, for a few instructions. All else belongs to the window's
-// thread alone and needs no lock. No lock is held while a message is sent, and nothing read before counts after
-// it: the procedure may have destroyed any window. So functions here take and keep numbers of windows, and look
-// again.
+// thread alone and needs no lock. No lock is held while a message is sent, and nothing read before counts
+// after it: the procedure may have destroyed any window. So functions here take and keep numbers of windows,
+// and look again.
 //
-// Places: "outer" is the whole window, "inner" what is left for its content and children, both in the terms of
-// whatever the comment says. A child's outer area counts from its parent's inner corner.
+// Places: "outer" is the whole window, "inner" what is left for its content and children, both in the terms
+// of whatever the comment says. A child's outer area counts from its parent's inner corner.
 #pragma once
 
 #include <array>
@@ -18,6 +18,7 @@
 #include "draw/picture.h"
 #include "gui/control.h"
 #include "gui/screen.h"
+#include "gui/theme/scrollbar.h"
 #include "gui/window.h"
 #include "win/desk.h"
 #include "win/thread.h"
@@ -25,9 +26,15 @@
 namespace gui {
 
 struct scroll_bar {
-    int least = 0, most = 100, position = 0, dragged = 0;
-    std::uint32_t page = 0;
+    theme::scroll_range range;
+    int dragged = 0;  // where the thumb is while it is dragged
     bool enabled = true;
+};
+
+// Something drawn above all windows of a surface, on the screen.
+struct floating {
+    draw::rectangle area;
+    std::shared_ptr<const draw::picture> picture;  // null: an outline
 };
 
 struct pointer_shape {
@@ -45,6 +52,8 @@ struct top_part {
     HWND last_focus = nullptr;       // when it was last active
     std::vector<std::shared_ptr<const draw::picture>> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
+    std::vector<const floating*> above;
+    pointer_shape pointer;  // as the surface shows it
     bool modal = false;
     bool painting = false;  // a pass is under way, so the surface keeps its size
 };
@@ -59,11 +68,13 @@ struct part final : win::window_part {
     draw::rectangle normal;  // outer area before it became an icon or maximised
     look its_look;
     bool has_look = false;
-    bool was_maximised = false;  // before it became an icon
-    bool redraws = true;     // WM_SETREDRAW
-    bool placed = false;     // it has been told its first size and place
+    bool was_maximised = false;   // before it became an icon
+    bool active_caption = false;  // WM_NCACTIVATE
+    bool redraws = true;          // WM_SETREDRAW
+    bool shows_when_made = false;
+    bool placed = false;  // it has been told its first size and place
     pointer_shape pointer;
-    std::array<scroll_bar, 2> bars;  // SB_HORZ, SB_VERT
+    std::array<scroll_bar, 3> bars;  // SB_HORZ, SB_VERT, SB_CTL
     control* object = nullptr;
     std::unique_ptr<top_part> top;
 };
@@ -83,6 +94,18 @@ struct click {
     draw::point place;
 };
 
+// What the pointer holds of a frame or a scroll bar until the button is released.
+struct held_frame {
+    HWND window = nullptr;
+    int hit = 0;
+    draw::point from;       // on the screen
+    draw::rectangle outer;  // as it was
+    int bar = 0;
+    theme::scroll_part part = theme::scroll_part::none;
+    bool inside = true;  // the pointer is still over what was pressed
+    std::uintptr_t timer = 0;
+};
+
 struct paint_pass;
 
 struct thread_state final : win::thread_part {
@@ -97,6 +120,8 @@ struct thread_state final : win::thread_part {
     std::uintptr_t key = 0;
     std::u16string key_text;
     paint_pass* pass = nullptr;
+    held_frame held;
+    int hot_frame = 0;  // the part of the frame under the pointer
 
     HWND caret_window = nullptr;
     draw::rectangle caret;
@@ -104,6 +129,10 @@ struct thread_state final : win::thread_part {
     bool caret_on = false;
 };
 thread_state& mine();
+
+// Borders under the pointer; the others are public.
+enum : int { HTLEFT = 10, HTBOTTOMRIGHT = 17, HTBORDER = 18 };
+inline constexpr int WMSZ_BOTTOMRIGHT = 8;
 
 // Of one window, read under one lock.
 struct facts {
@@ -128,7 +157,8 @@ inline RECT as_rect(const draw::rectangle& area) { return {area.left, area.top, 
 
 // Two numbers of 16 bits, as messages have them.
 constexpr LPARAM pack(int low, int high) {
-    return static_cast<LPARAM>(static_cast<std::uint32_t>(high) << 16 | (static_cast<std::uint32_t>(low) & 0xFFFF));
+    return static_cast<LPARAM>(static_cast<std::uint32_t>(high) << 16 |
+                               (static_cast<std::uint32_t>(low) & 0xFFFF));
 }
 constexpr draw::point unpack(LPARAM both) {
     return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
@@ -162,9 +192,8 @@ draw::rectangle inner_on_screen(HWND);
 draw::rectangle seen_outer(const win::window&);
 
 // place.cpp
-// As SetWindowPos, on the window's thread. `by_display`: the display has moved it already.
-bool place_window(WINDOWPOS& wish, bool by_display);
-void measure(HWND window);  // WM_NCCALCSIZE
+bool place_window(WINDOWPOS& wish);  // as SetWindowPos, on the window's thread
+void measure(HWND window);           // WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
 void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
 void tell_surface_place(HWND window);
@@ -175,12 +204,14 @@ MINMAXINFO limits_of(HWND window);
 enum class reason { call, click, display };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
-void leave_active(HWND window);  // it is hidden, disabled or destroyed: another one is next
+void forget_foreground(HWND window);
+void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
 
 // paint.cpp
 void paint_pass_for(HWND top);
+void invalidate_on_screen(HWND top, const draw::rectangle& area);
 void paint_ground(HWND top);  // frame and ground at once, when it is first shown
 void invalidate_outer(HWND window);
 
@@ -188,16 +219,33 @@ void invalidate_outer(HWND window);
 HWND window_at(draw::point on_screen, HWND top, int& hit);
 int hit_test(HWND window, draw::point on_screen);
 
-// frame.cpp: borders, captions and scroll bars
+// frame.cpp: borders and captions
 void paint_frame(HWND window);
 int hit_test_frame(const facts&, draw::point from_outer);
-bool press_frame(HWND window, int hit, draw::point on_screen);  // until the button is released
+void press_frame(HWND window, int hit, draw::point on_screen);
+void invalidate_frame(HWND window);
+void release_held();
+
+// scrollbars.cpp. A scroll bar of its own is its window's bar SB_CTL.
+theme::scroll_layout bar_layout(HWND window, int bar);  // from the outer corner
+void paint_bar(draw::painter& on, HWND window, int bar);
+void press_bar(HWND window, int bar, draw::point on_screen);
+void drag_bar(draw::point on_screen, bool released);
 
 // defaults.cpp
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
 
 // pointer.cpp
-void show_pointer(HWND window);
+void show_pointer(HWND window, int hit);
+void paint_floating(draw::painter& on, HWND top);
+
+// caret.cpp
+void paint_caret(draw::painter& on, HWND window);
+
+// control.cpp
+std::span<const WNDCLASSEXW> control_classes();
+void tell_control_changed(HWND window);
+void tell_control_composing(HWND window, std::u16string_view text);
 
 // The layer's own messages.
 enum : std::uint32_t {

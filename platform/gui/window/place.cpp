@@ -1,5 +1,5 @@
-// Placing, ordering, showing and hiding. Everything goes through place_window, which sends the messages of one
-// step and does the work between them.
+// Placing, ordering, showing and hiding. Everything goes through place_window, which sends the messages of
+// one step and does the work between them.
 #include <algorithm>
 
 #include "gui/window/parts.h"
@@ -23,7 +23,8 @@ surface_state surface_state_of(std::uint32_t style) {
 
 surface_kind kind_of(const facts& window) {
     const bool framed = !(display_frame_of(window).top == 0), tool = window.extended_style & WS_EX_TOOLWINDOW;
-    if (!framed) return tool || window.extended_style & WS_EX_TOPMOST ? surface_kind::popup : surface_kind::bare;
+    if (!framed)
+        return tool || window.extended_style & WS_EX_TOPMOST ? surface_kind::popup : surface_kind::bare;
     return tool ? surface_kind::tool : window.owner ? surface_kind::dialog : surface_kind::window;
 }
 
@@ -75,7 +76,8 @@ bool reorder(HWND window, HWND behind) {
     if (behind == HWND_TOP || behind == HWND_TOPMOST || behind == HWND_NOTOPMOST) {
         if (behind == HWND_TOPMOST) record->extended_style |= WS_EX_TOPMOST;
         if (behind == HWND_NOTOPMOST) record->extended_style &= ~WS_EX_TOPMOST;
-        if (!(record->style & WS_CHILD) && !(record->extended_style & WS_EX_TOPMOST)) other = last_topmost(*record);
+        if (!(record->style & WS_CHILD) && !(record->extended_style & WS_EX_TOPMOST))
+            other = last_topmost(*record);
     } else {
         other = behind == HWND_BOTTOM ? record->parent->last_child : desk.find(behind);
         if (!other || other == record || other->parent != record->parent) return false;
@@ -95,8 +97,8 @@ std::vector<HWND> owned_by(HWND owner) {
     return found;
 }
 
-// Owned windows stand above their owner, so a family comes to the front together. `path` leads to the one that
-// stands highest in the end.
+// Owned windows stand above their owner, so a family comes to the front together. `path` leads to the one
+// that stands highest in the end.
 void raise_family(HWND window, std::span<const HWND> path) {
     reorder(window, HWND_TOP);
     if (top_part* const top = top_part_of(window); top && top->shown && is_mine(window))
@@ -122,8 +124,9 @@ bool change_order(const facts& window, HWND behind, std::uint32_t how) {
     if (top_part* const top = top_part_of(window.window); top && top->shown) {
         top->shown->topmost(facts_of(window.window).extended_style & WS_EX_TOPMOST);
         if (behind != HWND_BOTTOM)
-            top->shown->stack_above(behind == HWND_TOPMOST || behind == HWND_NOTOPMOST ? nullptr
-                                                                                      : GetWindow(behind, GW_HWNDNEXT));
+            top->shown->stack_above(behind == HWND_TOPMOST || behind == HWND_NOTOPMOST
+                                        ? nullptr
+                                        : GetWindow(behind, GW_HWNDNEXT));
     }
     return true;
 }
@@ -178,7 +181,8 @@ draw::rectangle icon_place(const facts& window) {
                     taken.push_back({each->rect.left, each->rect.top});
     }
     for (int place = 0;; ++place) {
-        const draw::point corner{place % in_row * icon_width, room.height() - (place / in_row + 1) * icon_height};
+        const draw::point corner{place % in_row * icon_width,
+                                 room.height() - (place / in_row + 1) * icon_height};
         if (std::ranges::find(taken, corner) == taken.end())
             return draw::rectangle::at(corner, {icon_width, icon_height});
     }
@@ -192,7 +196,7 @@ bool show_here(HWND window, int how) {
         if (!was) return false;
         SendMessageW(window, WM_SHOWWINDOW, 0, 0);
         WINDOWPOS wish{window, nullptr, 0, 0, 0, 0, only_order | SWP_NOZORDER | SWP_HIDEWINDOW};
-        place_window(wish, false);
+        place_window(wish);
         return true;
     }
     const bool quiet = how == SW_SHOWNOACTIVATE || how == SW_SHOWMINNOACTIVE || how == SW_SHOWNA;
@@ -204,9 +208,10 @@ bool show_here(HWND window, int how) {
     if (!was) SendMessageW(window, WM_SHOWWINDOW, 1, 0);
     if (!keeps_state) restore_as(window, state);
     if (was && keeps_state) return true;
-    const std::uint32_t rest = quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
+    const std::uint32_t rest =
+        quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
     WINDOWPOS wish{window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_SHOWWINDOW | rest};
-    place_window(wish, false);
+    place_window(wish);
     if (state == WS_MINIMIZE && mine().active == window) leave_active(window);
     return was;
 }
@@ -220,7 +225,8 @@ void measure(HWND window) {
     SendMessageW(window, WM_NCCALCSIZE, 0, reinterpret_cast<LPARAM>(&area));
     std::scoped_lock guard(win::the_desk().lock);
     if (win::window* record = win::the_desk().find(window))
-        static_cast<part&>(*record->part).inner = as_rectangle(area).moved(-found.outer.left, -found.outer.top);
+        static_cast<part&>(*record->part).inner =
+            as_rectangle(area).moved(-found.outer.left, -found.outer.top);
 }
 
 void tell_size_and_place(HWND window) {
@@ -247,7 +253,7 @@ void answer_changed_place(HWND window, const WINDOWPOS& done) {
     SendMessageW(window, WM_SIZE, state, state == 1 ? 0 : pack(inner.width(), inner.height()));
 }
 
-bool place_window(WINDOWPOS& wish, bool by_display) {
+bool place_window(WINDOWPOS& wish) {
     const HWND window = wish.hwnd;
     facts old = facts_of(window);
     if (!old) return false;
@@ -266,7 +272,8 @@ bool place_window(WINDOWPOS& wish, bool by_display) {
 
     const draw::rectangle outer = draw::rectangle::at({wish.x, wish.y}, {wish.cx, wish.cy});
     const bool visible = old.has(WS_VISIBLE);
-    const bool shows = wish.flags & SWP_SHOWWINDOW && !visible, hides = wish.flags & SWP_HIDEWINDOW && visible;
+    const bool shows = wish.flags & SWP_SHOWWINDOW && !visible,
+               hides = wish.flags & SWP_HIDEWINDOW && visible;
     const bool moves = outer.corner() != old.outer.corner(), sizes = outer.area() != old.outer.area();
     const bool draws = !(wish.flags & SWP_NOREDRAW);
     if (draws && old.parent && (moves || sizes || hides)) invalidate_outer(window);
@@ -280,8 +287,8 @@ bool place_window(WINDOWPOS& wish, bool by_display) {
     if (!now) return false;
     const bool activates = !now.parent && !hides && !(wish.flags & SWP_NOACTIVATE) && (visible || shows);
     if (!now.parent) {
-        if ((moves || sizes || wish.flags & SWP_FRAMECHANGED) && !by_display) tell_surface_place(window);
-        if (shows || hides || (wish.flags & new_state && visible && !by_display)) show_surface(now, !hides, activates);
+        if ((moves || sizes || wish.flags & SWP_FRAMECHANGED)) tell_surface_place(window);
+        if (shows || hides || (wish.flags & new_state && visible)) show_surface(now, !hides, activates);
     }
     if (draws && (now.parent ? moves || sizes || shows || reorders || wish.flags & SWP_FRAMECHANGED : sizes))
         invalidate_outer(window);
@@ -295,7 +302,8 @@ bool place_window(WINDOWPOS& wish, bool by_display) {
     if (!moves) wish.flags |= SWP_NOMOVE;
     if (!sizes) wish.flags |= SWP_NOSIZE;
     if (now.inner.area() == old.inner.area() || first) wish.flags |= same_inner_size;
-    if (inner_in_parent(now).corner() == inner_in_parent(old).corner() || first) wish.flags |= same_inner_place;
+    if (inner_in_parent(now).corner() == inner_in_parent(old).corner() || first)
+        wish.flags |= same_inner_place;
     if (moves || sizes || shows || hides || reorders || wish.flags & (SWP_FRAMECHANGED | new_state))
         SendMessageW(window, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&wish));
     if (first) tell_size_and_place(window);
@@ -320,9 +328,14 @@ void restore_as(HWND window, std::uint32_t state) {
         outer = icon_place(found);
     }
     change_style(window, state, WS_MINIMIZE | WS_MAXIMIZE);
-    WINDOWPOS wish{window,           nullptr, outer.left, outer.top, outer.width(),
-                   outer.height(), SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state};
-    place_window(wish, false);
+    WINDOWPOS wish{window,
+                   nullptr,
+                   outer.left,
+                   outer.top,
+                   outer.width(),
+                   outer.height(),
+                   SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state};
+    place_window(wish);
 }
 
 MINMAXINFO limits_of(HWND window) { return limits_of(facts_of(window)); }
@@ -331,7 +344,7 @@ MINMAXINFO limits_of(HWND window) { return limits_of(facts_of(window)); }
 
 bool SetWindowPos(HWND window, HWND behind, int x, int y, int width, int height, std::uint32_t how) {
     WINDOWPOS wish{window, behind, x, y, width, height, how};
-    return gui::on_thread_of(window, [&wish] { return gui::place_window(wish, false); });
+    return gui::on_thread_of(window, [&wish] { return gui::place_window(wish); });
 }
 
 bool MoveWindow(HWND window, int x, int y, int width, int height, bool repaint) {
