@@ -39,6 +39,21 @@ constexpr row rows[]{
 #undef OV_PART
 };
 
+// Marks and thin lines stand alone.
+bool holds_text(part what) {
+    using enum part;
+    for (const part without :
+         {check_mark,      radio_mark,   drop_button, spin_up,       spin_down,        scroll_thumb,
+          scroll_up,       scroll_down,  scroll_left, scroll_right,  sorted_up,        sorted_down,
+          tree_closed,     tree_open,    tree_line,   slider_groove, slider_range,     slider_thumb,
+          slider_tick,     menu_check,   menu_radio,  menu_arrow,    menu_separator,   tool_drop_button,
+          tool_separator,  tool_grip,    size_grip,   caption_close, caption_minimise, caption_maximise,
+          caption_restore, caption_help, caption_pin, arrow_up,      arrow_down,       arrow_left,
+          arrow_right,     cross})
+        if (what == without) return false;
+    return true;
+}
+
 void write_file(const char* path, const draw::picture& picture) {
     const auto bytes = draw::write_picture(picture);
     std::ofstream(path, std::ios::binary)
@@ -66,7 +81,7 @@ TEST(ThemePage, All) {
                     on.write({x, 4, x + width, top}, columns[c].name, *usual_font(), colours().quiet_text);
                 const draw::rectangle cell{x + 3, y + 3, x + width - 5, y + height - 3};
                 paint(on, rows[i].what, columns[c].how, cell);
-                if (i < 200)
+                if (holds_text(rows[i].what))
                     on.write(cell, u"Text", *usual_font(), text_colour(rows[i].what, columns[c].how),
                              {.across = draw::align::centre, .down = draw::level::middle});
             }

@@ -279,7 +279,7 @@ void caption_button(const job& j) {
 void draw_part(const job& j) {
     const palette& c = j.c;
     const rectangle& a = j.area;
-    const draw::colour sign = j.is(state::disabled) ? c.thumb : c.quiet_text;
+    const draw::colour sign = j.is(state::disabled) ? c.thumb : j.is(state::hot) ? c.text : c.quiet_text;
     switch (j.what) {
         case part::face:
         case part::tool_bar:
@@ -312,7 +312,9 @@ void draw_part(const job& j) {
         case part::drop_button: arrow_button(j, towards::down); break;
         case part::spin_up: arrow_button(j, towards::up); break;
         case part::spin_down: arrow_button(j, towards::down); break;
-        case part::selected_text: j.on.fill(a, j.is(state::inactive) ? c.chosen_inactive : c.accent); break;
+        case part::selected_text:
+            j.on.fill(a, j.is(state::inactive | state::disabled) ? c.chosen_inactive : c.accent);
+            break;
 
         case part::scroll_thumb: scroll_thumb(j); break;
         case part::scroll_up: scroll_arrow(j, towards::up); break;
@@ -377,15 +379,14 @@ void draw_part(const job& j) {
         case part::sorted_up: arrow(j.on, a, towards::up, sign); break;
         case part::arrow_down:
         case part::tree_open:
-        case part::sorted_down: arrow(j.on, a, towards::down, j.is(state::hot) ? c.accent : sign); break;
+        case part::sorted_down: arrow(j.on, a, towards::down, sign); break;
         case part::arrow_left: arrow(j.on, a, towards::left, sign); break;
         case part::tree_closed:
         case part::menu_arrow:
         case part::arrow_right:
-            arrow(j.on, a, j.is(state::mirrored) ? towards::left : towards::right,
-                  j.is(state::hot) ? c.accent : sign);
+            arrow(j.on, a, j.is(state::mirrored) ? towards::left : towards::right, sign);
             break;
-        case part::cross: cross(j.on, a, j.is(state::hot) ? c.text : sign); break;
+        case part::cross: cross(j.on, a, sign); break;
     }
 }
 
