@@ -37,6 +37,7 @@ struct text_options {
 // The room that a text needs. A width of 0 or less is no limit.
 size measure(const font&, std::u16string_view, const text_options& = {}, int width = 0);
 
+// Line ends are CR, LF or both. Ampersands are letters here.
 struct text_line {
     std::size_t begin, length;  // without its line end
     int width;                  // without the spaces at its end

@@ -138,6 +138,7 @@ class screen {
     virtual void move_pointer(draw::point on_screen) = 0;
     virtual void beep() = 0;
     virtual std::uint32_t double_click_time() const = 0;
+    virtual std::uint32_t caret_blink_time() const { return 500; }  // half a turn; 0: it does not blink
     // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
     virtual std::vector<std::string> offered() = 0;          // by whoever has it
