@@ -273,7 +273,14 @@ void display::key(const xcb_key_press_event_t& event) {
     if (made.key == VK_SHIFT) own = MK_SHIFT;
     if (made.key == VK_CONTROL) own = MK_CONTROL;
     if (made.key == VK_MENU) own = gui::modifier_alt;
-    made.modifiers = static_cast<std::uint8_t>(press ? made.modifiers | own : made.modifiers & ~own);
+    bool on = press;
+    if (made.key == VK_CAPITAL || made.key == VK_NUMLOCK) {
+        // The display ends a lock with the release, programs know it to end with the press.
+        own = made.key == VK_CAPITAL ? gui::modifier_caps_lock : gui::modifier_num_lock;
+        if (press && !repeated) lock_on_ = !(made.modifiers & own);
+        on = lock_on_;
+    }
+    made.modifiers = static_cast<std::uint8_t>(on ? made.modifiers | own : made.modifiers & ~own);
     modifiers_ = made.modifiers;
     sink_.take(std::move(made));
 }

@@ -86,6 +86,7 @@ class display {
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
+    bool lock_on_ = false;          // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

@@ -1,6 +1,5 @@
 #include "desktop.h"
 
-#include <dlfcn.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -12,20 +11,11 @@
 #include <fstream>
 #include <thread>
 
-#include "shr/dynlib.h"
+#include "win/module.h"
 
 namespace {
 
 constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter
-
-gui::open_screen_function opener() {
-    static const auto function = [] {
-        void* const library = dlopen(SCREEN_LIBRARY, RTLD_NOW | RTLD_LOCAL);
-        if (!library) throw std::runtime_error(dlerror());
-        return reinterpret_cast<gui::open_screen_function>(dlsym(library, "ov_open_screen"));
-    }();
-    return function;
-}
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =
@@ -63,7 +53,7 @@ void child_process::end() {
     waitpid(std::exchange(id_, 0), nullptr, 0);
 }
 
-desktop::desktop(const desktop_options& options) {
+x_server::x_server(const desktop_options& options) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("pipe");
     std::vector<std::string> command{"Xvfb",
@@ -99,15 +89,17 @@ desktop::desktop(const desktop_options& options) {
         if (!eventually([&] { return unlink(ready.c_str()) == 0; }))
             throw std::runtime_error("no window manager");
     }
+}
+
+desktop::desktop(const desktop_options& options) : x_server(options) {
     std::u16string why_not;
-    screen_.reset(opener()(*this, why_not));
+    const auto open = reinterpret_cast<gui::open_screen_function>(
+        GetProcAddress(LoadLibraryW(u"screenx11.dll"), "ov_open_screen"));
+    screen_.reset(open(*this, why_not));
     if (!screen_) throw std::runtime_error("no screen");
 }
 
-desktop::~desktop() {
-    screen_.reset();
-    xcb_disconnect(link_);
-}
+x_server::~x_server() { xcb_disconnect(link_); }
 
 std::unique_ptr<gui::surface> desktop::open(HWND window, draw::rectangle place, gui::surface_kind kind,
                                             HWND owner, std::uint32_t colour) {
@@ -175,7 +167,7 @@ void desktop::take(gui::input&& what) {
     changed_.notify_all();
 }
 
-std::uint32_t desktop::pixel(int x, int y) {
+std::uint32_t x_server::pixel(int x, int y) {
     xcb_get_image_reply_t* const image = xcb_get_image_reply(
         link_,
         xcb_get_image(link_, XCB_IMAGE_FORMAT_Z_PIXMAP, root_, static_cast<std::int16_t>(x),
@@ -188,11 +180,11 @@ std::uint32_t desktop::pixel(int x, int y) {
     return value & 0xFFFFFF;
 }
 
-bool desktop::shows(int x, int y, std::uint32_t colour) {
+bool x_server::shows(int x, int y, std::uint32_t colour) {
     return eventually([&] { return pixel(x, y) == (colour & 0xFFFFFF); });
 }
 
-void desktop::save_picture(const std::string& file) {
+void x_server::save_picture(const std::string& file) {
     xcb_get_image_reply_t* const image = xcb_get_image_reply(
         link_, xcb_get_image(link_, XCB_IMAGE_FORMAT_Z_PIXMAP, root_, 0, 0, 1000, 700, ~0U), nullptr);
     if (!image) return;
@@ -220,7 +212,7 @@ std::vector<std::byte> desktop::clipboard_data(std::string_view kind) {
     return {first, first + data.size()};
 }
 
-std::string desktop::property(xcb_window_t window, const std::string& name) {
+std::string x_server::property(xcb_window_t window, const std::string& name) {
     xcb_get_property_reply_t* const answer = xcb_get_property_reply(
         link_, xcb_get_property(link_, 0, window, atom(link_, name), XCB_ATOM_ANY, 0, 100'000), nullptr);
     if (!answer) return {};

@@ -35,14 +35,30 @@ class child_process {
     pid_t id_ = 0;
 };
 
-class desktop : public gui::input_sink {
+class x_server {
+  public:
+    explicit x_server(const desktop_options& options = {});
+    ~x_server();
+    x_server(const x_server&) = delete;
+
+    void end_server() { server_.end(); }
+    std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
+    bool shows(int x, int y, std::uint32_t colour);  // waits for it
+    void save_picture(const std::string& file);      // to look at
+    std::string property(xcb_window_t window, const std::string& name);
+
+  protected:
+    child_process server_, manager_;
+    xcb_connection_t* link_ = nullptr;
+    xcb_window_t root_ = 0;
+};
+
+class desktop : public x_server, public gui::input_sink {
   public:
     explicit desktop(const desktop_options& options = {});
-    ~desktop();
 
     gui::screen& screen() { return *screen_; }
     void close_screen() { screen_.reset(); }
-    void end_server() { server_.end(); }
 
     // A window painted in one colour.
     std::unique_ptr<gui::surface> open(HWND window, draw::rectangle place,
@@ -59,23 +75,12 @@ class desktop : public gui::input_sink {
     bool came(gui::input_kind kind, HWND window);  // so far
     void forget_inputs();
 
-    std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
-    bool shows(int x, int y, std::uint32_t colour);  // waits for it
-    void save_picture(const std::string& file);      // to look at
-
     void offer(std::map<std::string, std::string> what);
-
-    xcb_connection_t* link() { return link_; }
-    xcb_window_t root() { return root_; }
-    std::string property(xcb_window_t window, const std::string& name);
 
   private:
     void take(gui::input&& what) override;
     std::vector<std::byte> clipboard_data(std::string_view kind) override;
 
-    child_process server_, manager_;
-    xcb_connection_t* link_ = nullptr;
-    xcb_window_t root_ = 0;
     std::mutex lock_;
     std::condition_variable changed_;
     std::vector<gui::input> inputs_;
