@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <signal.h>
 #include <time.h>
 #include <unistd.h>
 #include <xcb/shm.h>
@@ -72,13 +71,14 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
                                               sink_.take(std::move(typed));
                                           }
                                       }}),
-      session(sink),
+      session(sink, jobs,
+              [this](const std::string& id) {
+                  connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
+              }),
       keyboard_(*connection_),
       leader_(make_leader(*connection_)) {
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
-    if (!session.id().empty())
-        connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, session.id());
     if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
     find_manager();
     test_memory();
@@ -110,12 +110,7 @@ void display::forget_memory() {
 }
 
 void display::run() {
-    // Signals are for the program's threads; a broken connection is noticed without one.
-    sigset_t all;
-    sigfillset(&all);
-    for (const int ours : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP}) sigdelset(&all, ours);
-    pthread_sigmask(SIG_SETMASK, &all, nullptr);
-
+    keep_signals_away();
     while (!jobs.ended()) {
         bool busy = jobs.run();
         if (jobs.ended()) break;
@@ -125,11 +120,8 @@ void display::run() {
             handle(std::move(next));
             busy = true;
         }
-        if (busy && !lost_) {
-            // Scripts cannot run here, but a job may have closed windows: so walk over a copy.
-            const auto windows = windows_;
-            for (const auto& [number, window] : windows) window->settle();
-        }
+        if (busy && !lost_)
+            for (const auto& [number, window] : windows_) window->settle();
         if (!lost_) {
             forget_memory();
             xcb_flush(*connection_);

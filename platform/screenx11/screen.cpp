@@ -85,9 +85,16 @@ class x11_surface final : public gui::surface {
         post([=](toplevel& window) { window.pointer(stock); });
     }
     void pointer(const draw::picture& picture, draw::point hot_spot) override {
+        pixel_block block{scaled(picture.area(), scale()), {}};
         const auto pixels = picture.pixels();
-        post([block = pixel_block{picture.area(), {pixels.begin(), pixels.end()}},
-              hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
+        for (int y = 0; y < block.area.height; ++y)
+            for (int x = 0; x < block.area.width; ++x) {
+                const int row = y * picture.area().height / block.area.height,
+                          column = x * picture.area().width / block.area.width;
+                block.pixels.push_back(pixels[static_cast<std::size_t>(row) * picture.area().width + column]);
+            }
+        hot_spot = {static_cast<int>(hot_spot.x * scale()), static_cast<int>(hot_spot.y * scale())};
+        post([block = std::move(block), hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
     }
     void grab_pointer(bool grab) override {
         post([=](toplevel& window) { window.grab_pointer(grab); });

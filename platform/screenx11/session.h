@@ -5,23 +5,26 @@
 
 #include <functional>
 #include <string>
+#include <thread>
 
 #include "gui/screen.h"
+#include "screenx11/loop.h"
 
 namespace x11 {
 
 class session {
   public:
-    explicit session(gui::input_sink&);
+    // `joined` gets the name under which the session manager knows the program.
+    session(gui::input_sink&, loop&, std::function<void(const std::string&)> joined);
     ~session();
     session(const session&) = delete;
 
     int descriptor() const;  // to wait for; -1 when no session manager runs
     void handle();           // when there is something to read
     void answer(bool may_end);
-    const std::string& id() const { return id_; }
 
   private:
+    std::string open(SmcConn& manager);
     void tell(gui::input_kind);
     void ask();
     void close();
@@ -29,7 +32,7 @@ class session {
     gui::input_sink& sink_;
     SmcConn manager_ = nullptr;
     bool asking_ = false;
-    std::string id_;
+    std::thread opening_;  // a session manager that has gone lets us wait for a second
 };
 
 }  // namespace x11
