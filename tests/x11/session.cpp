@@ -68,10 +68,11 @@ class manager {
                     SmsSaveYourselfRequestProcMask | SmsSaveYourselfP2RequestProcMask |
                     SmsSaveYourselfDoneProcMask | SmsCloseConnectionProcMask | SmsSetPropertiesProcMask |
                     SmsDeletePropertiesProcMask | SmsGetPropertiesProcMask;
-            calls->register_client = {[](SmsConn c, SmPointer, char* before) -> Status {
+            calls->register_client = {[](SmsConn c, SmPointer t, char* before) -> Status {
                                           std::free(before);
                                           char id[] = "number-one";
                                           SmsRegisterClientReply(c, id);
+                                          say(t, 'r');
                                           return 1;
                                       },
                                       to};
@@ -132,6 +133,7 @@ class manager {
 TEST(X11Session, ProgramIsAskedBeforeItEnds) {
     const manager session;
     desktop desk({.manager = false});
+    EXPECT_EQ(session.answer(), 'r');
     session.tell('e');
     desk.next(input_kind::session_end);
     desk.screen().answer_session_end(false);
