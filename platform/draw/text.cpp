@@ -49,6 +49,8 @@ int width_of(const font& with, std::u16string_view text, const text_options& opt
 }
 
 int next_stop(const font& with, int x, const text_options& options) {
+    for (const int stop : options.stops)
+        if (stop > x) return stop;
     const int distance = options.tab > 0 ? options.tab : 8 * with.average_width();
     return (x / distance + 1) * distance;
 }

@@ -100,7 +100,8 @@ void button_control::draw_by_parent(draw::painter& on, const draw::rectangle& wh
     item.CtlType = ODT_BUTTON;
     item.CtlID = id;
     item.itemAction = ODA_DRAWENTIRE;
-    item.itemState = (pushed_ ? ODS_SELECTED : 0) | (enabled() ? 0 : ODS_DISABLED) | (focused() ? ODS_FOCUS : 0);
+    item.itemState =
+        (pushed_ ? ODS_SELECTED : 0) | (enabled() ? 0 : ODS_DISABLED) | (focused() ? ODS_FOCUS : 0);
     item.hwndItem = window();
     item.hDC = on.number();
     item.rcItem = {whole.left, whole.top, whole.right, whole.bottom};
@@ -163,9 +164,7 @@ void button_control::release(bool inside) {
 // What is checked by itself is so when the parent hears of it.
 void button_control::click() {
     switch (kind()) {
-        case BS_AUTOCHECKBOX:
-            SendMessageW(window(), BM_SETCHECK, check_ ? 0 : BST_CHECKED, 0);
-            break;
+        case BS_AUTOCHECKBOX: SendMessageW(window(), BM_SETCHECK, check_ ? 0 : BST_CHECKED, 0); break;
         case BS_AUTO3STATE: SendMessageW(window(), BM_SETCHECK, (check_ + 1) % 3, 0); break;
         case BS_AUTORADIOBUTTON: check_in_group(); break;
         default: break;
@@ -261,7 +260,8 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
         case BM_GETCHECK: return static_cast<std::intptr_t>(check_);
         case BM_SETCHECK: set_check(static_cast<std::uint32_t>(first)); return 0;
         case BM_GETSTATE:
-            return static_cast<std::intptr_t>(check_ | (pushed_ ? BST_PUSHED : 0) | (focused() ? BST_FOCUS : 0));
+            return static_cast<std::intptr_t>(check_ | (pushed_ ? BST_PUSHED : 0) |
+                                              (focused() ? BST_FOCUS : 0));
         case BM_SETSTATE: set_pushed(first != 0); return 0;
         case BM_SETSTYLE: {
             styles its_styles = style_of(window());
@@ -274,14 +274,6 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             press(false);
             if (!gone()) release(true);
             return 0;
-        case WM_GETDLGCODE: {
-            const std::uint32_t own_kind = kind();
-            if (own_kind == BS_GROUPBOX) return DLGC_STATIC;
-            if (is_radio_button(own_kind)) return DLGC_BUTTON | DLGC_RADIOBUTTON;
-            return own_kind == BS_DEFPUSHBUTTON ? DLGC_BUTTON | DLGC_DEFPUSHBUTTON
-                   : own_kind == 0              ? DLGC_BUTTON | DLGC_UNDEFPUSHBUTTON
-                                                : DLGC_BUTTON;
-        }
         default: break;
     }
     return control::handle(number, first, second);
@@ -304,7 +296,8 @@ void draw_as(HWND window, const picture_button& its_face) { set_face(window, its
 
 draw::size natural_size(HWND window) {
     const auto* const own = control_of<button_control>(window);
-    const draw::picture* const picture = own ? shown_picture(own->its_face(), IsWindowEnabled(window)) : nullptr;
+    const draw::picture* const picture =
+        own ? shown_picture(own->its_face(), IsWindowEnabled(window)) : nullptr;
     if (!picture) return {};
     const int around = std::holds_alternative<picture_button>(own->its_face()) ? 2 * picture_margin : 0;
     return {picture->area().width + around, picture->area().height + around};

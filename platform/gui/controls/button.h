@@ -1,9 +1,9 @@
 // Buttons, labels and pictures: one kind of window, "button", told apart by the low four bits of the style.
 //
 // A push button (0, BS_DEFPUSHBUTTON), a box to check, a radio button and a group box draw themselves.
-// BS_OWNERDRAW is drawn as one of the calls below says, and without any by the parent, which gets WM_DRAWITEM.
-// A click counts when the button is released inside; the space key and BM_CLICK do the same. It is told as
-// BN_CLICKED.
+// BS_OWNERDRAW is drawn as one of the calls below says, and without any by the parent, which gets
+// WM_DRAWITEM. A click counts when the button is released inside; the space key and BM_CLICK do the same. It
+// is told as BN_CLICKED.
 //
 // The calls here are for the thread of the window.
 #pragma once

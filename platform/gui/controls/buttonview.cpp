@@ -9,7 +9,7 @@ namespace {
 using draw::rectangle;
 using theme::state;
 
-constexpr int gap = 3;                // between a mark and its text
+constexpr int gap = 3;                          // between a mark and its text
 constexpr int title_indent = 8, title_gap = 3;  // of group boxes
 
 bool enabled(const view& v) { return !(v.how & state::disabled); }
@@ -51,7 +51,8 @@ void push_button(draw::painter& on, const view& v) {
 
 // Its face, or, for a flat one at rest, a thin line.
 void paint_face(draw::painter& on, const view& v, bool flat) {
-    if (!flat || v.how & (state::hot | state::pressed)) return theme::paint(on, theme::part::button, v.how, v.area);
+    if (!flat || v.how & (state::hot | state::pressed))
+        return theme::paint(on, theme::part::button, v.how, v.area);
     theme::paint(on, theme::part::group_frame, v.how, v.area);
 }
 
@@ -83,8 +84,7 @@ void marked(draw::painter& on, const view& v, theme::part mark) {
         text.left = box.right + gap;
     }
     theme::paint(on, mark, v.how, box);
-    const draw::text_options options =
-        one_line(v, v.right_to_left ? draw::align::right : draw::align::left);
+    const draw::text_options options = one_line(v, v.right_to_left ? draw::align::right : draw::align::left);
     write(on, v, text, enabled(v) ? v.ink : theme::colours().disabled_text, options);
     if (!(v.how & state::focused) || v.text.empty()) return;
     const draw::size room = measure(*v.font, v.text, options, text.width());
