@@ -54,6 +54,7 @@ class window_layer {
     virtual input_result next_input(const message_filter& filter, bool remove, MSG& message) = 0;
     virtual void paint(HWND window) = 0;             // the message WM_PAINT was dispatched
     virtual bool translate(const MSG& message) = 0;  // TranslateMessage
+    virtual bool beep() = 0;                         // false when there is no screen
     virtual void idle() = 0;                         // the thread has taken all messages and will wait
 
   protected:

@@ -54,10 +54,10 @@ HWND SetParent(HWND window, HWND parent) {
             SetLastError(ERROR_INVALID_PARAMETER);
             return nullptr;
         }
-        const HWND previous = record.parent->handle;
+        const HWND before = record.parent->handle;
         win::desk::unlink(&record);
         win::desk::link(&record, target, false);
-        return previous;
+        return before;
     });
     if (win::part_of(window)) win::upper_layer->adopted(window);
     return previous;

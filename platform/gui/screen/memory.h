@@ -15,6 +15,9 @@
 
 namespace gui {
 
+// Called when a thread has taken all messages and would wait for more: there a test's user goes on.
+extern void (*when_idle)();
+
 class memory_surface;
 
 class memory_screen final : public screen {

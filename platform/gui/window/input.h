@@ -7,9 +7,6 @@
 
 namespace gui {
 
-// Called when a thread has taken all messages and would wait for more. A test's user goes on there.
-extern void (*when_idle)();
-
 // From the screen's thread.
 void add_input(input&& what);
 void add_input_for_all(input&& what);  // to every thread that has windows

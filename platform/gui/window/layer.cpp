@@ -1,5 +1,6 @@
 // What bare windows ask of this layer, and the loop of a modal window.
 #include "win/layer.h"
+#include "gui/screen/memory.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 
@@ -114,6 +115,11 @@ class shown_windows final : public win::window_layer {
 
     void paint(HWND window) override { paint_pass_for(window); }
     bool translate(const MSG& message) override { return gui::translate(message); }
+    bool beep() override {
+        screen* const shown_on = the_screen();
+        if (shown_on) shown_on->beep();
+        return shown_on != nullptr;
+    }
     void idle() override {
         if (when_idle) when_idle();
     }

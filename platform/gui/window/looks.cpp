@@ -90,9 +90,3 @@ int GetSystemMetrics(int measure) {
 }
 
 std::uint32_t GetSysColor(int colour) { return gui::theme::system_colour(colour).number(); }
-
-bool MessageBeep(std::uint32_t) {
-    gui::screen* const shown_on = gui::open_screen();
-    if (shown_on) shown_on->beep();
-    return shown_on != nullptr;
-}
