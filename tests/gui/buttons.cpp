@@ -3,88 +3,40 @@
 #include <gtest/gtest.h>
 
 #include "draw/draw.h"
-#include "gui/theme/theme.h"
-#include "user.h"
+#include "form.h"
 
 namespace {
 
 using namespace gui;
-
-// A form that writes down what its controls tell.
-struct form {
-    explicit form(draw::size inner = {420, 260}) {
-        static const bool known = [] {
-            WNDCLASSW description{};
-            description.lpfnWndProc = procedure;
-            description.lpszClassName = u"Test Form";
-            description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
-            return RegisterClassW(&description) != 0;
-        }();
-        EXPECT_TRUE(known);
-        told.clear();
-        also = nullptr;
-        window = CreateWindowExW(0, u"Test Form", u"Form", WS_POPUP | WS_VISIBLE, 20, 20, inner.width,
-                                 inner.height, nullptr, nullptr, nullptr, nullptr);
-    }
-    ~form() { DestroyWindow(window); }
-
-    HWND add(std::uint32_t style, const char16_t* text, draw::rectangle place, std::uint32_t extended = 0) {
-        const HWND made = CreateWindowExW(
-            extended, u"button", text, WS_CHILD | WS_VISIBLE | style, place.left, place.top, place.width(),
-            place.height(), window, reinterpret_cast<void*>(std::intptr_t{++last_id}), nullptr, nullptr);
-        look its_look;
-        its_look.text = theme::colours().text;
-        its_look.see_through = true;
-        set_look(made, its_look);
-        return made;
-    }
-
-    static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_COMMAND) {
-            const auto from = reinterpret_cast<HWND>(second);
-            const auto code = first >> 16;
-            told += text_of(from) + (code == BN_CLICKED  ? u" clicked "
-                                     : code == BN_DBLCLK ? u" twice "
-                                                         : u" ? ");
-            if (also) also(from);
-        }
-        return DefWindowProcW(window, message, first, second);
-    }
-
-    HWND window;
-    int last_id = 100;
-    static inline std::u16string told;
-    static inline std::function<void(HWND)> also;
-};
 
 std::intptr_t checked(HWND window) { return SendMessageW(window, BM_GETCHECK, 0, 0); }
 
 TEST(Buttons, ClickCountsWhenReleasedInside) {
     form form;
     user user;
-    const HWND save = form.add(0, u"&Save", {10, 10, 90, 34});
+    const HWND save = form.add(u"button", 0, u"&Save", {10, 10, 90, 34});
     user.click(u"Save");
     EXPECT_EQ(GetFocus(), save);
-    EXPECT_EQ(form.told, u"&Save clicked ");
+    EXPECT_EQ(form.told, "1:0 ");
     user.drag(save, {form.window, {200, 100}});
-    EXPECT_EQ(form.told, u"&Save clicked ");
+    EXPECT_EQ(form.told, "1:0 ");
     user.press("Space");
     SendMessageW(save, BM_CLICK, 0, 0);
-    EXPECT_EQ(form.told, u"&Save clicked &Save clicked &Save clicked ");
+    EXPECT_EQ(form.told, "1:0 1:0 1:0 ");
     EnableWindow(save, false);
     user.click(save);
     SendMessageW(save, BM_CLICK, 0, 0);
-    EXPECT_EQ(form.told, u"&Save clicked &Save clicked &Save clicked ");
+    EXPECT_EQ(form.told, "1:0 1:0 1:0 ");
 }
 
 // A default button is pressed by keys that others send it, without having the focus.
 TEST(Buttons, SpaceWithoutFocus) {
     form form;
-    const HWND save = form.add(BS_DEFPUSHBUTTON, u"Save", {10, 10, 90, 34});
+    const HWND save = form.add(u"button", BS_DEFPUSHBUTTON, u"Save", {10, 10, 90, 34});
     SendMessageW(save, WM_KEYDOWN, VK_SPACE, 0);
     EXPECT_TRUE(SendMessageW(save, BM_GETSTATE, 0, 0) & button::BST_PUSHED);
     SendMessageW(save, WM_KEYUP, VK_SPACE, 0);
-    EXPECT_EQ(form.told, u"Save clicked ");
+    EXPECT_EQ(form.told, "1:0 ");
 }
 
 TEST(Buttons, ChecksOfEachKind) {
@@ -97,7 +49,7 @@ TEST(Buttons, ChecksOfEachKind) {
     int y = 0;
     for (const row& row : {row{0, {0, 0}}, row{BS_CHECKBOX, {0, 0}}, row{BS_AUTOCHECKBOX, {1, 0, 1}},
                            row{BS_3STATE, {0, 0}}, row{BS_AUTO3STATE, {1, 2, 0, 1}}}) {
-        const HWND box = form.add(row.kind, u"Box", {10, y, 200, y + 20});
+        const HWND box = form.add(u"button", row.kind, u"Box", {10, y, 200, y + 20});
         y += 22;
         for (const int expected : row.after_clicks) {
             user.click(box);
@@ -113,16 +65,16 @@ TEST(Buttons, ChecksOfEachKind) {
 TEST(Buttons, RadioButtonsOfAGroup) {
     form form;
     user user;
-    const HWND a = form.add(BS_AUTORADIOBUTTON | WS_GROUP, u"A", {10, 10, 90, 30});
-    const HWND b = form.add(BS_AUTORADIOBUTTON, u"B", {10, 30, 90, 50});
-    const HWND other = form.add(BS_AUTORADIOBUTTON | WS_GROUP, u"Other", {10, 50, 90, 70});
+    const HWND a = form.add(u"button", BS_AUTORADIOBUTTON | WS_GROUP, u"A", {10, 10, 90, 30});
+    const HWND b = form.add(u"button", BS_AUTORADIOBUTTON, u"B", {10, 30, 90, 50});
+    const HWND other = form.add(u"button", BS_AUTORADIOBUTTON | WS_GROUP, u"Other", {10, 50, 90, 70});
     user.click(other);
     user.click(a);
     user.click(b);
     EXPECT_EQ(checked(a), 0);
     EXPECT_EQ(checked(b), 1);
     EXPECT_EQ(checked(other), 1);
-    EXPECT_EQ(form.told, u"Other clicked A clicked B clicked ");
+    EXPECT_EQ(form.told, "3:0 1:0 2:0 ");
     SetFocus(a);  // as arrow keys do
     EXPECT_EQ(checked(a), 1);
     EXPECT_EQ(checked(b), 0);
@@ -131,8 +83,8 @@ TEST(Buttons, RadioButtonsOfAGroup) {
 TEST(Buttons, AGroupBoxLetsThePointerThrough) {
     form form;
     user user;
-    const HWND choice = form.add(BS_AUTOCHECKBOX, u"Choice", {30, 40, 130, 60});
-    const HWND group = form.add(BS_GROUPBOX, u"Group", {10, 10, 200, 100});
+    const HWND choice = form.add(u"button", BS_AUTOCHECKBOX, u"Choice", {30, 40, 130, 60});
+    const HWND group = form.add(u"button", BS_GROUPBOX, u"Group", {10, 10, 200, 100});
     BringWindowToTop(group);
     user.click({choice, {5, 5}});
     EXPECT_EQ(checked(choice), 1);
@@ -146,24 +98,23 @@ TEST(Buttons, DestroyedInTheMiddle) {
                 form form;
                 user user;
                 message_log log;
-                const HWND button = form.add(kind, u"Button", {10, 10, 90, 34});
+                const HWND button = form.add(u"button", kind, u"Button", {10, 10, 90, 34});
                 log.watch(button, "b");
                 int count = 0;
                 const auto destroy = [&](HWND, std::uint32_t) {
                     if (++count == step) DestroyWindow(parent ? form.window : button);
                 };
                 log.also = destroy;
-                form::also = [&](HWND window) { destroy(window, 0); };
+                form.also = [&](HWND window, int) { destroy(window, 0); };
                 user.click(draw::point{40, 40});
                 user.press("Space");
-                form::also = nullptr;
             }
 }
 
 // What replaces the style keeps the rest.
 TEST(Buttons, AnotherKindKeepsItsCheck) {
     form form;
-    const HWND box = form.add(BS_AUTOCHECKBOX, u"Box", {10, 10, 90, 34});
+    const HWND box = form.add(u"button", BS_AUTOCHECKBOX, u"Box", {10, 10, 90, 34});
     SendMessageW(box, BM_SETCHECK, 1, 0);
     set_style(box, {style_of(box).style | BS_LEFTTEXT, WS_EX_RTLREADING});
     EXPECT_EQ(checked(box), 1);
@@ -181,8 +132,8 @@ std::shared_ptr<draw::picture> sample(int width, int height) {
 
 TEST(Buttons, NaturalSizes) {
     form form;
-    const HWND image = form.add(BS_OWNERDRAW, u"", {10, 10, 90, 34}),
-               button = form.add(BS_OWNERDRAW, u"", {10, 40, 90, 64});
+    const HWND image = form.add(u"button", BS_OWNERDRAW, u"", {10, 10, 90, 34}),
+               button = form.add(u"button", BS_OWNERDRAW, u"", {10, 40, 90, 64});
     EXPECT_TRUE(button::natural_size(image).empty());
     button::draw_as(image, button::image{.picture = sample(20, 10)});
     button::draw_as(button, button::picture_button{.picture = sample(20, 10)});
@@ -199,44 +150,44 @@ void fill_page(form& form) {
         y += height + 6;
         return at;
     };
-    form.add(0, u"&Save", place(90, 24));
-    form.add(BS_DEFPUSHBUTTON, u"OK", place(90, 24));
-    form.add(WS_DISABLED, u"Disabled", place(90, 24));
-    SetFocus(form.add(0, u"Focus", place(90, 24)));
-    SendMessageW(form.add(0, u"Pressed", place(90, 24)), BM_SETSTATE, 1, 0);
-    button::draw_flat(form.add(BS_OWNERDRAW, u"Flat", place(90, 24)));
-    form.add(button::BS_MULTILINE, u"Text of two lines", place(90, 40));
+    form.add(u"button", 0, u"&Save", place(90, 24));
+    form.add(u"button", BS_DEFPUSHBUTTON, u"OK", place(90, 24));
+    form.add(u"button", WS_DISABLED, u"Disabled", place(90, 24));
+    SetFocus(form.add(u"button", 0, u"Focus", place(90, 24)));
+    SendMessageW(form.add(u"button", 0, u"Pressed", place(90, 24)), BM_SETSTATE, 1, 0);
+    button::draw_flat(form.add(u"button", BS_OWNERDRAW, u"Flat", place(90, 24)));
+    form.add(u"button", button::BS_MULTILINE, u"Text of two lines", place(90, 40));
 
     x = 120, y = 10;
     for (const std::uint32_t kind : {BS_AUTOCHECKBOX, BS_AUTORADIOBUTTON})
         for (const std::uint32_t more : {0U, BS_LEFTTEXT, WS_DISABLED}) {
-            const HWND made = form.add(kind | more | WS_GROUP, u"&Newsletter", place(120, 18));
+            const HWND made = form.add(u"button", kind | more | WS_GROUP, u"&Newsletter", place(120, 18));
             if (more != BS_LEFTTEXT) SendMessageW(made, BM_SETCHECK, 1, 0);
         }
-    SendMessageW(form.add(BS_3STATE, u"Some", place(120, 18)), BM_SETCHECK, 2, 0);
-    button::set_edge(form.add(BS_CHECKBOX, u"Lowered", place(120, 18)), edge::lowered);
-    form.add(BS_CHECKBOX, u"מימין לשמאל", place(120, 18), WS_EX_RTLREADING);
+    SendMessageW(form.add(u"button", BS_3STATE, u"Some", place(120, 18)), BM_SETCHECK, 2, 0);
+    button::set_edge(form.add(u"button", BS_CHECKBOX, u"Lowered", place(120, 18)), edge::lowered);
+    form.add(u"button", BS_CHECKBOX, u"מימין לשמאל", place(120, 18), WS_EX_RTLREADING);
 
     x = 260, y = 10;
     const HWND label =
-        form.add(BS_OWNERDRAW, u"A &label whose text goes on in a second line", place(130, 30));
+        form.add(u"button", BS_OWNERDRAW, u"A &label whose text goes on in a second line", place(130, 30));
     button::draw_as(label, button::label{});
-    const HWND right = form.add(BS_OWNERDRAW | WS_BORDER, u"Right", place(130, 18));
+    const HWND right = form.add(u"button", BS_OWNERDRAW | WS_BORDER, u"Right", place(130, 18));
     button::draw_as(right, button::label{.across = draw::align::right, .border = draw::colour{200, 60, 60}});
-    const HWND embossed = form.add(BS_OWNERDRAW | WS_DISABLED, u"Embossed", place(130, 18));
+    const HWND embossed = form.add(u"button", BS_OWNERDRAW | WS_DISABLED, u"Embossed", place(130, 18));
     button::draw_as(embossed, button::label{.embossed = true});
-    const HWND faded = form.add(BS_OWNERDRAW, u"Half transparent", place(130, 18));
+    const HWND faded = form.add(u"button", BS_OWNERDRAW, u"Half transparent", place(130, 18));
     button::draw_as(faded, button::label{});
     set_look(faded, {.text = theme::colours().text, .see_through = true, .text_transparency = 50});
-    form.add(BS_GROUPBOX, u"&Group", place(130, 50));
-    button::set_edge(form.add(BS_GROUPBOX, u"Lowered", place(130, 40)), edge::lowered);
+    form.add(u"button", BS_GROUPBOX, u"&Group", place(130, 50));
+    button::set_edge(form.add(u"button", BS_GROUPBOX, u"Lowered", place(130, 40)), edge::lowered);
 
     x = 410, y = 10;
     using image = button::image;
     for (const image& each : {image{picture}, image{.picture = picture, .original_size = true},
                               image{.picture = picture, .original_size = true, .inverted = true},
                               image{.picture = picture, .original_size = true, .greyed = true}, image{}})
-        button::draw_as(form.add(BS_OWNERDRAW, u"", place(60, 30)), each);
+        button::draw_as(form.add(u"button", BS_OWNERDRAW, u"", place(60, 30)), each);
 
     x = 490, y = 10;
     using face = button::picture_button;
@@ -246,9 +197,9 @@ void fill_page(form& form) {
           face{.greyed = true, .down = face::lines::middle}, face{.flat = true, .down = face::lines::top}}) {
         each.picture = picture;
         each.original_size = true;
-        button::draw_as(form.add(BS_OWNERDRAW, u"Pict&ure", place(90, 34)), each);
+        button::draw_as(form.add(u"button", BS_OWNERDRAW, u"Pict&ure", place(90, 34)), each);
     }
-    const HWND disabled = form.add(BS_OWNERDRAW | WS_DISABLED, u"Disabled", place(90, 34));
+    const HWND disabled = form.add(u"button", BS_OWNERDRAW | WS_DISABLED, u"Disabled", place(90, 34));
     button::draw_as(disabled, face{.picture = picture, .original_size = true, .across = draw::align::right});
 }
 
