@@ -111,6 +111,7 @@ painter::scope painter::scale(double x, double y) {
         if (s.by_cairo()) cairo().scale(s.context(), x, y);
         s.levels.back().scale_x *= x;
         s.levels.back().scale_y *= y;
+        if (s.paper) s.levels.back().dot /= y;
     }
     return scope(this);
 }

@@ -173,12 +173,12 @@ void painter::state::set_source(cairo_t* c, const brush& with) {
         source.tile.assign(pixels.begin(), pixels.end());
         source.width = with.tile->area().width;
         source.height = with.tile->area().height;
-        finer = 1 / dot;
+        finer = 1 / now().dot;
     } else {
         static constexpr int fine = 8;
         source.width = source.height = hatch_distance * fine;
         source.tile = hatched(with, source.width, fine);
-        finer = fine / dot;
+        finer = fine / now().dot;
     }
     cairo_surface_t* const tile = surface_of(source.tile, {source.width, source.height});
     cairo().set_source_surface(c, tile, 0, 0);

@@ -8,6 +8,8 @@
 // "Device" places are pixels of the canvas, or points of a page.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -58,21 +60,24 @@ struct painter::state {
         double scale_x = 1, scale_y = 1, x = 0, y = 0;  // device place of a unit
         rectangle clip;                                 // device, what may be drawn on at most
         std::shared_ptr<const region> parts;            // null: all of clip
+        double dot = 1;                                 // the units of a pixel that a picture brings to paper
         bool by_cairo = false;
         int faded = whole;  // else a layer begins here, of which so much is seen
     };
 
     std::vector<layer> layers;
     std::vector<level> levels;
-    double dot = 1;  // the units of 1/96 inch: how wide a hatch is on paper
+    bool paper = false;
     std::uint32_t number = 0;
 
     const level& now() const { return levels.back(); }
     layer& target() { return layers.back(); }
     bool by_cairo() const { return now().by_cairo; }
 
-    int device_x(double x) const { return static_cast<int>(std::lround(x * now().scale_x + now().x)); }
-    int device_y(double y) const { return static_cast<int>(std::lround(y * now().scale_y + now().y)); }
+    // Far outside of any canvas all places are the same.
+    static int whole_place(double at) { return static_cast<int>(std::lround(std::clamp(at, -1e8, 1e8))); }
+    int device_x(double x) const { return whole_place(x * now().scale_x + now().x); }
+    int device_y(double y) const { return whole_place(y * now().scale_y + now().y); }
     rectangle device(const rectangle&) const;
     // Lines keep one thickness wherever they stand.
     int thickness(double width) const;

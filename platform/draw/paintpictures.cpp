@@ -1,5 +1,6 @@
 // Pictures on pixels: those of the right size are copied, others are scaled first. cairo draws them on paper.
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <utility>
 
@@ -148,27 +149,29 @@ void painter::put(point at, const picture& source, const picture_options& option
     if (part.empty()) return;
     size wanted = options.area;
     if (wanted == size{})
-        wanted = {static_cast<int>(std::lround(part.width() * s.dot)),
-                  static_cast<int>(std::lround(part.height() * s.dot))};
+        wanted = {static_cast<int>(std::lround(part.width() * s.now().dot)),
+                  static_cast<int>(std::lround(part.height() * s.now().dot))};
     const rectangle to = rectangle::at(at, wanted);
     if (to.empty()) return;
-    if (s.by_cairo()) return lay_by_cairo(s, chosen(source, part, options), to);
+    if (!s.by_cairo() && (s.device(to) & s.now().clip).empty()) return;
 
-    const rectangle device = s.device(to);
-    if ((device & s.now().clip).empty()) return;
-    // An icon may have been drawn for this very size.
-    const double finer_x = static_cast<double>(device.width()) / part.width();
-    const double finer_y = static_cast<double>(device.height()) / part.height();
-    const picture& best = source.for_size({static_cast<int>(std::lround(all.right * finer_x)),
-                                           static_cast<int>(std::lround(all.bottom * finer_y))});
-    const auto in_best = [&](int value, int whole, int best_whole) {
-        return static_cast<int>(static_cast<std::int64_t>(value) * best_whole / whole);
+    const auto as_whole = [](int length, int of, int all_of) {
+        return static_cast<int>(std::lround(static_cast<double>(length) * all_of / of));
     };
-    const rectangle best_part{in_best(part.left, all.right, best.area().width),
-                              in_best(part.top, all.bottom, best.area().height),
-                              in_best(part.right, all.right, best.area().width),
-                              in_best(part.bottom, all.bottom, best.area().height)};
+    // An icon may have been drawn for this very size; paper is finer than any of them.
+    size shown{INT_MAX, INT_MAX};
+    if (!s.by_cairo())
+        shown = {as_whole(s.device(to).width(), part.width(), all.right),
+                 as_whole(s.device(to).height(), part.height(), all.bottom)};
+    const picture& best = source.for_size(shown);
+    const auto across = [&](int x) { return as_whole(x, all.right, best.area().width); };
+    const auto down = [&](int y) { return as_whole(y, all.bottom, best.area().height); };
+    const rectangle best_part{across(part.left), down(part.top), across(part.right), down(part.bottom)};
+    if (best_part.empty()) return;
     const pixel_block block = chosen(best, best_part, options);
+    if (s.by_cairo()) return lay_by_cairo(s, block, to);
+    const rectangle device = s.device(to);
+    if (device.empty()) return;
     if (block.area != device.area()) {
         if (device.width() > 2 * s.now().clip.width() + 64 ||
             device.height() > 2 * s.now().clip.height() + 64) {
@@ -198,7 +201,7 @@ void painter::fill_where(const picture& mask, bool black_parts, point at, const 
         s.set_source(c, with);
         cairo().save(c);
         cairo().translate(c, at.x, at.y);
-        cairo().scale(c, s.dot, s.dot);
+        cairo().scale(c, s.now().dot, s.now().dot);
         cairo().mask_surface(c, surface, 0, 0);
         cairo().restore(c);
         cairo().surface_destroy(surface);

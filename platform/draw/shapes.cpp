@@ -143,8 +143,8 @@ void painter::lines(std::span<const point> points, const pen& with) {
     if (upright) {
         const int thick = s.thickness(with.width), before = (thick - 1) / 2;
         for (std::size_t i = 1; i < points.size(); ++i) {
-            const auto [left, right] = std::minmax(s.device_x(points[i - 1].x), s.device_x(points[i].x));
-            const auto [top, bottom] = std::minmax(s.device_y(points[i - 1].y), s.device_y(points[i].y));
+            const auto [left, right] = std::minmax({s.device_x(points[i - 1].x), s.device_x(points[i].x)});
+            const auto [top, bottom] = std::minmax({s.device_y(points[i - 1].y), s.device_y(points[i].y)});
             const rectangle bar{left - before, top - before, right - before + thick, bottom - before + thick};
             draw_bar(s, bar, points[i].y == points[i - 1].y, with);
         }
@@ -191,7 +191,7 @@ void painter::edge(const rectangle& area, edge_kind kind, sides which, const edg
     }();
     if (area.empty()) return;
     state& s = *state_;
-    const int thick = s.by_cairo() ? std::max(1, static_cast<int>(std::lround(s.dot))) : s.thickness(1);
+    const int thick = s.by_cairo() ? std::max(1, static_cast<int>(std::lround(s.now().dot))) : s.thickness(1);
     rectangle at = s.by_cairo() ? area : s.device(area);
     const auto side = [&](sides name, const rectangle& bar, const colour& ink) {
         if (!(which & name)) return;

@@ -166,7 +166,7 @@ std::u16string shortened(const font& with, std::u16string_view line, int width, 
     if (rest > 0)
         if (const std::size_t fits = fitting(with, head, rest, options);
             with.width(head.substr(0, fits)) <= rest)
-            result = head.substr(0, fits);
+            result = without_spaces(head.substr(0, fits));
     result += dots;
     result += tail;
     return result;

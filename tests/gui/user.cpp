@@ -7,6 +7,7 @@
 #include <map>
 
 #include "draw/painter.h"
+#include "fonts.h"
 #include "gui/messagenames.h"
 #include "win/win.h"
 
@@ -254,36 +255,6 @@ draw::picture user::picture(const spot& window) {
 
 void user::save_picture(const std::string& file) { write_file(file, screen()); }
 void user::save_picture(const std::string& file, const spot& window) { write_file(file, picture(window)); }
-
-testing::AssertionResult looks_like(const draw::picture& picture, const std::string& name) {
-    constexpr int colour_tolerance = 8;
-    const std::string file = std::string(TEST_DATA "/gui/") + name + ".png";
-    if (std::getenv("OV_NEW_PICTURES")) {
-        write_file(file, picture);
-        return testing::AssertionSuccess();
-    }
-    std::ifstream stream(file, std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-    const auto expected = draw::read_picture(std::as_bytes(std::span(bytes)));
-    const auto fail = [&](const std::string& why) {
-        write_file(name + ".png", picture);
-        return testing::AssertionFailure() << why << "; the new picture is " << name << ".png in this folder";
-    };
-    if (!expected) return fail("there is no picture " + file);
-    if (expected->area() != picture.area()) return fail("the size differs");
-    const auto one = std::as_const(*expected).pixels(), other = picture.pixels();
-    std::size_t different = 0;
-    for (std::size_t pixel = 0; pixel < one.size(); ++pixel)
-        for (int shift = 0; shift < 32; shift += 8) {
-            const int way =
-                static_cast<int>(one[pixel] >> shift & 0xFF) - static_cast<int>(other[pixel] >> shift & 0xFF);
-            if (std::abs(way) <= colour_tolerance) continue;
-            ++different;
-            break;
-        }
-    if (different * 1000 <= one.size() * 2) return testing::AssertionSuccess();
-    return fail(std::to_string(different) + " of " + std::to_string(one.size()) + " pixels differ");
-}
 
 namespace {
 

@@ -14,6 +14,7 @@
 //     user.then([&] { user.click(u"Yes"); });
 //     user.click(u"Delete");
 //
+// Pictures are compared with stored ones: tests::expect_picture(user.picture(form), "form").
 // OV_SHOW=folder writes a picture of the screen there after each test that fails.
 #pragma once
 
@@ -27,6 +28,7 @@
 
 #include "gui/gui.h"
 #include "gui/screen/memory.h"
+#include "pictures.h"
 
 // What the user can point at.
 struct spot {
@@ -88,10 +90,6 @@ class user {
 };
 
 std::u16string text_of(HWND window);
-
-// Compares with the stored picture tests/data/gui/NAME.png: each colour may differ by 8 of 255, and 2 of
-// 1,000 pixels by more. OV_NEW_PICTURES=1 stores it anew. What differs is written beside the tests' program.
-testing::AssertionResult looks_like(const draw::picture& picture, const std::string& name);
 
 // What windows got: "Save:WM_LBUTTONDOWN Save:WM_SETFOCUS ...".
 class message_log {
