@@ -208,7 +208,7 @@ TEST(Buttons, Page) {
     user user;
     fill_page(form);
     user.wait();
-    user.save_picture("/tmp/buttons.png", form.window);
+    tests::expect_picture(user.picture(form.window), "buttons");
 }
 
 }  // namespace

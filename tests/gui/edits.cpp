@@ -328,10 +328,12 @@ TEST(Edits, Page) {
                  {210, 10, 410, 132}, framed);
     edit::select(lines, {7, 30});
     form.add(u"edit", several | WS_VSCROLL | WS_HSCROLL, u"Short", {210, 140, 410, 242}, framed);
+    SetFocus(lines);
+    user.wait();
     SetFocus(focus);
     edit::select(focus, {5, 8});
     user.wait();
-    user.save_picture("/tmp/edits.png", form.window);
+    tests::expect_picture(user.picture(form.window), "edits");
 }
 
 }  // namespace

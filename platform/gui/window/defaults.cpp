@@ -56,7 +56,8 @@ void press_key(HWND window, std::uintptr_t key) {
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && GetKeyState(VK_SHIFT) < 0)
         SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
-    if (key == VK_F1 + 3 && GetKeyState(VK_MENU) < 0) PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
+    if (key == VK_F1 + 3 && GetKeyState(VK_MENU) < 0)
+        PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
 }
 
 void set_redraw(HWND window, bool redraws) {
