@@ -11,6 +11,6 @@ inline const int own_fonts = setenv("FONTCONFIG_FILE", TEST_DATA "/fonts/fonts.c
 }  // namespace tests
 
 // These libraries keep memory as long as the process lives.
-extern "C" const char* __lsan_default_suppressions() {
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\n";
 }

@@ -134,24 +134,35 @@ int font::width(std::u16string_view text) const {
     return plain >= 0 ? plain : shape(self, text, false)->width;
 }
 
-std::shared_ptr<const font> find_font(const font_request& request) {
-    const auto order = [](const font_request& a, const font_request& b) {
+namespace {
+
+struct request_order {
+    bool operator()(const font_request& a, const font_request& b) const {
         const auto parts = [](const font_request& r) {
             return std::tie(r.pixels, r.weight, r.italic, r.underlined, r.struck, r.char_set,
                             r.pitch_and_family, r.face);
         };
         return parts(a) < parts(b);
-    };
-    // Fonts outlive their last user, since the next window wants them again; beyond this many only those in
-    // use stay.
+    }
+};
+
+// Fonts outlive their last user, since the next window wants them again; beyond `most` only those in use
+// stay.
+struct font_shelf {
     static constexpr std::size_t most = 100;
-    static std::mutex lock;
-    static std::map<font_request, std::shared_ptr<const font>, decltype(order)> fonts(order);
-    const std::lock_guard hold(lock);
-    if (const auto found = fonts.find(request); found != fonts.end()) return found->second;
-    if (fonts.size() >= most)
-        std::erase_if(fonts, [](const auto& entry) { return entry.second.use_count() == 1; });
-    return fonts.emplace(request, make_font(request)).first->second;
+    std::mutex lock;
+    std::map<font_request, std::shared_ptr<const font>, request_order> fonts;
+};
+
+}  // namespace
+
+std::shared_ptr<const font> find_font(const font_request& request) {
+    static font_shelf& shelf = *new font_shelf;  // threads may draw until the process is gone
+    const std::lock_guard hold(shelf.lock);
+    if (const auto found = shelf.fonts.find(request); found != shelf.fonts.end()) return found->second;
+    if (shelf.fonts.size() >= shelf.most)
+        std::erase_if(shelf.fonts, [](const auto& entry) { return entry.second.use_count() == 1; });
+    return shelf.fonts.emplace(request, make_font(request)).first->second;
 }
 
 }  // namespace draw
