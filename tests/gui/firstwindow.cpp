@@ -29,8 +29,8 @@ TEST(Gui, AButtonIsClicked) {
     description.lpfnWndProc = button;
     description.lpszClassName = u"Test Button";
     RegisterClassW(&description);
-    message_log log;
-    user user;
+    tests::message_log log;
+    tests::user user;
     const HWND form = CreateWindowExW(0, log.window_class(), u"Form", WS_CAPTION | WS_SYSMENU | WS_VISIBLE,
                                       50, 60, 300, 200, nullptr, nullptr, nullptr, nullptr);
     const HWND save = CreateWindowExW(0, u"Test Button", u"&Save", WS_CHILD | WS_VISIBLE, 20, 30, 80, 24,

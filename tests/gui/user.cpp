@@ -11,6 +11,8 @@
 #include "gui/messagenames.h"
 #include "win/win.h"
 
+namespace tests {
+
 namespace {
 
 const int memory_screen_asked_for = setenv("OV_SCREEN", "memory", 1);
@@ -318,3 +320,5 @@ void message_log::ignore(std::vector<std::uint32_t> messages) {
 
 void message_log::only(std::vector<std::uint32_t> messages) { chosen = std::move(messages); }
 std::string message_log::take() { return std::exchange(written, {}); }
+
+}  // namespace tests

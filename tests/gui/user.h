@@ -1,7 +1,7 @@
 // Somebody who uses the program: clicks, drags, types and presses what a person sees, then waits until the
 // program has nothing more to do.
 //
-//     user user;
+//     tests::user user;
 //     user.type(u"Ann");
 //     user.press("Tab");
 //     user.click(u"Save");
@@ -29,6 +29,8 @@
 #include "gui/gui.h"
 #include "gui/screen/memory.h"
 #include "pictures.h"
+
+namespace tests {
 
 // What the user can point at.
 struct spot {
@@ -109,3 +111,5 @@ class message_log {
     void only(std::vector<std::uint32_t> messages);
     std::string take();  // and begins anew
 };
+
+}  // namespace tests

@@ -60,12 +60,17 @@ class memory_surface final : public surface {
         what.kind = request.kind;
         what.pointer = IDC_ARROW;
         what.state = surface_state::hidden;
-        owner_ = request.owner;
+        for (auto* pixels : {&pixels_, &shown}) {
+            std::scoped_lock guard(on.lock_);
+            if (on.spare_pixels_.empty()) break;
+            *pixels = std::move(on.spare_pixels_.back());
+            on.spare_pixels_.pop_back();
+        }
         place(request.place);
     }
     ~memory_surface() override { on_.remove(this); }
 
-    std::span<std::uint32_t> pixels() override { return pixels_; }
+    std::span<std::uint32_t> pixels() override { return std::span(pixels_).first(pixel_count()); }
     draw::size area() const override { return area_; }
     double scale() const override { return scale_; }
 
@@ -85,8 +90,8 @@ class memory_surface final : public surface {
                               std::max(1, static_cast<int>(std::lround(on_screen.height() * scale_)))};
         if (area == area_) return;
         area_ = area;
-        pixels_.assign(static_cast<std::size_t>(area.width) * area.height, 0);
-        shown = pixels_;
+        if (pixels_.size() < pixel_count()) pixels_.resize(pixel_count());
+        if (shown.size() < pixel_count()) shown.resize(pixel_count());
     }
 
     void show(surface_state state, bool activate) override {
@@ -115,7 +120,7 @@ class memory_surface final : public surface {
         change([&] { what.title = text; });
     }
     void icon(std::span<const std::shared_ptr<const draw::picture>>) override {}
-    void owner(HWND window) override { owner_ = window; }
+    void owner(HWND) override {}
     void modal(bool is_modal) override {
         change([&] { what.modal = is_modal; });
     }
@@ -153,8 +158,10 @@ class memory_surface final : public surface {
     double opaque = 1;
     bool highest = false;
     draw::size size_in_pixels() const { return area_; }
+    std::size_t pixel_count() const { return static_cast<std::size_t>(area_.width) * area_.height; }
 
   private:
+    friend class memory_screen;
     template <class Change>
     void change(Change change) {
         std::scoped_lock guard(on_.lock_);
@@ -165,7 +172,6 @@ class memory_surface final : public surface {
     double scale_;
     draw::size area_;
     std::vector<std::uint32_t> pixels_;
-    HWND owner_ = nullptr;
 };
 
 memory_screen& memory_screen::make(input_sink& sink) {
@@ -198,6 +204,9 @@ void memory_screen::to_top(memory_surface* which) {
 void memory_screen::remove(memory_surface* gone) {
     std::scoped_lock guard(lock_);
     std::erase(surfaces_, gone);
+    constexpr std::size_t most_spare = 8;
+    for (auto* pixels : {&gone->pixels_, &gone->shown})
+        if (spare_pixels_.size() < most_spare) spare_pixels_.push_back(std::move(*pixels));
     for (HWND* each : {&focused_, &under_pointer_, &pressed_in_, &grabbing_})
         if (*each == gone->what.window) *each = nullptr;
 }
@@ -352,7 +361,7 @@ namespace {
 
 draw::picture picture_of(const memory_surface& shown) {
     draw::picture copy(shown.size_in_pixels());
-    std::ranges::copy(shown.shown, copy.pixels().begin());
+    std::copy_n(shown.shown.begin(), shown.pixel_count(), copy.pixels().begin());
     return copy;
 }
 
