@@ -8,6 +8,7 @@
 namespace {
 
 using namespace gui;
+using namespace tests;
 
 std::intptr_t checked(HWND window) { return SendMessageW(window, BM_GETCHECK, 0, 0); }
 

@@ -8,6 +8,7 @@
 namespace {
 
 using namespace gui;
+using namespace tests;
 
 constexpr std::uint32_t one_line = ES_AUTOHSCROLL, several = ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
 

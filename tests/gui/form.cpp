@@ -1,5 +1,7 @@
 #include "form.h"
 
+namespace tests {
+
 form::form(draw::size inner) {
     static const bool known = [] {
         WNDCLASSW description{};
@@ -41,3 +43,5 @@ LRESULT form::procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM
     }
     return DefWindowProcW(window, message, first, second);
 }
+
+}  // namespace tests

@@ -8,6 +8,8 @@
 #include "gui/theme/theme.h"
 #include "user.h"
 
+namespace tests {
+
 class form {
   public:
     explicit form(draw::size inner = {420, 260});
@@ -28,3 +30,5 @@ class form {
     int last_id_ = 100;
     static inline form* shown_ = nullptr;
 };
+
+}  // namespace tests

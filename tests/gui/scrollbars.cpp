@@ -5,6 +5,7 @@
 namespace {
 
 using namespace gui;
+using namespace tests;
 
 // A form that moves the thumb as it is asked to.
 struct scrolled_form : form {

@@ -315,6 +315,8 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (gone()) return result;
             changed();
             set_text(kept_text(window()));
+            DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
+            set_pointer(window(), IDC_IBEAM);
             return result;
         }
         case WM_SETTEXT: {
