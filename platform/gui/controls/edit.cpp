@@ -281,7 +281,8 @@ std::intptr_t edit_control::answer_edit(std::uint32_t number, std::uintptr_t fir
             const auto* const stops = reinterpret_cast<const std::int32_t*>(second);
             stops_.clear();
             for (std::size_t each = 0; stops && each < first; ++each)
-                stops_.push_back(std::max(1, stops[each] * font().average_width() / 4));
+                stops_.push_back(
+                    std::max(1, std::clamp(stops[each], 1, 0xFFFF) * font().average_width() / 4));
             changed();
             invalidate();
             return 1;

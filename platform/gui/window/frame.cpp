@@ -152,12 +152,10 @@ void paint_frame(HWND window) {
         paint_caption(*painter, found);
     }
     if (found.extended_style & WS_EX_CLIENTEDGE) {
-        const part& own = *part_of(window);
-        const bool covers = own.has_look && !own.its_look.see_through;
         theme::paint_field_frame(*painter,
                                  theme::when(found.has(WS_DISABLED), theme::state::disabled) |
                                      theme::when(mine().focus == window, theme::state::focused),
-                                 frame.inside(whole), covers ? own.its_look.background : draw::transparent);
+                                 frame.inside(whole), ground_of(window).value_or(draw::transparent));
     }
     paint_bar(*painter, window, SB_HORZ);
     paint_bar(*painter, window, SB_VERT);
