@@ -4,6 +4,7 @@
 
 #include "draw/draw.h"
 #include "form.h"
+#include "gui/controls/common.h"
 
 namespace {
 
@@ -140,6 +141,43 @@ TEST(Buttons, NaturalSizes) {
     button::draw_as(button, button::picture_button{.picture = sample(20, 10)});
     EXPECT_EQ(button::natural_size(image), (draw::size{20, 10}));
     EXPECT_EQ(button::natural_size(button), (draw::size{26, 16}));
+}
+
+// Without a face of its own it is drawn by its parent, with the painter that the message names.
+TEST(Buttons, DrawnByTheParent) {
+    form form;
+    user user;
+    const HWND own = form.add(u"button", BS_OWNERDRAW, u"", {10, 10, 90, 34});
+    form.draws = [](const DRAWITEMSTRUCT& item) {
+        draw::painter* const on = draw::painter::of_number(static_cast<std::uint32_t>(item.hDC));
+        ASSERT_TRUE(on);
+        on->fill({item.rcItem.left, item.rcItem.top, item.rcItem.right, item.rcItem.bottom},
+                 item.itemState & ODS_SELECTED ? draw::colour{200, 0, 0} : draw::colour{0, 200, 0});
+    };
+    InvalidateRect(own, nullptr, true);
+    user.wait();
+    EXPECT_EQ(user.picture(own).at({40, 12}), (draw::colour{0, 200, 0}));
+    user.hold(own);
+    EXPECT_EQ(user.picture(own).at({40, 12}), (draw::colour{200, 0, 0}));
+    user.let_go();
+    user.click(own);
+    EXPECT_EQ(form.told, "1:0 1:5 ") << "a second press is a double click";
+}
+
+TEST(Buttons, AnimatedPicture) {
+    form form;
+    user user;
+    const auto picture = std::make_shared<draw::picture>(draw::size{10, 10}, draw::colour{200, 0, 0});
+    picture->set_delay(0, 20);
+    picture->add_frame(std::vector<std::uint32_t>(100, draw::colour{0, 200, 0}.pixel()), 20);
+    const HWND image = form.add(u"button", BS_OWNERDRAW, u"", {10, 10, 20, 20});
+    button::draw_as(image, button::image{.picture = picture});
+    const auto shows = [&](draw::colour ink) {
+        user.wait_for([&] { return user.picture(image).at({5, 5}) == ink; });
+    };
+    shows({200, 0, 0});
+    shows({0, 200, 0});
+    shows({200, 0, 0});
 }
 
 void fill_page(form& form) {

@@ -235,6 +235,29 @@ TEST(Edits, StylesThatChangeWhatIsTyped) {
     }
 }
 
+// What an input method has not finished is seen, but not yet part of the text.
+TEST(Edits, UnfinishedText) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"ab", {10, 10, 200, 32});
+    SetFocus(edit);
+    edit::select(edit, {1, 1});
+    user.wait();
+    const auto seen = [&] {
+        user.wait();
+        const draw::picture picture = user.picture(edit);
+        return std::vector(picture.pixels().begin(), picture.pixels().end());
+    };
+    const auto before = seen();
+    memory_screen::get()->compose(u"ni");
+    EXPECT_NE(seen(), before);
+    EXPECT_EQ(text_of(edit), u"ab");
+    memory_screen::get()->compose(u"");
+    EXPECT_EQ(seen(), before);
+    user.type(u"\u4F60");
+    EXPECT_EQ(text_of(edit), u"a\u4F60b");
+}
+
 // Changes at any place leave the lines as if the text had been new.
 TEST(Edits, LinesAfterRandomChanges) {
     for (const std::uint32_t style : {several, several & ~ES_AUTOHSCROLL}) {
@@ -295,7 +318,10 @@ TEST(Edits, AMillionLettersStayFast) {
     const HWND edit = form.add(u"edit", several | WS_VSCROLL, text.c_str(), {10, 10, 400, 232});
     const HWND line =
         form.add(u"edit", one_line, std::u16string(1'000'000, u'x').c_str(), {10, 235, 400, 257});
-    for (const HWND each : {edit, line}) {
+    std::u16string words;
+    while (words.size() < 1'000'000) words += u"word ";
+    const HWND wrapped = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL, words.c_str(), {10, 10, 400, 232});
+    for (const HWND each : {edit, line, wrapped}) {
         SetFocus(each);
         edit::select(each, {500'000, 500'000});
         const auto start = std::chrono::steady_clock::now();

@@ -41,6 +41,8 @@ LRESULT form::procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM
         shown_->told += std::to_string(GetDlgCtrlID(from) - 100) + ":" + std::to_string(code) + " ";
         if (shown_->also) shown_->also(from, code);
     }
+    if (message == WM_DRAWITEM && shown_ && shown_->draws)
+        shown_->draws(*reinterpret_cast<const DRAWITEMSTRUCT*>(second));
     return DefWindowProcW(window, message, first, second);
 }
 

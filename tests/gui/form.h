@@ -23,6 +23,7 @@ class form {
     HWND window;
     std::string told;                          // "Save:0 ", the text or number of the control and the code
     std::function<void(HWND, int code)> also;  // may destroy whatever it likes
+    std::function<void(const DRAWITEMSTRUCT&)> draws;
 
   private:
     static LRESULT procedure(HWND, std::uint32_t, WPARAM, LPARAM);
