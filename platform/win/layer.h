@@ -55,7 +55,8 @@ class window_layer {
     virtual void paint(HWND window) = 0;             // the message WM_PAINT was dispatched
     virtual bool translate(const MSG& message) = 0;  // TranslateMessage
     virtual bool beep() = 0;                         // false when there is no screen
-    virtual void idle() = 0;                         // the thread has taken all messages and will wait
+    // The thread has taken all messages and would wait. True when there may be new ones after all.
+    virtual bool idle() = 0;
 
   protected:
     ~window_layer() = default;

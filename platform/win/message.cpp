@@ -135,7 +135,7 @@ int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t la
             *message = *found;
             return found->message != WM_QUIT;
         }
-        if (win::upper_layer) win::upper_layer->idle();
+        if (win::upper_layer && win::upper_layer->idle()) continue;
         me.sleep.sleep(me.timers.next_due());
     }
     return -1;

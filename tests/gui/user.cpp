@@ -73,11 +73,12 @@ std::vector<std::string_view> parts_of(std::string_view text, char between) {
 std::vector<std::function<void()>> steps;
 
 // Runs when the program's thread has no more messages, also in a loop of its own.
-void next_step() {
-    if (steps.empty()) return;
+bool next_step() {
+    if (steps.empty()) return false;
     const auto step = std::move(steps.front());
     steps.erase(steps.begin());
     step();
+    return true;
 }
 
 void write_file(const std::string& file, const draw::picture& picture) {

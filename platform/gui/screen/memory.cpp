@@ -100,12 +100,12 @@ class memory_surface final : public surface {
         what.state = state;
         if (opens) on_.to_top(this);
         if (state == surface_state::hidden && on_.focused_ == what.window) on_.focused_ = nullptr;
-        if (state != surface_state::hidden && activate) on_.focus(this);
+        if (state != surface_state::hidden && activate) on_.give_focus(this);
     }
 
     void activate() override {
         std::scoped_lock guard(on_.lock_);
-        on_.focus(this);
+        on_.give_focus(this);
     }
 
     void stack_above(HWND other) override {
@@ -220,7 +220,7 @@ void memory_screen::send(input_kind kind, HWND window, input what) {
     sink_.take(std::move(what));
 }
 
-void memory_screen::focus(memory_surface* next) {
+void memory_screen::give_focus(memory_surface* next) {
     if (next && next->what.kind == surface_kind::popup) return;
     const HWND window = next ? next->what.window : nullptr;
     const HWND old = std::exchange(focused_, window);
@@ -231,7 +231,7 @@ void memory_screen::focus(memory_surface* next) {
 
 void memory_screen::focus(HWND window) {
     std::scoped_lock guard(lock_);
-    focus(window ? find(window) : nullptr);
+    give_focus(window ? find(window) : nullptr);
 }
 
 HWND memory_screen::focused() {

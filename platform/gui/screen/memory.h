@@ -15,8 +15,9 @@
 
 namespace gui {
 
-// Called when a thread has taken all messages and would wait for more: there a test's user goes on.
-extern void (*when_idle)();
+// Called when a thread has taken all messages and would wait for more: there a test's user goes on. True when
+// it did something.
+extern bool (*when_idle)();
 
 class memory_surface;
 
@@ -83,7 +84,7 @@ class memory_screen final : public screen {
     // With the lock held.
     memory_surface* at(draw::point on_screen);
     memory_surface* find(HWND window);
-    void focus(memory_surface* next);
+    void give_focus(memory_surface* next);
     void send(input_kind kind, HWND window, input what = {});
     void send_key(input_kind kind, std::uint16_t key, bool repeated);
     void remove(memory_surface* gone);

@@ -76,6 +76,10 @@ const std::shared_ptr<const draw::font>& caption_font() {
     return font;
 }
 
+draw::colour ground_of_disabled_field(draw::colour usual) {
+    return usual == light.window ? light.button_disabled : usual;
+}
+
 draw::colour text_colour(part what, state how) {
     const palette& c = light;
     if (how & state::disabled) return c.disabled_text;

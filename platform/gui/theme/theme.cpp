@@ -105,7 +105,10 @@ void scroll_arrow(const job& j, towards where) {
 
 void scroll_thumb(const job& j) {
     const rectangle pill = j.upright() ? j.area.shrunk(4, 1) : j.area.shrunk(1, 4);
-    box(j.on, pill, {}, j.is(state::hot | state::pressed) ? j.c.thumb_hot : j.c.thumb);
+    box(j.on, pill, {},
+        j.is(state::focused)                ? j.c.accent
+        : j.is(state::hot | state::pressed) ? j.c.thumb_hot
+                                            : j.c.thumb);
 }
 
 void row(const job& j) {
@@ -398,6 +401,12 @@ void paint(draw::painter& on, part what, state how, const rectangle& area) {
 
 void paint_field(draw::painter& on, state how, const rectangle& area, draw::colour ground) {
     if (!area.empty()) box(on, area, field_line({on, colours(), part::field, how, area}), ground);
+}
+
+void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground) {
+    if (area.empty()) return;
+    box(on, area.shrunk(1), pen(ground), {}, {3, 3});
+    box(on, area, field_line({on, colours(), part::field, how, area}), {});
 }
 
 }  // namespace gui::theme

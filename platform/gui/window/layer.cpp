@@ -120,9 +120,7 @@ class shown_windows final : public win::window_layer {
         if (shown_on) shown_on->beep();
         return shown_on != nullptr;
     }
-    void idle() override {
-        if (when_idle) when_idle();
-    }
+    bool idle() override { return when_idle && when_idle(); }
 
     static constexpr std::uint32_t no_parent_notify = 0x0004;  // extended style
 
@@ -146,7 +144,7 @@ const bool known = (win::upper_layer = &the_layer) != nullptr;
 
 }  // namespace
 
-void (*when_idle)() = nullptr;
+bool (*when_idle)() = nullptr;
 
 bool run_messages_until(bool (*done)(void*), void* argument) {
     while (!done(argument)) {

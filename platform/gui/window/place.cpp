@@ -206,7 +206,9 @@ bool show_here(HWND window, int how) {
                                     ? WS_MINIMIZE
                                     : 0;
     if (!was) SendMessageW(window, WM_SHOWWINDOW, 1, 0);
-    if (!keeps_state) restore_as(window, state);
+    const bool large_again =
+        how == SW_RESTORE && found.has(WS_MINIMIZE) && part_of(window) && part_of(window)->was_maximised;
+    if (!keeps_state) restore_as(window, large_again ? WS_MAXIMIZE : state);
     if (was && keeps_state) return true;
     const std::uint32_t rest =
         quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
@@ -315,7 +317,6 @@ void restore_as(HWND window, std::uint32_t state) {
     part* const its_part = part_of(window);
     if (!found || !its_part) return;
     const std::uint32_t before = state_of(found.style);
-    if (!state && before == WS_MINIMIZE && its_part->was_maximised) state = WS_MAXIMIZE;
     if (state == before) return;
     if (!before) its_part->normal = found.outer;
     its_part->was_maximised = state == WS_MINIMIZE && before == WS_MAXIMIZE;
