@@ -152,6 +152,9 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             return 0;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN: press_key(window, first); return 0;
+        case WM_GETOBJECT:
+            if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
+            return 0;
         case WM_HELP:
         case WM_CONTEXTMENU:
         case WM_MOUSEWHEEL:
