@@ -7,10 +7,11 @@ set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
 file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt ${folder}/*.unbuilt)
 
 add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                ${folder}/reader.cpp)
+                                ${folder}/reader.cpp ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
-set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc)
+set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
+            ${generated}/classattributes.h ${generated}/classtables.inc)
 add_custom_command(OUTPUT ${headers}
   COMMAND make_type_header ${folder} ${generated}
   DEPENDS ${declarations})
