@@ -85,6 +85,8 @@ std::u16string_view parser::take_text() {
     return memory_.keep(without_escapes(scanner_.text_of(text), text.line, errors_));
 }
 
+block parser::parse_body() { return parse_statements(); }
+
 void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_bodies) {
     skip_lines();
     switch (kind) {
@@ -307,7 +309,8 @@ void parser::parse_variables(std::vector<variable>& variables) {
     end_line();
 }
 void parser::parse_declarators(variable words, std::vector<variable>& variables) {
-    words.type = parse_type_name();
+    // Fields that are inherited need no type.
+    if (!at(token_kind::name) || !peek(1).is(token_kind::equal)) words.type = parse_type_name();
     do {
         variable made = words;
         made.line = peek().line;

@@ -1,0 +1,80 @@
+global type byhand from nonvisualobject
+end type
+
+public subroutine test_window ()
+    customer it = create customer
+    it.title                                 // => Customer
+    it.width                                 // => int 1900
+    it.height                                // => int 900
+    it.visible and it.enabled and it.resizable   // => true
+    UpperBound(it.control)                   // => 4
+    it.control[1] = it.name                  // => true
+    it.control[2] = it.save_button           // => true
+    it.control[4] = it.address               // => true
+    IsValid(it.rows)                         // => true
+    IsValid(it.clock)                        // => false
+    it.name.x                                // => int 300
+    it.name.facename                         // => Tahoma
+    it.name.taborder                         // => int 1
+    it.save_button.text                      // => &Save
+    it.save_button.default                   // => true
+    it.save_button.enabled                   // => true
+    it.under.endy                            // => int 240
+    it.address.town.item[3]                  // => Ulm
+    UpperBound(it.address.control)           // => 1
+end subroutine
+
+public subroutine test_scripts_of_parts_find_functions_of_the_window ()
+    customer it = create customer
+    it.save_button.event clicked()
+    it.saved                                 // => 1
+    it.name.text = "nobody"
+    it.save_button.event clicked()           // fails 20515
+    it.saved                                 // => 0
+    it.address.town.count()                  // => 4
+    it.title                                 // => counted
+end subroutine
+
+public subroutine test_menu ()
+    customer it = create customer
+    m_customer menus = it.menuobject
+    UpperBound(menus.item)                   // => 1
+    menus.item[1] = menus.file               // => true
+    UpperBound(menus.file.item)              // => 2
+    menus.file.save.text                     // => &Save
+    menus.file.save.shortcut                 // => ulong 339
+    menus.file.quit.shortcut                 // => ulong 1651
+    menus.file.save.visible and menus.file.save.enabled   // => true
+    menus.file.save.parentwindow = it        // => true
+    menus.file.save.event clicked()
+    it.title                                 // => menu
+end subroutine
+
+public subroutine test_descendant ()
+    better it = create better
+    it.title                                 // => Better
+    it.width                                 // => int 1900
+    it.saved                                 // => 40
+    UpperBound(it.control)                   // => 5
+    it.control[2] = it.save_button           // => true
+    it.save_button.text                      // => &Keep
+    it.save_button.x                         // => int 300
+    it.control[5] = it.remark                // => true
+    it.menuobject.ClassName()                // => m_better
+    m_better menus = it.menuobject
+    UpperBound(menus.item)                   // => 2
+    menus.help.parentwindow = it             // => true
+end subroutine
+
+public subroutine test_own_create_does_all ()
+    handmade it = create handmade
+    IsValid(it.first)                        // => false
+    UpperBound(it.control)                   // => 1
+end subroutine
+
+public subroutine test_tab ()
+    pages it = create pages
+    UpperBound(it.control)                   // => 2
+    it.control[2].text                       // => Two
+    IsValid(it.one.ok)                       // => true
+end subroutine
