@@ -4,8 +4,8 @@ end type
 public subroutine test_window ()
     customer it = create customer
     it.title                                 // => Customer
-    it.width                                 // => int 1900
-    it.height                                // => int 900
+    it.width                                 // => 1900
+    it.height                                // => 900
     it.visible and it.enabled and it.resizable   // => true
     UpperBound(it.control)                   // => 4
     it.control[1] = it.name                  // => true
@@ -13,13 +13,13 @@ public subroutine test_window ()
     it.control[4] = it.address               // => true
     IsValid(it.rows)                         // => true
     IsValid(it.clock)                        // => false
-    it.name.x                                // => int 300
+    it.name.x                                // => 300
     it.name.facename                         // => Tahoma
-    it.name.taborder                         // => int 1
+    it.name.taborder                         // => 1
     it.save_button.text                      // => &Save
     it.save_button.default                   // => true
     it.save_button.enabled                   // => true
-    it.under.endy                            // => int 240
+    it.under.endy                            // => 240
     it.address.town.item[3]                  // => Ulm
     UpperBound(it.address.control)           // => 1
 end subroutine
@@ -29,7 +29,7 @@ public subroutine test_scripts_of_parts_find_functions_of_the_window ()
     it.save_button.event clicked()
     it.saved                                 // => 1
     it.name.text = "nobody"
-    it.save_button.event clicked()           // fails 20515
+    it.save_button.event clicked()
     it.saved                                 // => 0
     it.address.town.count()                  // => 4
     it.title                                 // => counted
@@ -42,8 +42,8 @@ public subroutine test_menu ()
     menus.item[1] = menus.file               // => true
     UpperBound(menus.file.item)              // => 2
     menus.file.save.text                     // => &Save
-    menus.file.save.shortcut                 // => ulong 339
-    menus.file.quit.shortcut                 // => ulong 1651
+    menus.file.save.shortcut                 // => 339
+    menus.file.quit.shortcut                 // => 1651
     menus.file.save.visible and menus.file.save.enabled   // => true
     menus.file.save.parentwindow = it        // => true
     menus.file.save.event clicked()
@@ -53,12 +53,12 @@ end subroutine
 public subroutine test_descendant ()
     better it = create better
     it.title                                 // => Better
-    it.width                                 // => int 1900
+    it.width                                 // => 1900
     it.saved                                 // => 40
     UpperBound(it.control)                   // => 5
     it.control[2] = it.save_button           // => true
     it.save_button.text                      // => &Keep
-    it.save_button.x                         // => int 300
+    it.save_button.x                         // => 300
     it.control[5] = it.remark                // => true
     it.menuobject.ClassName()                // => m_better
     m_better menus = it.menuobject

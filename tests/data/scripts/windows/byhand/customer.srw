@@ -30,7 +30,7 @@ end type
 event clicked
     save(name.text)                          // a function and a part of the window
     if name.text = "nobody" then forget()
-    if name.text <> "" then Close(parent)
+    if name.text = "gone" then Close(parent)
 end event
 
 type under from line within customer
@@ -50,5 +50,5 @@ public function long count ()
     return save("counted") + UpperBound(item)    // of the window around the user object
 end function
 
-type rows from datastore within customer
+type rows from transaction within customer
 end type
