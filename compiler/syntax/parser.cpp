@@ -276,6 +276,8 @@ void parser::parse_member(type_declaration& type, variable& section) {
     parse_access(words);
     if (take(token_kind::colon))
         section = words;
+    else if (at(token_kind::name) && peek(1).is(token_kind::equal))  // an inherited field
+        parse_names(words, type.fields);
     else
         parse_declarators(words, type.fields);
 }
@@ -309,8 +311,10 @@ void parser::parse_variables(std::vector<variable>& variables) {
     end_line();
 }
 void parser::parse_declarators(variable words, std::vector<variable>& variables) {
-    // Fields that are inherited need no type.
-    if (!at(token_kind::name) || !peek(1).is(token_kind::equal)) words.type = parse_type_name();
+    words.type = parse_type_name();
+    parse_names(words, variables);
+}
+void parser::parse_names(const variable& words, std::vector<variable>& variables) {
     do {
         variable made = words;
         made.line = peek().line;

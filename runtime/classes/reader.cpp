@@ -10,11 +10,15 @@ namespace {
 std::u16string widen(std::string_view text) { return {text.begin(), text.end()}; }
 
 // Cuts comment and note off; inside quotes there are none.
-std::string_view without_comment(std::string_view line) {
+std::string_view without_comment(std::string_view line, std::string& note) {
+    constexpr std::string_view mark = " -- ";
     bool quoted = false;
+    note.clear();
     for (std::size_t i = 0; i < line.size(); ++i) {
         if (line[i] == '"') quoted = !quoted;
-        if (!quoted && (line[i] == '#' || line.substr(i, 4) == " -- ")) return line.substr(0, i);
+        const bool has_note = !quoted && line.substr(i, mark.size()) == mark;
+        if (has_note) note = line.substr(i + mark.size());
+        if (has_note || (!quoted && line[i] == '#')) return line.substr(0, i);
     }
     return line;
 }
@@ -276,7 +280,7 @@ class file_reader {
 
     void read_line(std::string_view text, std::uint32_t number) {
         where_ = {file_, number};
-        text = without_comment(text);
+        text = without_comment(text, note_);
         line_reader line(text);
         if (line.at_end()) return;
         bool indented = text.front() == ' ' || text.front() == '\t';
@@ -296,7 +300,7 @@ class file_reader {
     }
     template <typename Fact>
     bool add_member(Fact fact, line_reader& line) {
-        return add(*members_, member{where_, std::move(fact)}, line);
+        return add(*members_, member{where_, std::move(fact), note_}, line);
     }
 
     bool read_heading(std::string_view keyword, line_reader& line) {
@@ -333,7 +337,7 @@ class file_reader {
     }
 
     bool read_class(line_reader& line) {
-        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}};
+        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}, note_};
         read.id = line.optional_number<std::uint16_t>();
         if (line.accept("<")) read.ancestor = widen(line.word("ancestor"));
         read.is_autoinstantiated = line.accept_word("auto");
@@ -374,6 +378,7 @@ class file_reader {
     declarations& all_;
     const std::string& file_;
     source_line where_;
+    std::string note_;
     // Where the next facts belong; those below a heading with a mistake are read and lost.
     std::vector<member>* members_ = nullptr;
     std::vector<enumeration::item>* items_ = nullptr;
@@ -413,7 +418,10 @@ void insert_groups(declarations& all) {
             if (group == all.groups.end())
                 all.mistakes.push_back(one.where.with("there is no such group"));
             else
-                members.insert(members.end(), group->members.begin(), group->members.end());
+                for (member each_of_group : group->members) {
+                    each_of_group.group = group->name;
+                    members.push_back(std::move(each_of_group));
+                }
         }
         each.members = std::move(members);
     }

@@ -113,6 +113,8 @@ struct member {
     std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable,
                  initial_value, control, use_of_kind>
         fact;
+    std::string note = {};      // for people
+    std::u16string group = {};  // that it comes from
 };
 
 struct class_declaration {
@@ -122,6 +124,7 @@ struct class_declaration {
     std::u16string ancestor;  // empty for none
     bool is_autoinstantiated = false;
     std::vector<member> members;
+    std::string note = {};
 };
 
 struct member_group {
