@@ -21,7 +21,7 @@ struct kind_row {
 struct style_row {
     std::uint8_t field;
     style_word word;
-    bool is_boolean;
+    bool is_of_truth;
     std::uint16_t first, count;
 };
 struct class_row {
@@ -63,7 +63,7 @@ constexpr auto styles = [] {
     std::array<style_rule, std::size(style_rows)> made{};
     for (std::size_t i = 0; i < made.size(); ++i) {
         const style_row& row = style_rows[i];
-        made[i] = {row.field, row.word, row.is_boolean, std::span(style_bits).subspan(row.first, row.count)};
+        made[i] = {row.field, row.word, row.is_of_truth, std::span(style_bits).subspan(row.first, row.count)};
     }
     return made;
 }();
@@ -113,7 +113,7 @@ std::uint16_t find(std::span<const code_row> rows, std::int32_t code) {
 }  // namespace
 
 std::uint32_t style_rule::bits_for(int value) const {
-    if (is_boolean) value = value != 0;
+    if (is_of_truth) value = value != 0;
     return bits[value < 0 || static_cast<std::size_t>(value) >= bits.size()
                     ? 0
                     : static_cast<std::size_t>(value)];

@@ -197,7 +197,8 @@ void read_styles(line_reader& line, std::vector<style_rule>& rules) {
         const bool is_reversed = line.accept_word("not");
         do read.bits.push_back(line.bits());
         while (!line.at_end() && !is_at_style_word(line));
-        if (read.bits.size() == 1) read.bits.insert(is_reversed ? read.bits.end() : read.bits.begin(), "0");
+        read.is_of_truth = read.bits.size() == 1;
+        if (read.is_of_truth) read.bits.insert(is_reversed ? read.bits.end() : read.bits.begin(), "0");
     }
 }
 

@@ -46,6 +46,7 @@ inline constexpr std::array<std::string_view, 3> style_words{"style", "extended"
 struct style_rule {
     std::string word;               // style, extended or flags
     std::vector<std::string> bits;  // for the values 0, 1 and so on
+    bool is_of_truth = false;       // 1 stands for all values but 0
 };
 
 struct field {

@@ -128,8 +128,8 @@ class table_writer {
     }
 
     void write_style(std::ostream& styles, const field& of, const style_rule& rule) {
-        styles << "    {" << *of.number << ", style_word::" << rule.word << ", "
-               << (of.type.name == u"boolean") << ", " << bit_count_ << ", " << rule.bits.size() << "},\n";
+        styles << "    {" << *of.number << ", style_word::" << rule.word << ", " << rule.is_of_truth << ", "
+               << bit_count_ << ", " << rule.bits.size() << "},\n";
         for (const std::string& each : rule.bits) out_ << "    " << each << ",\n";
         bit_count_ += rule.bits.size();
     }

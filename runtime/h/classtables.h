@@ -26,10 +26,10 @@ enum class style_word : std::uint8_t {
 struct style_rule {
     std::uint8_t field;
     style_word word;
-    bool is_boolean;
+    bool is_of_truth;
     std::span<const std::uint32_t> bits;  // for the values 0, 1 and so on
 
-    // A value beyond them counts as 0.
+    // Where only truth counts, all values but 0 are 1; else one beyond the bits is 0.
     std::uint32_t bits_for(int value) const;
     std::uint32_t mask() const;
 };

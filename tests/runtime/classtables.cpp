@@ -48,6 +48,7 @@ TEST(ClassTables, TurnFieldsIntoStyles) {
                  {multilineedit::id, attribute::alignment, 2, ES_RIGHT},
                  {multilineedit::id, attribute::alignment, 7, 0},
                  {editmask::id, attribute::alignment, 1, ES_CENTER},
+                 {htrackbar::id, attribute::thumblength, 20, TBS_FIXEDLENGTH},
                  {commandbutton::id, attribute::enabled, 0, WS_DISABLED}};
     for (const auto& each : cases) {
         const visible_class& its_class = *find_visible_class(each.class_id);

@@ -55,6 +55,8 @@ public subroutine test_descendant ()
     it.title                                 // => Better
     it.width                                 // => 1900
     it.saved                                 // => 40
+    it.rate * 3                              // => 3.75
+    it.last_mark()                           // => 9
     UpperBound(it.control)                   // => 5
     it.control[2] = it.save_button           // => true
     it.save_button.text                      // => &Keep
@@ -77,4 +79,22 @@ public subroutine test_tab ()
     UpperBound(it.control)                   // => 2
     it.control[2].text                       // => Two
     IsValid(it.one.ok)                       // => true
+end subroutine
+
+public subroutine test_what_is_not_said ()
+    editmask mask = create editmask
+    mask.increment                           // => double 1
+    mask.vscrollbar                          // => false
+    mask.border and mask.visible             // => true
+    mask.taborder                            // => 1
+    mask.height                              // => 96
+    statictext label = create statictext
+    label.taborder                           // => 0
+    label.textsize                           // => -9
+    label.backcolor                          // => 536870912
+    menu command = create menu
+    command.visible and command.enabled and command.toolbaritemvisible   // => true
+    picturelistbox names = create picturelistbox
+    names.picturewidth                       // => 16
+    names.border                             // => true
 end subroutine

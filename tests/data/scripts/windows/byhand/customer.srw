@@ -3,6 +3,8 @@ global type customer from window
     width = 1900, height = 900
     menuname = "m_customer"
     long saved
+    decimal{2} rate = 0.5
+    protected long marks[3]
     timing clock
 end type
 
