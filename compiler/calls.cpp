@@ -5,7 +5,7 @@
 // such a function, that one.
 #include "calls.h"
 #include "constants.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "script.h"
 #include "systemtypes.h"

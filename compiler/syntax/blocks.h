@@ -5,7 +5,7 @@
 // continuation, so that the parser tells about it.
 #pragma once
 
-#include "liblist.h"
+#include "librarylist.h"
 
 namespace quillon {
 

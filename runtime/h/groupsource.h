@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "liblist.h"
+#include "librarylist.h"
 
 namespace devtools {
 

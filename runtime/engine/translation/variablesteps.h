@@ -2,7 +2,7 @@
 // objmgr::open_routine and ob_pop_routine do for other callers, without needing a complete frame.
 #pragma once
 
-#include "conpool.h"
+#include "constantpool.h"
 #include "translation.h"
 
 namespace engine {

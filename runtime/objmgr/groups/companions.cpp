@@ -2,7 +2,7 @@
 
 #include "editing.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "names.h"
 #include "shr/library.h"
 

@@ -2,7 +2,7 @@
 // The development tools order their compilations by it.
 #include "elements.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "names.h"
 
 using objmgr::elements;

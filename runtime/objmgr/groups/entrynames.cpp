@@ -1,7 +1,7 @@
 // Names of library entries: the extension tells the kind of object. And what the libraries of the list hold.
 #include "elements.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "shr/library.h"
 #include "systemtypes.h"

@@ -6,7 +6,7 @@
 // that were found are remembered by name.
 #include "elements.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "systemtypes.h"
 

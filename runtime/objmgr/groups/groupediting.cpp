@@ -4,7 +4,7 @@
 #include "classes.h"
 #include "companions.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "sourcetexts.h"
 

@@ -6,7 +6,7 @@
 #include "compilercontext.h"
 #include "editing.h"
 #include "groupsource.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "properties.h"

@@ -2,7 +2,7 @@
 #include <ctime>
 
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
 

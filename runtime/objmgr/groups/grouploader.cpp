@@ -2,7 +2,7 @@
 #include "loader.h"
 
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 
 using stage = OB_GroupReference::stage;
 

@@ -3,7 +3,7 @@
 
 #include "classes.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "variables.h"
 

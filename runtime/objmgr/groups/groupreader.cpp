@@ -1,7 +1,7 @@
 // Reading compiled groups. A group and all its parts lie in a sub-pool of the group heap; when any part can't
 // be read, the sub-pool goes as a whole and the status says why.
 #include "groupformat.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "shr/library.h"
 #include "tables/create.h"

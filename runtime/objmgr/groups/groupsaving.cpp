@@ -2,7 +2,7 @@
 #include "companions.h"
 #include "editing.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "shr/dynlib.h"

@@ -3,7 +3,7 @@
 #include <ctime>
 
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 
 using stage = OB_GroupReference::stage;

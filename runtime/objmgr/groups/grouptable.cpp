@@ -5,7 +5,7 @@
 
 #include "engine.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
 #include "variables.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "liblist.h"
+#include "librarylist.h"
 #include "shr/library.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include <string>
 
 #include "engine.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "shr/format.h"
 

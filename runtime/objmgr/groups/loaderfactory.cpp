@@ -1,6 +1,6 @@
 // The one factory of the process, with its loaders and the system class groups that they share.
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "loadermove.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine.h"
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 
 namespace objmgr {
 

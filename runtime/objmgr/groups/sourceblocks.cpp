@@ -2,7 +2,7 @@
 // fixed order: instance variables and declarations of the group, structures, declaration texts, then each
 // class with its own declarations and its routines.
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "sourcetexts.h"
 #include "systemtypes.h"
 

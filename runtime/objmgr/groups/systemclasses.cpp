@@ -1,6 +1,6 @@
 // The group of the system classes in a session, and the end of a session's groups.
 #include "groups.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 
 ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const char16_t* entry,

@@ -1,6 +1,6 @@
 #include "arrays.h"
 #include "calls.h"
-#include "conpool.h"
+#include "constantpool.h"
 #include "convert.h"
 #include "group.h"
 #include "variables.h"

@@ -3,7 +3,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "localsession.h"
 #include "objectparts.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "calls.h"
-#include "routlist.h"
+#include "routinelist.h"
 
 namespace objmgr {
 

@@ -1,8 +1,8 @@
 #include "calls.h"
-#include "liblist.h"
-#include "obtimer.h"
+#include "librarylist.h"
 #include "reflection.h"
 #include "requestqueue.h"
+#include "timingobjects.h"
 
 // The run mode, and what brackets a run.
 

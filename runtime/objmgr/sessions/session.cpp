@@ -5,7 +5,7 @@
 #include "dispatch.h"
 #include "editing.h"
 #include "engine.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "processmanager.h"
 #include "sessionobject.h"
 #include "win/module.h"

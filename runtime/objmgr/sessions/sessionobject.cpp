@@ -2,7 +2,7 @@
 #include "sessionobject.h"
 
 #include "app.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"

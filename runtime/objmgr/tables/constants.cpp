@@ -1,5 +1,5 @@
 #include "calls.h"
-#include "conpool.h"
+#include "constantpool.h"
 #include "loader.h"
 #include "variables.h"
 

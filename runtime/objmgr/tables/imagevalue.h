@@ -2,7 +2,7 @@
 // constant pool, which is written before.
 #pragma once
 
-#include "conpool.h"
+#include "constantpool.h"
 
 namespace objmgr {
 

@@ -7,7 +7,7 @@
 
 #include <bit>
 
-#include "conpool.h"
+#include "constantpool.h"
 #include "shr/text.h"
 
 namespace objmgr {

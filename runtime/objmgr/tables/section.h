@@ -1,7 +1,7 @@
 // What the readers and writers of an entry's sections share. Records are stored as they lie in memory.
 #pragma once
 
-#include "liblist.h"
+#include "librarylist.h"
 
 namespace objmgr {
 

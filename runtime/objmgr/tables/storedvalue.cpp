@@ -1,4 +1,4 @@
-#include "conpool.h"
+#include "constantpool.h"
 
 namespace objmgr {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "looksym.h"
+#include "namedtable.h"
 #include "poolindex.h"
 
 struct ob_symtab {

@@ -8,7 +8,7 @@
 #include "classplace.h"
 #include "compilercontext.h"
 #include "groups/elements.h"
-#include "liblist.h"
+#include "librarylist.h"
 
 using namespace objmgr;
 

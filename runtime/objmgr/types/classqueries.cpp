@@ -3,7 +3,7 @@
 #include <string>
 
 #include "classes.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"

@@ -1,4 +1,4 @@
-// The scripts of a class's events.
+// Removing the script of an event: its class inherits again what its ancestor has.
 #include "linker.h"
 #include "loader.h"
 

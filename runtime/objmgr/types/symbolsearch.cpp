@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "fields.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "routineplace.h"
 #include "systemtypes.h"

@@ -3,7 +3,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "convert.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "objectparts.h"
 #include "variables.h"

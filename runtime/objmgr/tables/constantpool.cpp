@@ -1,4 +1,4 @@
-#include "conpool.h"
+#include "constantpool.h"
 
 #include "create.h"
 #include "poolindex.h"

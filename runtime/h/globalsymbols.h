@@ -2,7 +2,7 @@
 // and functions of other groups that it refers to.
 #pragma once
 
-#include "conpool.h"
+#include "constantpool.h"
 
 enum glbsym_kind : std::uint16_t {
     glbsym_variable = 0,

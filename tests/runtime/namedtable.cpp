@@ -1,4 +1,4 @@
-#include "looksym.h"
+#include "namedtable.h"
 
 #include <thread>
 
@@ -42,7 +42,7 @@ std::uint32_t read(COB_THIS* session, const std::vector<std::byte>& bytes, ob_lo
 
 }  // namespace
 
-TEST(Looksym, FindsNamesInAnyCase) {
+TEST(NamedTable, FindsNamesInAnyCase) {
     test_session session;
     table_of_names names(session);
     for (int i = 0; i < 500; ++i)
@@ -58,7 +58,7 @@ TEST(Looksym, FindsNamesInAnyCase) {
     EXPECT_EQ(status, looksym_duplicate);
 }
 
-TEST(Looksym, LookupTakesNoMemory) {
+TEST(NamedTable, LookupTakesNoMemory) {
     test_session session;
     table_of_names names(session, {u"a", u"b"});
     shr_fail_allocation(1);
@@ -67,7 +67,7 @@ TEST(Looksym, LookupTakesNoMemory) {
     EXPECT_EQ(shr_fail_allocation(0), 1u);
 }
 
-TEST(Looksym, KeepsEqualNamesSideBySide) {
+TEST(NamedTable, KeepsEqualNamesSideBySide) {
     test_session session;
     table_of_names names(session, {u"f", u"g"});
     std::uint32_t status;
@@ -88,7 +88,7 @@ TEST(Looksym, KeepsEqualNamesSideBySide) {
     EXPECT_EQ(ob_looksym_rename(session, &names.table, 3, u"i"), looksym_absent);
 }
 
-TEST(Looksym, DeletedNamesGiveWayToDeclaredOnes) {
+TEST(NamedTable, DeletedNamesGiveWayToDeclaredOnes) {
     test_session session;
     table_of_names names(session, {u"x", u"y"});
     ob_looksym_delete(session, &names.table, 0);
@@ -102,7 +102,7 @@ TEST(Looksym, DeletedNamesGiveWayToDeclaredOnes) {
     ob_del_looksym(session, &copy);
 }
 
-TEST(Looksym, ReadsWhatWasWritten) {
+TEST(NamedTable, ReadsWhatWasWritten) {
     test_session session;
     table_of_names names(session);
     names.declare(u"small", value_word::inline64, type_longptr);
@@ -132,7 +132,7 @@ TEST(Looksym, ReadsWhatWasWritten) {
     ob_del_looksym(session, &copy);
 }
 
-TEST(Looksym, TakesFunctionsOfFieldsFromFilesAlone) {
+TEST(NamedTable, TakesFunctionsOfFieldsFromFilesAlone) {
     test_session session;
     table_of_names names(session, {u"field"});
     ob_lookup_entry& field = names.table.names->entries[0];
@@ -147,7 +147,7 @@ TEST(Looksym, TakesFunctionsOfFieldsFromFilesAlone) {
     }
 }
 
-TEST(Looksym, RefusesWhatHasNoRoomInAnEntry) {
+TEST(NamedTable, RefusesWhatHasNoRoomInAnEntry) {
     test_session session;
     table_of_names names(session);
     for (int i = 1; i <= 3276; ++i) names.declare(std::u16string(1, char16_t(i + 0x4E00)).c_str());
@@ -156,7 +156,7 @@ TEST(Looksym, RefusesWhatHasNoRoomInAnEntry) {
     EXPECT_TRUE(written(session, &names.table).empty()) << "a part must not be stored";
 }
 
-TEST(Looksym, RefusesDamagedSections) {
+TEST(NamedTable, RefusesDamagedSections) {
     test_session session;
     table_of_names names(session, {u"a", u"b"});
     std::vector<std::byte> whole = written(session, &names.table);
@@ -174,7 +174,7 @@ TEST(Looksym, RefusesDamagedSections) {
     }
 }
 
-TEST(Looksym, SurvivesLackOfMemory) {
+TEST(NamedTable, SurvivesLackOfMemory) {
     test_session session;
     table_of_names names(session, {u"a", u"b"});
     std::vector<std::byte> bytes = written(session, &names.table);
@@ -190,7 +190,7 @@ TEST(Looksym, SurvivesLackOfMemory) {
     }
 }
 
-TEST(LooksymThreads, ShareOneHash) {
+TEST(NamedTableThreads, ShareOneHash) {
     constexpr int count = 300, thread_count = 4;
     auto name = [](int i) { return std::u16string(1, static_cast<char16_t>(0x4E00 + i)); };
     test_session owner;

@@ -1,4 +1,4 @@
-#include "looksym.h"
+#include "namedtable.h"
 
 #include "arrays.h"
 #include "convert.h"

@@ -1,4 +1,4 @@
-#include "conpool.h"
+#include "constantpool.h"
 
 #include "sections.h"
 #include "testsession.h"

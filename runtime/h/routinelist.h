@@ -2,7 +2,7 @@
 // read-only while programs run; each call has its own values of the local variables (calls.h).
 #pragma once
 
-#include "looksym.h"
+#include "namedtable.h"
 
 // Lines of the source, in the order of their code.
 struct ob_pcode_line {

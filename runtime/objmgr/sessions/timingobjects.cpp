@@ -1,4 +1,4 @@
-#include "obtimer.h"
+#include "timingobjects.h"
 
 #include "objects.h"
 #include "routineexec.h"

@@ -1,4 +1,4 @@
-#include "routlist.h"
+#include "routinelist.h"
 
 #include <numeric>
 

@@ -1,4 +1,4 @@
-#include "glbsym.h"
+#include "globalsymbols.h"
 
 #include "create.h"
 #include "poolindex.h"

@@ -7,7 +7,7 @@
 // Declaring, renaming and deleting belong to the time when a group is built, on one thread.
 #pragma once
 
-#include "conpool.h"
+#include "constantpool.h"
 
 struct ob_arraydef;
 

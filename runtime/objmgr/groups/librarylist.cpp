@@ -1,6 +1,6 @@
 // The library list of a session. The runtime's own library comes first, then those that the host named;
 // libraries of other groups that the session uses stand behind them and are never searched.
-#include "liblist.h"
+#include "librarylist.h"
 
 #include "calls.h"
 #include "elements.h"
