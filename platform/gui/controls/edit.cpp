@@ -277,12 +277,8 @@ std::intptr_t edit_control::answer_edit(std::uint32_t number, std::uintptr_t fir
             return done;
         }
         case EM_SETTABSTOPS: {
-            // A stop counts quarters of an average letter; a single one is repeated.
             const auto* const stops = reinterpret_cast<const std::int32_t*>(second);
-            stops_.clear();
-            for (std::size_t each = 0; stops && each < first; ++each)
-                stops_.push_back(
-                    std::max(1, std::clamp(stops[each], 1, 0xFFFF) * font().average_width() / 4));
+            stops_.assign(stops, stops ? stops + first : nullptr);
             changed();
             invalidate();
             return 1;

@@ -103,7 +103,7 @@ class edit_control final : public control {
     int across_ = 0;     // pixels that are scrolled out at the left
     int wished_x_ = -1;  // of the caret, while it goes up and down
     int left_margin_ = 3, right_margin_ = 3;
-    std::vector<int> stops_;
+    std::vector<std::int32_t> stops_;  // of tabs, in quarters of an average letter; a single one is repeated
     std::u16string composing_, cue_;
     bool cue_with_focus_ = false;
 

@@ -97,9 +97,9 @@ void arrow_button(const job& j, towards where) {
 }
 
 void scroll_arrow(const job& j, towards where) {
-    j.on.fill(j.area, j.c.face);
+    j.on.fill(j.area, j.c.track);
     if (j.is(state::hot | state::pressed) && !j.is(state::disabled))
-        box(j.on, j.area.shrunk(2), {}, j.is(state::pressed) ? j.c.thumb : j.c.light_line, {3, 3});
+        box(j.on, j.area.shrunk(2), {}, j.is(state::pressed) ? j.c.thumb : j.c.line, {3, 3});
     arrow(j.on, j.area, where, j.is(state::disabled) ? j.c.thumb : j.c.quiet_text);
 }
 
@@ -237,7 +237,7 @@ void size_grip(const job& j) {
 }
 
 void caption(const job& j) {
-    j.on.fill(j.area, j.is(state::inactive) ? j.c.face : j.c.window);
+    j.on.fill(j.area, j.c.face);
     j.on.fill({j.area.left, j.area.bottom - 1, j.area.right, j.area.bottom}, j.c.light_line);
 }
 
@@ -287,11 +287,11 @@ void draw_part(const job& j) {
         case part::face:
         case part::tool_bar:
         case part::menu_bar:
-        case part::scroll_track:
-        case part::scroll_corner:
         case part::splitter:
             j.on.fill(a, j.what == part::splitter && j.is(state::hot | state::pressed) ? c.accent : c.face);
             break;
+        case part::scroll_track:
+        case part::scroll_corner: j.on.fill(a, c.track); break;
         case part::window: j.on.fill(a, c.window); break;
         case part::workspace: j.on.fill(a, c.workspace); break;
 
@@ -365,8 +365,8 @@ void draw_part(const job& j) {
         case part::size_grip: size_grip(j); break;
 
         case part::window_frame:
-            j.on.shape(draw::shape_kind::rectangle, a, pen(j.is(state::inactive) ? c.thumb : c.mark_line),
-                       {});
+            j.on.shape(draw::shape_kind::rectangle, a, pen(c.face, 4), {});
+            j.on.shape(draw::shape_kind::rectangle, a, pen(j.is(state::inactive) ? c.thumb : c.accent), {});
             break;
         case part::caption: caption(j); break;
         case part::caption_close:
