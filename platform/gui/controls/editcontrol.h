@@ -2,6 +2,7 @@
 // keys in editkeys.cpp, the pointer in editpointer.cpp, where all stands and how it looks in editview.cpp.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,7 +33,8 @@ class edit_control final : public control {
     };
 
     // edit.cpp
-    std::intptr_t answer_edit(std::uint32_t number, std::uintptr_t first, std::intptr_t second, bool& known);
+    std::optional<std::intptr_t> answer_edit(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several_lines() const { return is(ES_MULTILINE); }
     std::size_t begin() const { return std::min(anchor_, caret_); }

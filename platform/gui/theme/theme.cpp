@@ -40,14 +40,14 @@ void button(const job& j) {
 }
 
 // What has a ground only when the pointer is over it, or while it is on.
-void flat(const job& j, const rectangle& area, draw::size corner = round_corner) {
+void flat(const job& j, const rectangle& area) {
     if (j.is(state::disabled)) return;
     if (j.is(state::checked | state::chosen))
-        box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)), j.c.button_pressed, corner);
+        box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)), j.c.button_pressed);
     else if (j.is(state::pressed))
-        box(j.on, area, {}, j.c.button_pressed, corner);
+        box(j.on, area, {}, j.c.button_pressed);
     else if (j.is(state::hot))
-        box(j.on, area, {}, j.c.hot, corner);
+        box(j.on, area, {}, j.c.hot);
 }
 
 struct mark_colours {
@@ -148,7 +148,6 @@ void day(const job& j) {
         box(j.on, at, today, {});
 }
 
-// Drawn as one that stands on top of its page, `depth` and `along` say where that is.
 void tab(const job& j) {
     const bool chosen = j.is(state::chosen);
     const rectangle& a = j.area;
@@ -159,7 +158,7 @@ void tab(const job& j) {
     }
     // Its ground reaches over the line of the page; the round corners there are cut off.
     constexpr int hidden = 6, bar = 2;
-    rectangle whole = a, mark = a, join = a;
+    rectangle whole = a, mark = a;
     switch (j.what) {
         case part::tab_top:
             whole.bottom += hidden;
@@ -178,8 +177,8 @@ void tab(const job& j) {
             mark.left = a.right - bar;
             break;
     }
-    const auto inside = j.on.clip(join);
-    box(j.on, whole, pen(j.c.line), j.c.window);
+    const auto inside = j.on.clip(a);
+    box(j.on, whole, pen(j.c.line), j.c.face);
     const auto at_edge = j.on.clip(mark);
     box(j.on, whole, {}, j.is(state::disabled) ? j.c.thumb : j.c.accent);
 }
@@ -337,7 +336,7 @@ void draw_part(const job& j) {
         case part::tab_bottom:
         case part::tab_left:
         case part::tab_right: tab(j); break;
-        case part::tab_page: j.on.shape(draw::shape_kind::rectangle, a, pen(c.line), c.window); break;
+        case part::tab_page: j.on.shape(draw::shape_kind::rectangle, a, pen(c.line), c.face); break;
 
         case part::progress_track: box(j.on, a, {}, c.light_line, {3, 3}); break;
         case part::progress_bar: box(j.on, a, {}, j.is(state::disabled) ? c.thumb : c.accent, {3, 3}); break;
