@@ -329,9 +329,7 @@ TEST(Edits, AMillionLettersStayFast) {
     }
 }
 
-TEST(Edits, Page) {
-    form form({420, 300});
-    user user;
+void fill_page(form& form, user& user) {
     constexpr std::uint32_t framed = WS_EX_CLIENTEDGE;
     form.add(u"edit", one_line, u"Plain text", {10, 10, 200, 32}, framed);
     const HWND focus = form.add(u"edit", one_line, u"With the focus", {10, 40, 200, 62}, framed);
@@ -354,7 +352,14 @@ TEST(Edits, Page) {
     SetFocus(focus);
     edit::select(focus, {5, 8});
     user.wait();
-    tests::expect_picture(user.picture(form.window), "edits");
+}
+
+TEST(Edits, Page) {
+    user user;
+    form form({420, 260});
+    fill_page(form, user);
+    expect_picture(form.picture(1), "edits");
+    expect_picture(form.picture(1.5), "edits-fine");
 }
 
 }  // namespace
