@@ -104,6 +104,8 @@ struct painter::state {
     void fill_device(const rectangle& area, const colour& ink) {
         fill_device(area, fill_source{ink.pixel()});
     }
+    // In device units, `thick` is that of the line. False when cairo must draw it.
+    bool rounded_box(const rectangle&, double radius, int thick, colour line, colour inside);
     void set_source(cairo_t*, const brush&);  // for cairo, whichever way it draws
 
     void enter();  // a new level

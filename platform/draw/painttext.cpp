@@ -27,8 +27,8 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
         }
         return;
     }
-    for (const shaped_glyph& at : shape(font, text, right_to_left)->glyphs)
-        use(*at.face, at.glyph, at.x, at.y);
+    const auto shaped = shape(font, text, right_to_left);
+    for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x, at.y);
 }
 
 // Light letters on a dark ground look thinner than dark ones on a light ground, so they cover a little more

@@ -104,6 +104,15 @@ void upright_rectangle(painter::state& s, const rectangle& area, const pen& line
     draw_bar(s, {inner.right, inner.top, area.right, inner.bottom}, false, line);
 }
 
+// Of one colour, and its corners are parts of circles.
+bool is_plain_box(const painter::state& s, shape_kind kind, const rectangle& place, const pen& line,
+                  const brush& inside, size corner) {
+    if (inside.tile || inside.lines != hatch::none || s.now().scale_x != s.now().scale_y) return false;
+    if (line.draws() && !dashes(line.style).empty()) return false;
+    return kind == shape_kind::oval ? place.width() == place.height() && place.width() % 2 == 0
+                                    : corner.width == corner.height;
+}
+
 }  // namespace
 
 void painter::shape(shape_kind kind, const rectangle& area, const pen& line, const brush& inside,
@@ -113,7 +122,17 @@ void painter::shape(shape_kind kind, const rectangle& area, const pen& line, con
     if (kind == shape_kind::rounded && corner.empty()) kind = shape_kind::rectangle;
     if (kind == shape_kind::rectangle && !s.by_cairo())
         return upright_rectangle(s, s.device(area), line, inside);
-    if (!s.by_cairo() && (s.device(area) & s.now().clip).empty()) return;
+    if (!s.by_cairo()) {
+        const rectangle place = s.device(area);
+        if ((place & s.now().clip).empty()) return;
+        if (is_plain_box(s, kind, place, line, inside, corner)) {
+            const double radius =
+                kind == shape_kind::oval ? place.width() / 2.0 : corner.width * s.now().scale_x;
+            if (s.rounded_box(place, radius, line.draws() ? s.thickness(line.width) : 0, line.ink,
+                              inside.ink))
+                return;
+        }
+    }
 
     const double width = line.draws() ? s.path_width(line.width) : 0;
     const box path{s.place_x(area.left) + width / 2, s.place_y(area.top) + width / 2,

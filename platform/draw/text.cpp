@@ -49,6 +49,8 @@ int width_of(const font& with, std::u16string_view text, const text_options& opt
 }
 
 int next_stop(const font& with, int x, const text_options& options) {
+    for (const int stop : options.stops)
+        if (stop > x) return stop;
     const int distance = options.tab > 0 ? options.tab : 8 * with.average_width();
     return (x / distance + 1) * distance;
 }
@@ -307,7 +309,8 @@ std::size_t position_at(const font& with, std::u16string_view line, int x, const
         }
         return nearest;
     }
-    for (const letter_group& group : shape(scaled_font::of(with), line, options.right_to_left)->groups) {
+    const auto shaped = shape(scaled_font::of(with), line, options.right_to_left);
+    for (const letter_group& group : shaped->groups) {
         for (std::size_t at = group.begin; at < group.end; at = next_letter(line, at))
             consider(at, inside(group, at));
         consider(group.end, inside(group, group.end));
@@ -322,7 +325,8 @@ std::vector<text_span> spans_of(const font& with, std::u16string_view line, std:
     if (line.find(u'\t') != nowhere || is_plain(with, line, options))
         return {{caret_at(with, line, begin, options), caret_at(with, line, end, options)}};
     std::vector<text_span> spans;
-    for (const letter_group& group : shape(scaled_font::of(with), line, options.right_to_left)->groups) {
+    const auto shaped = shape(scaled_font::of(with), line, options.right_to_left);
+    for (const letter_group& group : shaped->groups) {
         if (group.end <= begin || group.begin >= end) continue;
         const int one = inside(group, std::max(begin, group.begin)),
                   other = inside(group, std::min(end, group.end));

@@ -1,11 +1,10 @@
 // One page with every part in every state, as it is kept in tests/data/gui. After a wanted change, run this
-// with OV_NEW_PICTURES=1 and look at the new picture.
+// with OV_PICTURES=write and look at the new picture.
 #include <gtest/gtest.h>
-
-#include <fstream>
 
 #include "draw/draw.h"
 #include "gui/theme/theme.h"
+#include "user.h"
 
 namespace {
 
@@ -54,12 +53,6 @@ bool holds_text(part what) {
     return true;
 }
 
-void write_file(const char* path, const draw::picture& picture) {
-    const auto bytes = draw::write_picture(picture);
-    std::ofstream(path, std::ios::binary)
-        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-}
-
 TEST(ThemePage, All) {
     constexpr int names = 110, width = 74, height = 30, top = 22;
     constexpr int half = (std::size(rows) + 1) / 2;
@@ -86,7 +79,7 @@ TEST(ThemePage, All) {
                              {.across = draw::align::centre, .down = draw::level::middle});
             }
         }
-        write_file(scale == 1 ? "/tmp/ct1.png" : "/tmp/ct15.png", page);
+        tests::expect_picture(page, scale == 1 ? "theme" : "theme-fine");
     }
 }
 

@@ -83,7 +83,8 @@ void paint_scroll_bar(draw::painter& on, const scroll_layout& bar, const scroll_
     paint(on, part::scroll_track, when(!look.enabled, state::disabled), bar.track);
     paint(on, bar.upright ? part::scroll_up : part::scroll_left, of(scroll_part::back), bar.back);
     paint(on, bar.upright ? part::scroll_down : part::scroll_right, of(scroll_part::on), bar.on);
-    if (look.enabled) paint(on, part::scroll_thumb, of(scroll_part::thumb), bar.thumb);
+    if (look.enabled)
+        paint(on, part::scroll_thumb, of(scroll_part::thumb) | when(look.focused, state::focused), bar.thumb);
 }
 
 }  // namespace gui::theme

@@ -33,7 +33,7 @@ struct scroll_layout {
 scroll_layout lay_out_scroll_bar(const draw::rectangle& area, bool upright, const scroll_range&);
 
 struct scroll_look {
-    bool enabled = true;
+    bool enabled = true, focused = false;
     scroll_part hot = scroll_part::none, pressed = scroll_part::none;
 };
 void paint_scroll_bar(draw::painter&, const scroll_layout&, const scroll_look&);

@@ -47,8 +47,12 @@ constexpr bool operator&(state a, state b) {
 constexpr state when(bool holds, state then) { return holds ? then : state::normal; }
 
 void paint(draw::painter& on, part what, state how, const draw::rectangle& area);
-// A field whose ground has a colour of its own.
+// A field whose ground has a colour of its own, and the frame alone of one that draws its ground itself.
 void paint_field(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
+void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
+// White means that something can be filled in, so a disabled field has another ground; colours of its own
+// stay.
+draw::colour ground_of_disabled_field(draw::colour usual);
 draw::colour text_colour(part what, state how = state::normal);
 
 // The room that a mark, an arrow or a button of fixed size wants; for a bar its thickness. {} when the part

@@ -97,10 +97,10 @@ std::intptr_t control::handle(std::uint32_t number, std::uintptr_t first, std::i
         case WM_SIZE:
         case WM_ENABLE:
             changed();
-            if (!gone_) invalidate();
+            if (!gone_) invalidate_outer(window_);
             return 0;
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: invalidate(); return 0;
+        case WM_KILLFOCUS: invalidate_outer(window_); return 0;  // frames tell it, too
         default: return DefWindowProcW(window_, number, first, second);
     }
 }

@@ -12,11 +12,17 @@ std::intptr_t hand_to_parent(HWND window, std::uint32_t message, std::uintptr_t 
     return parent ? SendMessageW(parent, message, first, second) : 0;
 }
 
-// The ground of a class: one of the COLOR_ numbers and 1, or none.
+}  // namespace
+
 std::optional<draw::colour> ground_of(HWND window) {
     const part* const found = part_of(window);
-    if (found->has_look)
-        return found->its_look.see_through ? std::nullopt : std::optional(found->its_look.background);
+    if (found->has_look) {
+        if (found->its_look.see_through) return std::nullopt;
+        const facts its = facts_of(window);
+        const bool field = its.extended_style & WS_EX_CLIENTEDGE;
+        return field && its.has(WS_DISABLED) ? theme::ground_of_disabled_field(found->its_look.background)
+                                             : found->its_look.background;
+    }
     std::uintptr_t number;
     {
         std::scoped_lock guard(win::the_desk().lock);
@@ -28,6 +34,8 @@ std::optional<draw::colour> ground_of(HWND window) {
     // Something must stand on a surface.
     return facts_of(window).parent ? std::nullopt : std::optional(theme::colours().face);
 }
+
+namespace {
 
 std::intptr_t erase(HWND window) {
     const painting painter(window);
@@ -56,7 +64,8 @@ void press_key(HWND window, std::uintptr_t key) {
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && GetKeyState(VK_SHIFT) < 0)
         SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
-    if (key == VK_F1 + 3 && GetKeyState(VK_MENU) < 0) PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
+    if (key == VK_F1 + 3 && GetKeyState(VK_MENU) < 0)
+        PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
 }
 
 void set_redraw(HWND window, bool redraws) {

@@ -151,11 +151,12 @@ void paint_frame(HWND window) {
                      whole);
         paint_caption(*painter, found);
     }
-    if (found.extended_style & WS_EX_CLIENTEDGE)
-        theme::paint(*painter, theme::part::field_frame,
-                     theme::when(found.has(WS_DISABLED), theme::state::disabled) |
-                         theme::when(mine().focus == window, theme::state::focused),
-                     frame.inside(whole));
+    if (found.extended_style & WS_EX_CLIENTEDGE) {
+        theme::paint_field_frame(*painter,
+                                 theme::when(found.has(WS_DISABLED), theme::state::disabled) |
+                                     theme::when(mine().focus == window, theme::state::focused),
+                                 frame.inside(whole), ground_of(window).value_or(draw::transparent));
+    }
     paint_bar(*painter, window, SB_HORZ);
     paint_bar(*painter, window, SB_VERT);
     const draw::rectangle across = bar_area(found, SB_HORZ), down = bar_area(found, SB_VERT);

@@ -234,6 +234,8 @@ void drag_bar(draw::point on_screen, bool released);
 
 // defaults.cpp
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
+// What a window is filled with: that of its look, else that of its class, which names a COLOR_ number and 1.
+std::optional<draw::colour> ground_of(HWND window);
 
 // pointer.cpp
 void show_pointer(HWND window, int hit);

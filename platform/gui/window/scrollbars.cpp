@@ -80,6 +80,7 @@ void paint_bar(draw::painter& on, HWND window, int bar) {
     const thread_state& state = mine();
     theme::scroll_look look;
     look.enabled = found->enabled && !facts_of(window).has(WS_DISABLED);
+    look.focused = bar == SB_CTL && state.focus == window;
     if (state.held.window == window && state.held.bar == bar && state.held.inside)
         look.pressed = state.held.part;
     if (state.under_pointer == window && !state.held.window)
