@@ -1,4 +1,5 @@
-// The only source that is compiled with the place of this work tree, so that others find the rest in the cache.
+// The only source that is compiled with the place of this work tree, so that others find the rest in the
+// cache.
 #include "folders.h"
 
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
