@@ -25,6 +25,9 @@ struct session_poll {
     ~session_poll() { the_screen()->answer_session_end(agreed); }
 };
 
+// Input of this kind is made here, when windows have changed: another one may be under the pointer.
+constexpr auto looks_again = static_cast<input_kind>(0xFF);
+
 struct waiting_input final : win::raw_input {
     explicit waiting_input(input&& what, std::shared_ptr<session_poll> poll = nullptr)
         : what(std::move(what)), poll(std::move(poll)) {}
@@ -49,7 +52,7 @@ struct waiting_input final : win::raw_input {
 };
 
 bool is_pointer(input_kind kind) {
-    return kind == input_kind::pointer_moved || kind == input_kind::button_down ||
+    return kind == input_kind::pointer_moved || kind == looks_again || kind == input_kind::button_down ||
            kind == input_kind::button_up || kind == input_kind::wheel;
 }
 bool is_key(input_kind kind) { return kind == input_kind::key_down || kind == input_kind::key_up; }
@@ -136,6 +139,7 @@ void set_key(std::uint16_t key, bool down) {
 }
 
 void take_modifiers(std::uint8_t modifiers) {
+    mine().modifiers = modifiers;
     set_key(VK_SHIFT, modifiers & MK_SHIFT);
     set_key(VK_CONTROL, modifiers & MK_CONTROL);
     set_key(VK_MENU, modifiers & modifier_alt);
@@ -159,6 +163,11 @@ void take_key(const input& what) {
     state.key = what.key;
     state.key_time = what.time;
     state.key_text = down ? what.text : std::u16string();
+}
+
+bool is_known(const target& to) {
+    const thread_state& state = mine();
+    return state.capture || (state.under_pointer == to.window && state.inside == (to.hit == HTCLIENT));
 }
 
 // Tells the window that the pointer has left.
@@ -197,6 +206,8 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     thread_state& state = mine();
     take_modifiers(what.modifiers);
     state.pointer = what.on_screen;
+    state.pointer_top = what.window;
+    state.looks_again = false;
     if (what.kind == input_kind::button_down)
         set_key(static_cast<std::uint16_t>(std::array{0, 1, 2, 4}[what.button & 3]), true);
     if (drag_frame(what)) return false;
@@ -222,6 +233,18 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     return true;
 }
 
+// The window is told when the user lets go of its frame. The display doesn't say so.
+void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
+    constexpr std::uint32_t next_look = 100;
+    thread_state& state = mine();
+    if (GetAsyncKeyState(VK_LBUTTON) < 0) {
+        if (!state.sizing_timer) state.sizing_timer = SetTimer(nullptr, 0, next_look, end_sizing);
+        return;
+    }
+    if (state.sizing_timer) KillTimer(nullptr, std::exchange(state.sizing_timer, 0));
+    if (const HWND window = std::exchange(state.sized, nullptr)) SendMessageW(window, WM_EXITSIZEMOVE, 0, 0);
+}
+
 // Windows that the user or the window manager has moved.
 void take_place(const input& what) {
     const facts found = facts_of(what.window);
@@ -242,7 +265,8 @@ void take_place(const input& what) {
                    agreed.height(),
                    SWP_NOZORDER | SWP_NOACTIVATE};
     place_window(wish);
-    SendMessageW(what.window, WM_EXITSIZEMOVE, 0, 0);
+    mine().sized = what.window;
+    end_sizing(nullptr, 0, 0, 0);
 }
 
 std::vector<HWND> own_top_windows() {
@@ -271,7 +295,7 @@ void take_other(const input& what, session_poll* poll) {
     const bool disabled = facts_of(what.window).has(WS_DISABLED);
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {
-        case input_kind::pointer_left: return follow_pointer({});
+        case input_kind::pointer_left: state.pointer_top = nullptr; return follow_pointer({});
         case input_kind::text:
             for (const char16_t unit : what.text) PostMessageW(state.focus, WM_CHAR, unit, 1);
             return;
@@ -373,6 +397,11 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
                 raise_modal_over(what.window);
             return result::handled;
         }
+        if (what.kind == looks_again && is_known(to)) {
+            queue.drop_input(*waiting);
+            mine().looks_again = false;
+            return result::handled;
+        }
         if (!filter.takes(message.hwnd, message.message)) continue;
         if (!remove) return result::message;
         queue.drop_input(*waiting);
@@ -387,6 +416,18 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
 void add_input(input&& what) {
     const auto owner = win::find_thread(win::thread_of(what.window));
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
+}
+
+void look_under_pointer_again() {
+    thread_state& state = mine();
+    if (!IsWindow(state.pointer_top)) state.pointer_top = nullptr;
+    if (!state.pointer_top || std::exchange(state.looks_again, true)) return;
+    input what{looks_again};
+    what.window = state.pointer_top;
+    what.time = GetTickCount();
+    what.on_screen = state.pointer;
+    what.modifiers = state.modifiers;
+    add_input(std::move(what));
 }
 
 void add_input_for_all(input&& what) {
