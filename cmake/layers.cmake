@@ -13,9 +13,21 @@ function(ov_library name layer)
   ov_precompile(${name})
 endfunction()
 
-# One precompiled header of the standard library for all targets.
+# One precompiled header of the standard library serves all targets, another one all tests: making one takes as
+# long as compiling four sources.
+foreach(header standard tests)
+  add_library(${header}_header OBJECT EXCLUDE_FROM_ALL ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
+  target_precompile_headers(${header}_header PRIVATE ${CMAKE_CURRENT_LIST_DIR}/${header}.h)
+endforeach()
+target_link_libraries(tests_header PRIVATE GTest::gtest)
+
+# ov_precompile(NAME [tests])
 function(ov_precompile name)
-  target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/standard.h)
+  set(header standard)
+  if(ARGN)
+    set(header ${ARGN})
+  endif()
+  target_precompile_headers(${name} REUSE_FROM ${header}_header)
 endfunction()
 
 # ov_link(NAME [PUBLIC|PRIVATE] TARGET ...): target_link_libraries that refuses a link upwards.
