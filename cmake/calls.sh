@@ -3,8 +3,9 @@
 # the runtime, and from the runtime's core to its other folders. LIST names the functions that the core may call.
 # Inline functions count for the lowest layer that has them.
 set -euo pipefail
+list=$(realpath "$2")
 cd "$1"
-find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | xargs nm -ApC | awk -v list="$2" '
+find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | xargs nm -ApC | awk -v list="$list" '
     BEGIN {
         split("win shr draw gui core runtime", layers)
         for (i in layers) height[layers[i]] = i
@@ -20,7 +21,7 @@ find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | xargs 
         match($0, /:[0-9a-f ]* [A-Za-z] /)
         kind = substr($0, RSTART + RLENGTH - 2, 1)
         name = substr($0, RSTART + RLENGTH)
-        sub(/\(.*/, "", name)
+        sub(/(\[abi:[a-z0-9]*\])?\(.*/, "", name)
         if (kind == "U") {
             callers[name, height[layer]] = callers[name, height[layer]] " " object
         } else if (kind ~ /[TWVBDRu]/ && (!(name in home) || height[layer] < home[name])) {

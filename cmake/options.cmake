@@ -1,4 +1,6 @@
-# Flags that every target shares.
+# Flags that every target shares. OV_TEST_OPTIONS are for the tests' own sources: where a sanitizer watches, they are
+# compiled without optimisation, in two thirds of the time.
+set(OV_TEST_OPTIONS "")
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers $<$<CXX_COMPILER_ID:GNU>:-Wshadow=local>)
 # The same for objects of libraries and of programs, so that all can use one precompiled header.
 add_compile_options(-fPIC)
@@ -17,11 +19,13 @@ elseif(OV_KIND STREQUAL asan)
                       -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
   add_link_options(-fsanitize=${checks})
   add_compile_definitions(__SANITIZE_ADDRESS__)  # as g++ tells it
+  set(OV_TEST_OPTIONS -O0)
   link_libraries(atomic)  # clang calls it for records of 8 bytes
 elseif(OV_KIND STREQUAL tsan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread)
   add_link_options(-fsanitize=thread)
   add_compile_definitions(__SANITIZE_THREAD__)
+  set(OV_TEST_OPTIONS -O0)
   link_libraries(atomic)
 else()
   message(FATAL_ERROR "OV_KIND is release, debug, asan or tsan, not '${OV_KIND}'")
