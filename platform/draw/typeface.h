@@ -4,6 +4,7 @@
 // in pixels and kept in a strike. Reading a strike takes no lock.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
