@@ -30,11 +30,11 @@ export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file
 
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
 build() {
-    local kind=$1 compiler=g++
+    local kind=$1 compilers=(-DCMAKE_C_COMPILER=gcc -DCMAKE_CXX_COMPILER=g++)
     shift
-    [ "$kind" = fuzz ] && compiler=clang++
+    case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
     if [ ! -f "build/$kind/build.ninja" ]; then
-        cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DCMAKE_CXX_COMPILER="$compiler" >"build.$kind.log" 2>&1 ||
+        cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" "${compilers[@]}" >"build.$kind.log" 2>&1 ||
             { cat "build.$kind.log"; exit 1; }
         rm -f "build.$kind.log"
     fi

@@ -11,11 +11,46 @@ function(ov_library name layer)
   add_library(${name} OBJECT ${sources})
   set_target_properties(${name} PROPERTIES OV_LAYER ${layer})
   ov_precompile(${name})
+  ov_check_headers(${name} ${CMAKE_CURRENT_SOURCE_DIR})
 endfunction()
 
-# One precompiled header of the standard library for all targets.
+# ov_check_headers(TARGET FOLDER): the asan kind compiles every header below the folder by itself, without a
+# precompiled one, with the include folders of the target.
+function(ov_check_headers name folder)
+  if(NOT OV_KIND STREQUAL asan)
+    return()
+  endif()
+  file(GLOB_RECURSE headers CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} ${folder}/*.h)
+  foreach(header ${headers})
+    set(source ${PROJECT_BINARY_DIR}/headers/${header}.cpp)
+    file(CONFIGURE OUTPUT ${source} CONTENT "#include \"${header}\"\n")
+    list(APPEND sources ${source})
+  endforeach()
+  string(REPLACE "${CMAKE_SOURCE_DIR}" "" checked "headers${folder}")
+  string(MAKE_C_IDENTIFIER "${checked}" checked)
+  add_library(${checked} OBJECT ${sources})
+  set_target_properties(${checked} PROPERTIES COMPILE_OPTIONS "-w")
+  target_include_directories(${checked} PRIVATE ${PROJECT_SOURCE_DIR} $<TARGET_PROPERTY:${name},INCLUDE_DIRECTORIES>)
+  target_link_libraries(${checked} PRIVATE ${name})
+endfunction()
+
+# One precompiled header of the standard library serves all targets, another one all tests: making one takes as
+# long as compiling four sources.
+foreach(header standard tests)
+  add_library(${header}_header OBJECT EXCLUDE_FROM_ALL ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
+  target_precompile_headers(${header}_header PRIVATE ${CMAKE_CURRENT_LIST_DIR}/${header}.h)
+endforeach()
+target_link_libraries(tests_header PRIVATE GTest::gtest)
+target_compile_options(tests_header PRIVATE ${OV_TEST_OPTIONS})
+
+# ov_precompile(NAME [tests])
 function(ov_precompile name)
-  target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/standard.h)
+  set(header standard)
+  if(ARGN)
+    set(header tests)
+    target_compile_options(${name} PRIVATE ${OV_TEST_OPTIONS})
+  endif()
+  target_precompile_headers(${name} REUSE_FROM ${header}_header)
 endfunction()
 
 # ov_link(NAME [PUBLIC|PRIVATE] TARGET ...): target_link_libraries that refuses a link upwards.

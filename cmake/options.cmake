@@ -1,5 +1,9 @@
-# Flags that every target shares.
+# Flags that every target shares. OV_TEST_OPTIONS are for the tests' own sources: where a sanitizer watches, they are
+# compiled without optimisation, in two thirds of the time.
+set(OV_TEST_OPTIONS "")
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers $<$<CXX_COMPILER_ID:GNU>:-Wshadow=local>)
+# The same for objects of libraries and of programs, so that all can use one precompiled header.
+add_compile_options(-fPIC)
 # Interfaces called by slot position have no virtual destructor; g++ doesn't mind when they are destroyed as what they are.
 add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-delete-non-abstract-non-virtual-dtor>)
 # Records are read from bytes of files and messages and from typed cells of the value layer.
@@ -7,20 +11,24 @@ add_compile_options(-fno-strict-aliasing -fno-semantic-interposition)
 
 if(OV_KIND STREQUAL release)
   add_compile_options(-O2 -g1)
+elseif(OV_KIND STREQUAL debug)
+  add_compile_options(-Og -g)
 elseif(OV_KIND STREQUAL asan)
-  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined
-                      -fno-sanitize=alignment,vptr)
-  add_link_options(-fsanitize=address,undefined)
+  set(checks address,undefined)
+  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,${checks}
+                      -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
+  add_link_options(-fsanitize=${checks})
+  add_compile_definitions(__SANITIZE_ADDRESS__)  # as g++ tells it
+  set(OV_TEST_OPTIONS -O0)
+  link_libraries(atomic)  # clang calls it for records of 8 bytes
 elseif(OV_KIND STREQUAL tsan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread)
   add_link_options(-fsanitize=thread)
-elseif(OV_KIND STREQUAL fuzz)
-  add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,address,undefined
-                      -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
-  add_link_options(-fsanitize=address,undefined)
-  link_libraries(atomic)  # clang calls it for records of 8 bytes
+  add_compile_definitions(__SANITIZE_THREAD__)
+  set(OV_TEST_OPTIONS -O0)
+  link_libraries(atomic)
 else()
-  message(FATAL_ERROR "OV_KIND is release, asan, tsan or fuzz, not '${OV_KIND}'")
+  message(FATAL_ERROR "OV_KIND is release, debug, asan or tsan, not '${OV_KIND}'")
 endif()
 
 find_program(CCACHE ccache)
@@ -28,6 +36,8 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
   if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-fpch-preprocess)
+  else()
+    add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
   endif()
 endif()
 

@@ -1,4 +1,4 @@
-// Precompiled for every target. Sources still include what they use.
+// Precompiled for everything but the tests. Sources still include what they use.
 #include <algorithm>
 #include <array>
 #include <atomic>

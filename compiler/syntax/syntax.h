@@ -1,6 +1,9 @@
 // What the parser makes of a source: trees in an arena. Analysis adds to expressions what they mean.
 #pragma once
 
+#include <algorithm>
+#include <deque>
+
 #include "arrays.h"
 #include "scanner.h"
 #include "sqlrecord.h"

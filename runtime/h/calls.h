@@ -17,6 +17,7 @@
 #pragma once
 
 #include <atomic>
+#include <utility>
 
 #include "objects.h"
 

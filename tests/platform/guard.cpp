@@ -17,8 +17,8 @@ volatile int zero = 0, hundred = 100;
 }
 
 // The sanitizers must not report these crashes first.
-[[gnu::no_sanitize("undefined", "address", "thread")]] void write_nowhere() { *nowhere = 1; }
-[[gnu::no_sanitize("undefined")]] void divide() { zero = hundred / zero; }
+__attribute__((no_sanitize("undefined", "address", "thread"))) void write_nowhere() { *nowhere = 1; }
+__attribute__((no_sanitize("undefined"))) void divide() { zero = hundred / zero; }
 
 struct failure {
     const char* name;

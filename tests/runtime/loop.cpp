@@ -19,7 +19,7 @@ struct program {
 };
 
 // A system function: the text twice.
-extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
+OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
     const value_record* text = ot_get_next_evaled_arg(session);
     std::u16string made(static_cast<const char16_t*>(ot_get_valptr(session, text)),
                         values::argument_length(session, *text));
@@ -32,7 +32,7 @@ extern "C" OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32
 // Where the native stack is, each time it is called.
 std::vector<std::uintptr_t> stack_places;
 bool forgets_code = false;
-extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
+OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
     stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
     if (forgets_code) rt_forget_code(session);
     ot_no_return_val(session);
@@ -40,7 +40,7 @@ extern "C" OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uin
 }
 
 // Those of the script that calls it.
-extern "C" OV_EXPORT std::uint32_t countOperandsForTests(COB_THIS* session, std::uint32_t) {
+OV_EXPORT std::uint32_t countOperandsForTests(COB_THIS* session, std::uint32_t) {
     auto count = static_cast<std::uint64_t>(session->expr_stack_top - session->call_stack_list->operands());
     value_record result{count, value_word::inline32, type_long};
     ot_set_return_val(session, &result);

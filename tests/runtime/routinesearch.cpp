@@ -22,7 +22,7 @@ class session_interface {
     };
     static constexpr operations all{{}, context};
 
-    const operations* operations_ = &all;
+    [[maybe_unused]] const operations* operations_ = &all;
     COB_THIS* session_;
 };
 

@@ -1,6 +1,8 @@
 // A session for tests, with a heap of its own.
 #pragma once
 
+#include <utility>
+
 #include "engine.h"
 #include "session.h"
 

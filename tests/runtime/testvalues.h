@@ -1,6 +1,8 @@
 // Values written as text, a type and what it holds: "long 5", "string abc", "date 2026-12-26", "null int".
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <string>
 
 #include "arrays.h"

@@ -2,6 +2,8 @@
 // and their own conversions give 0 for what is no number and wrap what is too large.
 #pragma once
 
+#include <optional>
+
 #include "shr/db/odbc.h"
 
 namespace shr::db {

@@ -12,6 +12,7 @@
 //     export   class, its names; the exports are listed beside the bytes, in the same order
 #pragma once
 
+#include <cstring>
 #include <string>
 #include <vector>
 

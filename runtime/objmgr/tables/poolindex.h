@@ -5,7 +5,9 @@
 // nodes that were removed. Finding changes nothing.
 #pragma once
 
+#include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "constantpool.h"
 #include "shr/text.h"
