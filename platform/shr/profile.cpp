@@ -92,7 +92,7 @@ bool rewrite_in_place(win::file& file, std::string_view before, std::string_view
 bool rewrite(std::u16string_view path, win::file& file, std::string_view before, std::string_view after) {
     struct stat former;
     if (before == after) return true;
-    if (win::replacement next(win::native_path(path));
+    if (win::replacement next(win::without_links(win::native_path(path)));
         next && fstat(file.descriptor(), &former) == 0 && next.resemble(former)) {
         if (!next.contents().write(after)) return false;
         if (next.put(true)) return true;

@@ -91,7 +91,7 @@ bool copy_over(file& source, const std::string& path, file& former, const struct
     struct stat replaced;
     if (!succeeded(fstat(former.descriptor(), &replaced))) return false;
     if (is_same_file(replaced, status)) return SetLastError(ERROR_SHARING_VIOLATION), false;
-    if (replacement target(path); target && target.resemble(replaced)) {
+    if (replacement target(without_links(path)); target && target.resemble(replaced)) {
         if (!copy_contents(source, target.contents(), status)) return false;
         if (target.put(true)) return true;
         if (source.seek(0, FILE_BEGIN) != 0) return false;

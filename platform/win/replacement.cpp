@@ -32,12 +32,12 @@ std::string unused_name(const std::string& folder) {
     return name.append(suffix);
 }
 
+}  // namespace
+
 std::string without_links(const std::string& path) {
     const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
     return real ? real.get() : path;
 }
-
-}  // namespace
 
 int rename_to_new(const std::string& source, const std::string& target) {
     if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
@@ -48,7 +48,7 @@ int rename_to_new(const std::string& source, const std::string& target) {
     return rename(source.c_str(), target.c_str());
 }
 
-replacement::replacement(const std::string& path) : path_(without_links(path)) {
+replacement::replacement(const std::string& path) : path_(path) {
     constexpr mode_t new_file_mode = 0666;
     const std::string folder = folder_of(path_);
     int descriptor = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, new_file_mode);
@@ -103,7 +103,7 @@ bool replacement::put(bool replaces) {
 
 void clear_abandoned(const std::string& path) {
     std::error_code error;
-    for (const auto& each : std::filesystem::directory_iterator(folder_of(without_links(path)), error)) {
+    for (const auto& each : std::filesystem::directory_iterator(folder_of(path), error)) {
         const std::string name = each.path().filename();
         if (!name.starts_with(prefix) || !name.ends_with(suffix)) continue;
         const file left(open(each.path().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW), true);

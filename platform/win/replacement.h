@@ -15,7 +15,7 @@ namespace win {
 
 class replacement {
   public:
-    // For a native path; what a symbolic link leads to is replaced. False when the folder takes no new file.
+    // For a native path. A symbolic link is itself replaced. False when the folder takes no new file.
     explicit replacement(const std::string& path);
     ~replacement();
     replacement(const replacement&) = delete;
@@ -34,6 +34,9 @@ class replacement {
     std::string path_, name_;  // an empty name: none yet
     file contents_;
 };
+
+// Where symbolic links lead; the path itself when there is no such file.
+std::string without_links(const std::string& path);
 
 // Fails with EEXIST when there is a target. Answers as rename does.
 int rename_to_new(const std::string& source, const std::string& target);

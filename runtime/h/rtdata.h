@@ -43,11 +43,10 @@ struct FN_RTDATA {
     std::uint32_t application_starts;  // objects of variables that have constructors are not made yet
     std::uint32_t skips_destructors;   // at the end of a run, when they don't stop making objects
     std::uint32_t run_flags;
-    std::uint32_t plug_in;    // the session lives in a window of another application
-    char16_t* command_line;   // in the heap; null for none
-    char16_t* source_folder;  // likewise: what the program was compiled from when it started
-    char16_t* broken_off;     // likewise: where the first script was that ended without an error to tell it
-    bool* has_shown_error;    // of a host that wants to know it beyond the session's end; else null
+    std::uint32_t plug_in;   // the session lives in a window of another application
+    char16_t* command_line;  // in the heap; null for none
+    char16_t* broken_off;    // likewise: where the first script was that ended without an error to tell it
+    bool* has_shown_error;   // of a host that wants to know it beyond the session's end; else null
     FN_NATIVE_PDF native_pdf;
 };
 

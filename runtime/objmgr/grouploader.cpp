@@ -3,6 +3,7 @@
 
 #include "groups.h"
 #include "liblist.h"
+#include "shr/library.h"
 
 using stage = OB_GroupReference::stage;
 
@@ -92,6 +93,19 @@ ob_status OB_GroupLoader::findOrAddLibrary(const char16_t* name, ob_loader_libra
 const char16_t* OB_GroupLoader::getLibraryName(std::uint16_t index) {
     std::lock_guard lock(lock_);
     return index < libraries_.size() ? libraries_[index]->name.c_str() : nullptr;
+}
+
+std::shared_ptr<shr_kept_library> OB_GroupLoader::keep_library(const char16_t* name) {
+    {
+        std::lock_guard lock(lock_);
+        const ob_loader_library* library = find_library(name);
+        if (!library || library->kept) return library ? library->kept : nullptr;
+    }
+    std::shared_ptr<shr_kept_library> kept = shr_lib_keep(name);
+    std::lock_guard lock(lock_);
+    ob_loader_library* library = find_library(name);
+    if (!library->kept) library->kept = std::move(kept);
+    return library->kept;
 }
 
 OB_GroupReference* OB_GroupLoader::reference_at(std::uint32_t id) const {

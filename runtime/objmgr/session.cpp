@@ -7,7 +7,6 @@
 #include "engine.h"
 #include "liblist.h"
 #include "processmanager.h"
-#include "rtdata.h"
 #include "sessionobject.h"
 #include "win/module.h"
 #include "win/sync.h"
@@ -110,9 +109,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
     child->development_env = 0;
     child->service_flags = parent->service_flags;  // what is secured stays so on other threads
     child->native_code_app = parent->native_code_app;
-    FN_RTDATA* data = FN_Init(child, heap, FN_GetExeInstance(parent), 1);
-    if (data && parent->rtdata && parent->rtdata->source_folder)
-        data->source_folder = shr_heap_strdup(heap, parent->rtdata->source_folder, 0);
+    FN_Init(child, heap, FN_GetExeInstance(parent), 1);
     take_libraries(child, parent);
     rt_start_run(child);
     child->exe_path = shr_heap_strdup(heap, win::module_path(nullptr).c_str(), 0);

@@ -1,10 +1,7 @@
 #include "programfiles.h"
 
-#include <vector>
-
 #include "app.h"
 #include "loader.h"
-#include "rtdata.h"
 #include "shr/text.h"
 #include "win/module.h"
 #include "win/path.h"
@@ -15,11 +12,12 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
     return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
 }
 
+// What is made of the sources in a folder "x" is "x.ovl" beside it.
 std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16string_view name) {
-    std::vector<std::u16string> folders;
-    if (session->rtdata && session->rtdata->source_folder) folders = {session->rtdata->source_folder};
     const std::u16string file = program_file(session);
-    if (const std::size_t end = file.find_last_of(u"/\\"); end != file.npos)
-        folders.push_back(file.substr(0, end));
+    const std::size_t slash = file.find_last_of(u"/\\");
+    if (slash == file.npos) return SearchPathW(name, {});
+    const std::u16string folders[] = {file.substr(0, std::max(file.rfind(u'.'), slash + 1)),
+                                      file.substr(0, slash)};
     return SearchPathW(name, folders);
 }

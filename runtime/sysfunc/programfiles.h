@@ -12,8 +12,7 @@ namespace sysfunc {
 // The file that the program was started from: the host's module, or else the library of the application.
 // Empty for none.
 std::u16string program_file(COB_THIS* session);
-// In the program's folders, which are that of its sources and that of the file above, or where the system
-// looks.
+// In the folder that was started, in that of the file above, or where the system looks.
 std::optional<std::u16string> find_file(COB_THIS* session, std::u16string_view name);
 
 }  // namespace sysfunc
