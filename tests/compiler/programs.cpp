@@ -158,10 +158,11 @@ TEST_F(Programs, KeepTheLibraryThatTheyBeganWith) {
     const fs::path program = application(
         "event open\nif commandline = 'wait' then\nint file = FileOpen('" + (folder / "begun").string() +
         "', fileline, filewrite)\nFileClose(file)\nwhile not FileExists('" + (folder / "go").string() +
-        "')\nSleep(0.01)\nend while\nend if\nlate it = create late\nMessageBox(it.name, it.tell())\n"
+        "')\nSleep(0.01)\nend while\nend if\nnonvisualobject it = create using 'late'\n"
+        "MessageBox('late', String(it.dynamic tell()))\n"
         "end event\n");
     change("string name = 'old'\n", "name + '1'");
-    EXPECT_EQ(run(program), "old\nold1\n[OK] \n");
+    EXPECT_EQ(run(program), "late\nold1\n[OK] \n");
     const auto run_beside = [&](const std::function<void()>& act) {
         std::string told;
         std::thread running([&] { told = run(program, "wait"); });
@@ -176,9 +177,9 @@ TEST_F(Programs, KeepTheLibraryThatTheyBeganWith) {
     EXPECT_EQ(run_beside([&] {
                   fs::copy(folder / "test.ovl", folder / "old");
                   change("long count = 7\nstring other = 'x', name = 'new'\n", "other + String(count)");
-                  EXPECT_EQ(run(program), "new\nx7\n[OK] \n");
+                  EXPECT_EQ(run(program), "late\nx7\n[OK] \n");
               }),
-              "old\nold1\n[OK] \n");
+              "late\nold1\n[OK] \n");
     const std::string told = run_beside(
         [&] { fs::copy(folder / "old", folder / "test.ovl", fs::copy_options::overwrite_existing); });
     EXPECT_NE(told.find("Application terminated"), told.npos) << told;
