@@ -210,14 +210,18 @@ bool shr_kept_library::is_unchanged() const {
     return fstat(file_, &status) == 0 && contents_of(status) == contents_;
 }
 
-int shr_kept_library::read(const std::function<int(store&)>& call) {
-    std::lock_guard guard(turn_);
-    if (!is_unchanged()) {
-        struct stat status;
-        if (fstat(file_, &status) != 0 || !is_own_change(contents_of(status)) || !open())
-            return SHR_LIB_CHANGED;
-    }
-    if (!from_) return SHR_LIB_CHANGED;
+int shr_kept_library::read_unchanged(const std::function<int(store&)>& call) {
+    struct stat status;
+    const bool is_usable =
+        is_unchanged() || (fstat(file_, &status) == 0 && is_own_change(contents_of(status)) && open());
+    if (!is_usable || !from_) return SHR_LIB_CHANGED;
     const int result = call(*from_->entries);
     return is_unchanged() ? result : int{SHR_LIB_CHANGED};
+}
+
+int shr_kept_library::read(const std::function<int(store&)>& call) {
+    std::lock_guard guard(turn_);
+    const int result = read_unchanged(call);
+    if (result == SHR_LIB_CHANGED || result == SHR_LIB_DAMAGED) fault_ = result;
+    return result;
 }

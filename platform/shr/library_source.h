@@ -9,6 +9,7 @@
 #include "shr/library_image.h"
 #include "shr/library_store.h"
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -66,12 +67,15 @@ struct shr_kept_library {
     explicit operator bool() const { return from_ != nullptr; }
     // The status of the call, unless the file has changed.
     [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);
+    int fault() const { return fault_; }
 
   private:
+    int read_unchanged(const std::function<int(shr::library::store&)>& call);
     bool open();
     bool is_unchanged() const;
 
     std::mutex turn_;
+    std::atomic<int> fault_{SHR_LIB_OK};
     std::string path_;
     int file_;
     shr::library::identity contents_;

@@ -168,6 +168,8 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     // One of the loader's libraries as it was when it was first read, for running programs: entries of two
     // versions don't fit together. Null when there is no such file.
     std::shared_ptr<shr_kept_library> keep_library(const char16_t* name);
+    // What is wrong with one of them, when something could not be read; else empty.
+    std::u16string library_fault();
     ObHvppMgr* extension_manager() const { return extensions_; }
     // Makes another loader's system classes those of this one, when it has none yet.
     void share_system_classes(COB_THIS* session, ob_group* group);

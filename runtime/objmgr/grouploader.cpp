@@ -4,6 +4,7 @@
 #include "groups.h"
 #include "liblist.h"
 #include "shr/library.h"
+#include "win/module.h"
 
 using stage = OB_GroupReference::stage;
 
@@ -106,6 +107,18 @@ std::shared_ptr<shr_kept_library> OB_GroupLoader::keep_library(const char16_t* n
     ob_loader_library* library = find_library(name);
     if (!library->kept) library->kept = std::move(kept);
     return library->kept;
+}
+
+std::u16string OB_GroupLoader::library_fault() {
+    constexpr std::uint32_t library_damaged = 326, library_changed = 327;
+    std::lock_guard lock(lock_);
+    for (const auto& each : libraries_) {
+        const std::int32_t fault = each->kept ? shr_lib_kept_fault(*each->kept) : std::int32_t{SHR_LIB_OK};
+        if (fault != SHR_LIB_OK)
+            return each->name + std::u16string(win::find_string(fault == SHR_LIB_CHANGED ? library_changed
+                                                                                         : library_damaged));
+    }
+    return {};
 }
 
 OB_GroupReference* OB_GroupLoader::reference_at(std::uint32_t id) const {

@@ -182,7 +182,7 @@ TEST_F(Programs, KeepTheLibraryThatTheyBeganWith) {
               "late\nold1\n[OK] \n");
     const std::string told = run_beside(
         [&] { fs::copy(folder / "old", folder / "test.ovl", fs::copy_options::overwrite_existing); });
-    EXPECT_NE(told.find("Application terminated"), told.npos) << told;
+    EXPECT_NE(told.find("test.ovl was written over while the program runs"), told.npos) << told;
     EXPECT_TRUE(told.ends_with("exit code 1\n")) << told;
 }
 
