@@ -1,5 +1,5 @@
 # The layers of the house, lowest first. A target links only to its own layer or to lower ones.
-set(OV_LAYERS win shr runtime compiler launcher tests)
+set(OV_LAYERS win shr draw gui runtime compiler launcher tests)
 
 # ov_library(NAME LAYER [FOLDER ...]): an object library of all sources below this folder, except for those in
 # the folders named.

@@ -22,19 +22,9 @@ struct MSG {
     POINT pt;
 };
 
-inline constexpr std::uint32_t WM_NULL = 0x0000;
-inline constexpr std::uint32_t WM_CREATE = 0x0001;
-inline constexpr std::uint32_t WM_DESTROY = 0x0002;
-inline constexpr std::uint32_t WM_SETTEXT = 0x000C;
-inline constexpr std::uint32_t WM_GETTEXT = 0x000D;
-inline constexpr std::uint32_t WM_GETTEXTLENGTH = 0x000E;
-inline constexpr std::uint32_t WM_PAINT = 0x000F;
-inline constexpr std::uint32_t WM_CLOSE = 0x0010;
-inline constexpr std::uint32_t WM_QUIT = 0x0012;
-inline constexpr std::uint32_t WM_NCCREATE = 0x0081;
-inline constexpr std::uint32_t WM_NCDESTROY = 0x0082;
-inline constexpr std::uint32_t WM_TIMER = 0x0113;
-inline constexpr std::uint32_t WM_USER = 0x0400;
+#define OV_NUMBER(name, value) inline constexpr std::uint32_t name = value;
+#include "win/messages.def"
+#undef OV_NUMBER
 inline constexpr std::uint32_t WM_APP = 0x8000;
 
 inline constexpr std::uint32_t PM_NOREMOVE = 0;

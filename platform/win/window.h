@@ -11,9 +11,9 @@
 using WNDPROC = LRESULT (*)(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
 inline constexpr std::uint32_t CS_GLOBALCLASS = 0x4000;  // found for every module
-inline constexpr std::uint32_t WS_POPUP = 0x80000000;
-inline constexpr std::uint32_t WS_CHILD = 0x40000000;
-inline constexpr std::uint32_t WS_VISIBLE = 0x10000000;
+#define OV_NUMBER(name, value) inline constexpr std::uint32_t name = value;
+#include "win/styles.def"
+#undef OV_NUMBER
 inline constexpr std::int32_t CW_USEDEFAULT = INT32_MIN;
 // As parent: a window that is never shown and stands outside all others.
 inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(std::intptr_t{-3});

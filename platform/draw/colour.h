@@ -1,0 +1,47 @@
+// Colours, and the two forms in which others keep them: 0x00BBGGRR in programs, premultiplied ARGB in pixels.
+#pragma once
+
+#include <cstdint>
+
+namespace draw {
+
+struct colour {
+    std::uint8_t red = 0, green = 0, blue = 0, alpha = 255;
+
+    // 0x00BBGGRR; the highest byte is ignored.
+    static constexpr colour of_number(std::uint32_t number) {
+        return {static_cast<std::uint8_t>(number), static_cast<std::uint8_t>(number >> 8),
+                static_cast<std::uint8_t>(number >> 16)};
+    }
+    constexpr std::uint32_t number() const {
+        return red | static_cast<std::uint32_t>(green) << 8 | static_cast<std::uint32_t>(blue) << 16;
+    }
+
+    constexpr std::uint32_t pixel() const {
+        const auto part = [this](std::uint32_t value) { return (value * alpha + 127) / 255; };
+        return static_cast<std::uint32_t>(alpha) << 24 | part(red) << 16 | part(green) << 8 | part(blue);
+    }
+
+    constexpr colour with_alpha(std::uint8_t value) const { return {red, green, blue, value}; }
+    constexpr bool opaque() const { return alpha == 255; }
+    constexpr bool clear() const { return alpha == 0; }
+    // How light it looks, 0 to 255.
+    constexpr int brightness() const { return (red * 299 + green * 587 + blue * 114) / 1000; }
+
+    friend constexpr bool operator==(const colour&, const colour&) = default;
+};
+
+inline constexpr colour black{0, 0, 0};
+inline constexpr colour white{255, 255, 255};
+inline constexpr colour transparent{0, 0, 0, 0};
+
+// `share` percent of the second colour, the rest of the first.
+constexpr colour mix(const colour& first, const colour& second, int share) {
+    const auto part = [share](int a, int b) {
+        return static_cast<std::uint8_t>((a * (100 - share) + b * share + 50) / 100);
+    };
+    return {part(first.red, second.red), part(first.green, second.green), part(first.blue, second.blue),
+            part(first.alpha, second.alpha)};
+}
+
+}  // namespace draw

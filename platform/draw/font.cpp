@@ -1,0 +1,150 @@
+#include "draw/font.h"
+
+#include <cmath>
+#include <map>
+#include <mutex>
+#include <tuple>
+
+#include "draw/fontconfig.h"
+#include "draw/scaledfont.h"
+#include "draw/shaping.h"
+#include "win/names.h"
+#include "win/utf8.h"
+
+namespace draw {
+
+namespace {
+
+constexpr struct replaced_face {
+    std::u16string_view name, replacement;
+    scaled_font::measures measures;
+} faces[]{
+#define DRAW_FACE(name, replacement, ascent, descent, average) \
+    {name, replacement, {ascent, descent, average}},
+#include "draw/faces.def"
+#undef DRAW_FACE
+};
+
+// The upper half of a font's family, and its lower bits, as programs give them.
+constexpr int fixed_pitch = 1, roman = 0x10, modern = 0x30;
+
+const char* usual_family(const font_request& request) {
+    if ((request.pitch_and_family & 3) == fixed_pitch || (request.pitch_and_family & 0xF0) == modern)
+        return "monospace";
+    return (request.pitch_and_family & 0xF0) == roman ? "serif" : "sans-serif";
+}
+
+const typeface* match(std::u16string_view family, const font_request& request) {
+    const auto& fc = fontconfig();
+    FcPattern* const wanted = fc.PatternCreate();
+    const auto name = [&](const char* text) {
+        fc.PatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(text));
+    };
+    if (!family.empty()) name(win::to_utf8(family).c_str());
+    name(usual_family(request));
+    fc.PatternAddInteger(wanted, FC_WEIGHT, fc.WeightFromOpenType(request.weight ? request.weight : 400));
+    fc.PatternAddInteger(wanted, FC_SLANT, request.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    fc.PatternAddDouble(wanted, FC_PIXEL_SIZE, std::abs(request.pixels));
+    fc.PatternAddBool(wanted, FC_OUTLINE, FcTrue);
+    fc.ConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    fc.DefaultSubstitute(wanted);
+    FcResult result{};
+    FcPattern* const found = fc.FontMatch(nullptr, wanted, &result);
+    fc.PatternDestroy(wanted);
+    if (!found) return nullptr;
+    const typeface* const face = typeface::of_pattern(found);
+    fc.PatternDestroy(found);
+    return face;
+}
+
+std::shared_ptr<const font> make_font(const font_request& request) {
+    const std::u16string name = win::folded(request.face);
+    const replaced_face* known = nullptr;
+    for (const replaced_face& face : faces)
+        if (name == win::folded(face.name)) known = &face;
+    if (name.empty()) known = &faces[0];
+
+    const typeface* face = match(request.face, request);
+    scaled_font::measures measures;
+    if (known && (!face || win::folded(win::from_utf8(face->family())) != name)) {
+        face = match(known->replacement, request);
+        measures = known->measures;
+    }
+    if (!face) {
+        std::fputs("No font can be read on this machine; nothing can be written without one.\n", stderr);
+        std::_Exit(1);
+    }
+    return std::make_shared<scaled_font>(request, *face, measures);
+}
+
+}  // namespace
+
+scaled_font::scaled_font(const font_request& request, const typeface& face, const measures& wanted)
+    : font(request), face_(face), serial_([] {
+          static std::atomic<std::uint64_t> last;
+          return ++last;
+      }()) {
+    const double ascent = wanted.ascent > 0 ? wanted.ascent : face.ascent();
+    const double descent = wanted.ascent > 0 ? wanted.descent : face.descent();
+    const double average = wanted.average > 0 ? wanted.average : face.average_width();
+    // No screen and no page is larger, and no sum of widths overflows.
+    const int pixels = std::clamp(request.pixels ? request.pixels : 12, -10000, 10000);
+    em_ = pixels > 0 ? pixels : -pixels / (ascent + descent);
+    if (wanted.average > 0) stretch_ = std::clamp(average / face.average_width(), 0.8, 1.25);
+    ascent_ = static_cast<int>(std::lround(ascent * em_));
+    height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
+    average_width_ = std::max(1, static_cast<int>(std::lround(average * em_)));
+    widest_ = std::max<int>(average_width_, letters(u'W').width[u'W']);
+}
+
+scaled_font::~scaled_font() {
+    for (auto& slot : pages_) delete slot.load(std::memory_order_relaxed);
+}
+
+const scaled_font::page& scaled_font::make_page(unsigned high) const {
+    auto made = std::make_unique<page>();
+    for (unsigned low = 0; low < 256; ++low) {
+        const char16_t unit = static_cast<char16_t>(high << 8 | low);
+        std::uint16_t& glyph = made->glyph[low];
+        std::int16_t& width = made->width[low];
+        if (is_control(unit)) continue;
+        width = -1;
+        if (needs_shaping(unit)) continue;
+        const std::uint32_t found = face_.glyph(unit);
+        if (found == 0 || found > 0xFFFF) continue;
+        glyph = static_cast<std::uint16_t>(found);
+        width = static_cast<std::int16_t>(std::lround(face_.advance(found) * em_ * stretch_));
+    }
+    const page* first = nullptr;
+    if (pages_[high].compare_exchange_strong(first, made.get(), std::memory_order_acq_rel))
+        return *made.release();
+    return *first;  // another thread was faster
+}
+
+int font::width(std::u16string_view text) const {
+    const scaled_font& self = scaled_font::of(*this);
+    const int plain = self.plain_width(text);
+    return plain >= 0 ? plain : shape(self, text, false)->width;
+}
+
+std::shared_ptr<const font> find_font(const font_request& request) {
+    const auto order = [](const font_request& a, const font_request& b) {
+        const auto parts = [](const font_request& r) {
+            return std::tie(r.pixels, r.weight, r.italic, r.underlined, r.struck, r.char_set,
+                            r.pitch_and_family, r.face);
+        };
+        return parts(a) < parts(b);
+    };
+    // Fonts outlive their last user, since the next window wants them again; beyond this many only those in
+    // use stay.
+    static constexpr std::size_t most = 100;
+    static std::mutex lock;
+    static std::map<font_request, std::shared_ptr<const font>, decltype(order)> fonts(order);
+    const std::lock_guard hold(lock);
+    if (const auto found = fonts.find(request); found != fonts.end()) return found->second;
+    if (fonts.size() >= most)
+        std::erase_if(fonts, [](const auto& entry) { return entry.second.use_count() == 1; });
+    return fonts.emplace(request, make_font(request)).first->second;
+}
+
+}  // namespace draw

@@ -1,0 +1,49 @@
+// Fonts by the names that programs use. A face that is not on this machine gets a replacement of the same
+// average width and line height, so that a text fits where it fitted before.
+//
+// Fonts are shared by all threads and never change; two equal requests give the same font.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace draw {
+
+struct font_request {
+    std::u16string face;
+    int pixels = 0;  // the em when positive, the height of a line when negative; 0 stands for 12
+    int weight = 400;
+    bool italic = false, underlined = false, struck = false;
+    std::uint8_t char_set = 0;          // 2: a font of symbols
+    std::uint8_t pitch_and_family = 0;  // chooses a replacement when the face is unknown
+
+    friend bool operator==(const font_request&, const font_request&) = default;
+};
+
+class font {
+  public:
+    virtual ~font() = default;
+    font(const font&) = delete;
+    font& operator=(const font&) = delete;
+
+    const font_request& request() const { return request_; }
+    int ascent() const { return ascent_; }  // from the top of a line to the foot of its letters
+    int height() const { return height_; }  // of a line
+    int average_width() const { return average_width_; }
+    int widest() const { return widest_; }  // of the usual letters
+    // Of one line; control characters take no room.
+    int width(std::u16string_view) const;
+
+  protected:
+    explicit font(const font_request& request) : request_(request) {}
+
+    font_request request_;
+    int ascent_ = 0, height_ = 0, average_width_ = 0, widest_ = 0;
+};
+
+// Never null.
+std::shared_ptr<const font> find_font(const font_request&);
+
+}  // namespace draw

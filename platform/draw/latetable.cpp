@@ -1,0 +1,26 @@
+#include "draw/latetable.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "draw/cairo.h"
+#include "draw/draw.h"
+#include "draw/fontconfig.h"
+#include "draw/freetype.h"
+
+namespace draw {
+
+const shr::late_library& needed_library(const shr::late_library& library, const char* file) {
+    if (library) return library;
+    std::fprintf(stderr, "%s is missing on this machine; nothing can be drawn without it.\n", file);
+    std::_Exit(1);
+}
+
+const char* missing_library() {
+    if (!fontconfig_library()) return "libfontconfig.so.1";
+    if (!freetype_library()) return "libfreetype.so.6";
+    if (!cairo_library()) return "libcairo.so.2";
+    return nullptr;
+}
+
+}  // namespace draw

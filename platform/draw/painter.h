@@ -1,0 +1,155 @@
+// Draws on pixels, a picture or a printed page. Coordinates are whole logical units, on a fine screen one
+// unit is more than a pixel; edges and thin lines are put on whole pixels, so that they stay sharp.
+//
+// A painter belongs to one thread. Changes to its state end with the scope that they return, in reverse
+// order:
+//
+//     {
+//         const auto inside = painter.clip(area);
+//         painter.fill(area, white);
+//     }
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+
+#include "draw/colour.h"
+#include "draw/font.h"
+#include "draw/geometry.h"
+#include "draw/picture.h"
+#include "draw/text.h"
+
+namespace draw {
+
+// The numbers are those of programs.
+enum class line_style : unsigned char { solid, dash, dot, dash_dot, dash_dot_dot, none, inside };
+
+struct pen {
+    colour ink = transparent;  // transparent: draws nothing
+    float width = 1;
+    line_style style = line_style::solid;
+    bool round = false;  // ends and corners
+
+    pen() = default;
+    pen(colour c, float w = 1, line_style s = line_style::solid, bool r = false)
+        : ink(c), width(w), style(s), round(r) {}
+
+    bool draws() const { return !ink.clear() && style != line_style::none; }
+};
+
+// The numbers are those of programs.
+enum class hatch : signed char { none = -1, horizontal, vertical, falling, rising, cross, diagonal_cross };
+
+struct brush {
+    colour ink = transparent;
+    hatch lines = hatch::none;
+    colour ground = transparent;          // between the lines
+    std::shared_ptr<const picture> tile;  // repeated, from the origin on
+
+    brush() = default;  // fills nothing
+    brush(colour c) : ink(c) {}
+    brush(hatch h, colour c, colour behind = transparent) : ink(c), lines(h), ground(behind) {}
+    brush(std::shared_ptr<const picture> t) : tile(std::move(t)) {}
+
+    bool fills() const { return tile || !ink.clear() || !ground.clear(); }
+};
+
+enum class shape_kind : unsigned char { rectangle, rounded, oval };
+
+enum class edge_kind : unsigned char { raised, sunken, raised_thin, sunken_thin, etched, bump };
+enum class sides : unsigned char { left = 1, top = 2, right = 4, bottom = 8, all = 15 };
+constexpr sides operator|(sides a, sides b) {
+    return static_cast<sides>(static_cast<int>(a) | static_cast<int>(b));
+}
+constexpr bool operator&(sides a, sides b) { return (static_cast<int>(a) & static_cast<int>(b)) != 0; }
+struct edge_colours {
+    colour light = white, face{227, 227, 227}, shadow{160, 160, 160}, dark{105, 105, 105};
+};
+
+struct picture_options {
+    size area;       // scaled to it; {}: as it is
+    rectangle part;  // of the picture; {}: all
+    int frame = 0;
+    bool grey = false;          // as on something disabled
+    std::optional<colour> key;  // this colour is not drawn
+    int transparency = 0;       // percent
+    bool mirrored = false;
+};
+
+// Pixels that somebody else owns: premultiplied ARGB, the first one at `origin`.
+struct canvas {
+    std::uint32_t* pixels = nullptr;
+    int width = 0, height = 0;  // in pixels
+    int stride = 0;             // pixels from row to row
+    double scale = 1;           // pixels for each unit
+    point origin;               // the units of the first pixel
+};
+
+class painter {
+  public:
+    explicit painter(const canvas&);
+    explicit painter(picture&);  // its first frame
+    ~painter();
+    painter(const painter&) = delete;
+    painter& operator=(const painter&) = delete;
+
+    void fill(const rectangle&, const brush&);
+    void shape(shape_kind, const rectangle&, const pen&, const brush&, size corner = {});
+    void lines(std::span<const point>, const pen&);
+    void line(point from, point to, const pen& with) {
+        const point both[]{from, to};
+        lines(both, with);
+    }
+    void area(std::span<const point>, const pen&, const brush&);
+    void edge(const rectangle&, edge_kind, sides = sides::all, const edge_colours& = {});
+    void write(const rectangle&, std::u16string_view, const font&, colour, const text_options& = {});
+    void put(point, const picture&, const picture_options& = {});
+    void invert(const rectangle&);
+    // Fills where the mask is black, or where it is white.
+    void fill_where(const picture& mask, bool black, point, const brush&);
+
+    class scope;
+    [[nodiscard]] scope clip(const rectangle&);
+    [[nodiscard]] scope clip(const region&);
+    [[nodiscard]] scope move_origin(point by);
+    [[nodiscard]] scope scale(double x, double y);
+    [[nodiscard]] scope turn(double degrees);  // clockwise around the origin
+    // What is drawn until its end is laid on the rest as a whole. Percent.
+    [[nodiscard]] scope fade(int transparency);
+
+    rectangle clipped() const;  // nothing outside of it can be seen
+    double pixels_per_unit() const;
+
+    // What an event gets as device. of_number answers on the thread of the painter and while it lives, else
+    // null.
+    std::uint32_t number() const;
+    static painter* of_number(std::uint32_t);
+
+    struct state;
+
+  private:
+    friend class print_job;
+    explicit painter(std::unique_ptr<state>);
+
+    std::unique_ptr<state> state_;
+};
+
+class painter::scope {
+  public:
+    scope(scope&& other) noexcept : painter_(std::exchange(other.painter_, nullptr)) {}
+    scope& operator=(scope&&) = delete;
+    ~scope();
+
+  private:
+    friend class painter;
+    explicit scope(painter* of) : painter_(of) {}
+
+    painter* painter_;
+};
+
+}  // namespace draw

@@ -1,0 +1,59 @@
+// Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and pointers. An animated one holds all its frames, an
+// icon all its sizes, of which the fitting one is drawn.
+//
+// Threads may share a picture as long as nobody writes to its pixels.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "draw/colour.h"
+#include "draw/geometry.h"
+
+namespace draw {
+
+class picture {
+  public:
+    explicit picture(size area, colour ground = transparent);
+
+    size area() const { return area_; }
+    int frames() const { return static_cast<int>(frames_.size()); }
+    int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: stays
+    std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
+
+    // Row by row from the top, premultiplied ARGB.
+    std::span<std::uint32_t> pixels(int frame = 0) { return frames_[frame].pixels; }
+    std::span<const std::uint32_t> pixels(int frame = 0) const { return frames_[frame].pixels; }
+    colour at(point, int frame = 0) const;
+
+    // The same picture drawn for this size, or the next larger one that there is, else the largest.
+    const picture& for_size(size) const;
+
+    void set_hot_spot(point place) { hot_spot_ = place; }
+    void add_frame(std::vector<std::uint32_t> pixels, int delay);
+    void set_delay(int frame, int delay) { frames_[frame].delay = delay; }
+    void add_size(std::shared_ptr<const picture>);
+
+  private:
+    struct frame {
+        std::vector<std::uint32_t> pixels;
+        int delay = 0;
+    };
+
+    size area_;
+    std::vector<frame> frames_;
+    std::optional<point> hot_spot_;
+    std::vector<std::shared_ptr<const picture>> sizes_;
+};
+
+// Null for what no decoder knows, and for damaged ones. Of an icon or a pointer with several sizes, `wanted`
+// chooses the one that gives the area; {} the usual one of 32.
+std::shared_ptr<picture> read_picture(std::span<const std::byte>, size wanted = {});
+// As a PNG file, for the clipboard and other programs.
+std::vector<std::byte> write_picture(const picture&, int frame = 0);
+
+}  // namespace draw

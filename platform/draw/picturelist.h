@@ -1,0 +1,49 @@
+// The pictures of a list, a tree, tabs or a toolbar: all of one size, named by their place from 0 on. One of
+// them may be laid over another. A list belongs to one thread.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "draw/painter.h"
+#include "draw/picture.h"
+
+namespace draw {
+
+class picture_list {
+  public:
+    explicit picture_list(size each) : each_(each) {}
+
+    size each() const { return each_; }
+    int count() const { return static_cast<int>(pictures_.size()); }
+    bool has(int place) const { return place >= 0 && place < count(); }
+
+    // Scaled when it has another size; pixels of the key colour are left out. Answers its place.
+    int add(std::shared_ptr<const picture>, std::optional<colour> key = {});
+    bool replace(int place, std::shared_ptr<const picture>, std::optional<colour> key = {});
+    bool remove(int place);  // those behind it move up
+    void clear() { pictures_.clear(); }
+
+    std::shared_ptr<const picture> at(int place) const;  // null when there is none
+
+    struct options {
+        int overlay = -1;  // the place of a picture that is laid over it
+        bool grey = false;
+        int transparency = 0;
+    };
+    // Draws nothing for a place that does not exist.
+    void put(painter&, point, int place, const options&) const;
+    void put(painter& on, point where, int place) const { put(on, where, place, options{}); }
+
+  private:
+    struct entry {
+        std::shared_ptr<const picture> shown;
+        std::optional<colour> key;
+    };
+
+    size each_;
+    std::vector<entry> pictures_;
+};
+
+}  // namespace draw

@@ -1,0 +1,60 @@
+// What every font is: a typeface at one size, with a table of glyphs and whole-pixel widths for the letters
+// that need no shaping. The table is filled in pages of 256 letters; reading it takes no lock.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <string_view>
+
+#include "draw/font.h"
+#include "draw/typeface.h"
+
+namespace draw {
+
+class scaled_font final : public font {
+  public:
+    struct page {
+        std::array<std::uint16_t, 256> glyph;  // 0: none, as for control characters
+        std::array<std::int16_t, 256> width;   // below 0: must be shaped, or is in another font
+    };
+    // What replaces a missing face has that one's measures, in parts of the em; 0 where it keeps its own.
+    struct measures {
+        double ascent = 0, descent = 0, average = 0;
+    };
+
+    scaled_font(const font_request&, const typeface&, const measures&);
+    ~scaled_font() override;
+
+    static const scaled_font& of(const font& any) { return static_cast<const scaled_font&>(any); }
+
+    const typeface& face() const { return face_; }
+    double em() const { return em_; }                 // in pixels
+    double stretch() const { return stretch_; }       // how much wider than drawn the letters are
+    std::uint64_t serial() const { return serial_; }  // never used again for another font
+
+    const page& letters(char16_t unit) const {
+        const page* const found = pages_[unit >> 8].load(std::memory_order_acquire);
+        return found ? *found : make_page(unit >> 8);
+    }
+    // Below 0 when a letter needs shaping.
+    int plain_width(std::u16string_view text) const {
+        int sum = 0;
+        for (const char16_t unit : text) {
+            const int width = letters(unit).width[unit & 255];
+            if (width < 0) return -1;
+            sum += width;
+        }
+        return sum;
+    }
+
+  private:
+    const page& make_page(unsigned high) const;
+
+    const typeface& face_;
+    const std::uint64_t serial_;
+    double em_ = 0, stretch_ = 1;
+    mutable std::array<std::atomic<const page*>, 256> pages_{};
+};
+
+}  // namespace draw

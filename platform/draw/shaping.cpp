@@ -1,0 +1,213 @@
+#include "draw/shaping.h"
+
+#include <cmath>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+#include "draw/pango.h"
+
+namespace draw {
+
+namespace {
+
+// Scripts and signs whose letters stand by themselves.
+constexpr struct {
+    char16_t first, last;
+} plain[] = {
+    {0x0020, 0x02FF},                                      // Latin
+    {0x0370, 0x0482},                                      // Greek, Cyrillic
+    {0x048A, 0x058F},                                      // Cyrillic, Armenian
+    {0x10A0, 0x10FF},                                      // Georgian
+    {0x1E00, 0x1FFF},                                      // Latin and Greek with accents
+    {0x2000, 0x200A}, {0x2010, 0x2027}, {0x202F, 0x205F},  // punctuation
+    {0x2070, 0x20CF}, {0x2100, 0x2DDF},                    // signs
+    {0x2E80, 0x3029}, {0x3030, 0x3098}, {0x309B, 0xA4CF},  // Chinese, Japanese
+    {0xAC00, 0xD7A3},                                      // Korean
+    {0xF000, 0xFAFF},                                      // a font's own signs, more Chinese
+    {0xFF01, 0xFFEE},
+};
+
+// The text as UTF-8, and for each byte the unit that it belongs to; one more for the end.
+struct bytes_and_units {
+    std::string bytes;
+    std::vector<std::uint32_t> units;
+
+    explicit bytes_and_units(std::u16string_view text) {
+        bytes.reserve(text.size() * 3);
+        units.reserve(text.size() * 3 + 1);
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            const std::uint32_t at = static_cast<std::uint32_t>(i);
+            char32_t letter = text[i];
+            if ((letter & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
+                letter = 0x10000 + ((letter & 0x3FF) << 10 | (text[++i] & 0x3FF));
+            else if ((letter & 0xF800) == 0xD800)
+                letter = 0xFFFD;
+            else if (is_control(static_cast<char16_t>(letter)))
+                letter = 0x200B;  // no room and no picture
+            add(letter);
+            units.resize(bytes.size(), at);
+        }
+        units.push_back(static_cast<std::uint32_t>(text.size()));
+    }
+
+    void add(char32_t letter) {
+        const auto rest = [&](int shift) { bytes += static_cast<char>(0x80 | (letter >> shift & 0x3F)); };
+        if (letter < 0x80) {
+            bytes += static_cast<char>(letter);
+        } else if (letter < 0x800) {
+            bytes += static_cast<char>(0xC0 | letter >> 6), rest(0);
+        } else if (letter < 0x10000) {
+            bytes += static_cast<char>(0xE0 | letter >> 12), rest(6), rest(0);
+        } else {
+            bytes += static_cast<char>(0xF0 | letter >> 18), rest(12), rest(6), rest(0);
+        }
+    }
+};
+
+// Pango's objects, used under the lock of shape().
+class shaper {
+  public:
+    shaper() {
+        if (!pango_library()) return;
+        const auto& p = pango();
+        PangoFontMap* const fonts = p.ft2_font_map_new();
+        p.ft2_font_map_set_resolution(reinterpret_cast<PangoFT2FontMap*>(fonts), 96, 96);
+        context_ = p.font_map_create_context(fonts);
+        layout_ = p.layout_new(context_);
+        p.layout_set_single_paragraph_mode(layout_, TRUE);
+        p.layout_set_auto_dir(layout_, FALSE);
+        PangoAttrList* const attributes = p.attr_list_new();
+        p.attr_list_insert(attributes, p.attr_font_features_new("kern=0,liga=0,clig=0"));
+        p.layout_set_attributes(layout_, attributes);
+    }
+
+    std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string_view text,
+                                             bool right_to_left) {
+        auto line = std::make_shared<shaped_line>();
+        if (!layout_) {
+            place_one_by_one(font, text, *line);
+            return line;
+        }
+        const auto& p = pango();
+        const bytes_and_units source(text);
+        choose(font, right_to_left);
+        p.layout_set_text(layout_, source.bytes.data(), static_cast<int>(source.bytes.size()));
+        const PangoLayoutLine* const made = p.layout_get_line_readonly(layout_, 0);
+        for (const GSList* at = made ? made->runs : nullptr; at; at = at->next)
+            add_run(font, text, source, *static_cast<const PangoGlyphItem*>(at->data), *line);
+        return line;
+    }
+
+  private:
+    void choose(const scaled_font& font, bool right_to_left) {
+        const auto& p = pango();
+        if (font.serial() != chosen_) {
+            PangoFontDescription* const wanted = p.font_description_new();
+            p.font_description_set_family(wanted, font.face().family().c_str());
+            p.font_description_set_weight(wanted, static_cast<PangoWeight>(font.request().weight));
+            if (font.request().italic) p.font_description_set_style(wanted, PANGO_STYLE_ITALIC);
+            p.font_description_set_absolute_size(wanted, font.em() * PANGO_SCALE);
+            p.layout_set_font_description(layout_, wanted);
+            p.font_description_free(wanted);
+            chosen_ = font.serial();
+        }
+        if (right_to_left != right_to_left_) {
+            p.context_set_base_dir(context_, right_to_left ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+            p.layout_context_changed(layout_);
+            right_to_left_ = right_to_left;
+        }
+    }
+
+    static void add_run(const scaled_font& font, std::u16string_view text, const bytes_and_units& source,
+                        const PangoGlyphItem& run, shaped_line& line) {
+        const PangoItem& item = *run.item;
+        const PangoGlyphString& glyphs = *run.glyphs;
+        const bool backwards = item.analysis.level % 2 != 0;
+        const typeface* face = &font.face();
+        if (item.analysis.font) {
+            const typeface* const found = typeface::of_pattern(
+                pango().fc_font_get_pattern(reinterpret_cast<PangoFcFont*>(item.analysis.font)));
+            if (found && !found->same_file(*face)) face = found;
+        }
+        for (int first = 0, next; first < glyphs.num_glyphs; first = next) {
+            for (next = first + 1; next < glyphs.num_glyphs; ++next)
+                if (glyphs.log_clusters[next] != glyphs.log_clusters[first]) break;
+            // The letters go on to those of the group that follows in the text, which backwards is the one
+            // before.
+            const int other = backwards ? first - 1 : next;
+            const int end =
+                other >= 0 && other < glyphs.num_glyphs ? glyphs.log_clusters[other] : item.length;
+            letter_group group{source.units[item.offset + glyphs.log_clusters[first]],
+                               source.units[item.offset + end], line.width, line.width, backwards};
+            const int own = next == first + 1 && group.end == group.begin + 1 && face == &font.face()
+                                ? font.letters(text[group.begin]).width[text[group.begin] & 255]
+                                : -1;
+            int across = 0;
+            for (int i = first; i < next; ++i) {
+                const PangoGlyphInfo& info = glyphs.glyphs[i];
+                if (info.glyph != PANGO_GLYPH_EMPTY && !(info.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
+                    line.glyphs.push_back({face, info.glyph,
+                                           static_cast<float>(line.width + (across + info.geometry.x_offset) /
+                                                                               double{PANGO_SCALE}),
+                                           static_cast<float>(info.geometry.y_offset / double{PANGO_SCALE})});
+                else if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG)
+                    line.glyphs.push_back({&font.face(), 0, static_cast<float>(line.width), 0});
+                across += info.geometry.width;
+            }
+            line.width += own >= 0 ? own : static_cast<int>(std::lround(across / double{PANGO_SCALE}));
+            group.right = line.width;
+            line.groups.push_back(group);
+        }
+    }
+
+    static void place_one_by_one(const scaled_font& font, std::u16string_view text, shaped_line& line) {
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            const scaled_font::page& letters = font.letters(text[i]);
+            const int left = line.width, width = letters.width[text[i] & 255];
+            line.width += width >= 0 ? width : font.average_width();
+            if (!is_control(text[i]))
+                line.glyphs.push_back(
+                    {&font.face(), letters.glyph[text[i] & 255], static_cast<float>(left), 0});
+            line.groups.push_back({i, i + 1, left, line.width, false});
+        }
+    }
+
+    PangoContext* context_ = nullptr;
+    PangoLayout* layout_ = nullptr;
+    std::uint64_t chosen_ = 0;
+    bool right_to_left_ = false;
+};
+
+}  // namespace
+
+bool needs_shaping(char16_t unit) {
+    for (const auto& range : plain)
+        if (unit <= range.last) return unit < range.first;
+    return true;
+}
+
+std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string_view text,
+                                         bool right_to_left) {
+    static constexpr std::size_t most = 500, longest = 500;
+    static std::mutex lock;
+    static std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
+
+    std::u16string key(text);
+    for (int part = 0; part < 4; ++part) key += static_cast<char16_t>(font.serial() >> part * 16);
+    key += right_to_left ? u'<' : u'>';
+    const std::lock_guard hold(lock);
+    if (const auto found = lines.find(key); found != lines.end()) return found->second;
+    std::shared_ptr<const shaped_line> line;
+    if (const auto found = older.find(key); found != older.end()) {
+        line = found->second;
+    } else {
+        static shaper made;
+        line = made.shape(font, text, right_to_left);
+    }
+    if (text.size() > longest) return line;
+    if (lines.size() >= most) older = std::exchange(lines, {});
+    return lines.emplace(std::move(key), line).first->second;
+}
+
+}  // namespace draw

@@ -1,0 +1,94 @@
+// One font file at all sizes: which glyph a letter has, how wide it is, and its pictures.
+//
+// A typeface lives as long as the process; few files are ever used. Its glyphs are drawn once for each size
+// in pixels and kept in a strike. Reading a strike takes no lock.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+struct _FcPattern;
+struct FT_FaceRec_;
+
+namespace draw {
+
+enum class glyph_kind : std::uint8_t {
+    grey,      // a byte for each pixel: how much of it the letter covers
+    triple,    // three such bytes, for the red, green and blue part of the pixel
+    coloured,  // premultiplied ARGB
+};
+
+struct glyph_picture {
+    int left = 0, top = 0;  // of its upper left pixel, from the point where the glyph stands, downwards
+    int width = 0, height = 0;
+    glyph_kind kind = glyph_kind::grey;
+    std::vector<std::uint8_t> bytes;
+};
+
+// In 64ths of a pixel.
+struct glyph_size {
+    std::int32_t x, y;
+
+    friend bool operator==(glyph_size, glyph_size) = default;
+};
+
+class typeface;
+
+class strike {
+  public:
+    static constexpr unsigned phases = 4;  // places inside a pixel that a glyph may start at
+
+    strike(const typeface& face, glyph_size size) : face_(face), size_(size) {}
+    ~strike();
+
+    const glyph_picture& picture(std::uint32_t glyph, unsigned phase) const;
+
+  private:
+    using page = std::array<std::atomic<const glyph_picture*>, 256>;
+
+    const typeface& face_;
+    const glyph_size size_;
+    mutable std::array<std::atomic<page*>, 65536 * phases / 256> pages_{};
+};
+
+class typeface {
+  public:
+    // The font that fontconfig chose, with the hinting that it asks for. Null when the file can't be read.
+    static const typeface* of_pattern(_FcPattern*);
+
+    std::uint32_t glyph(char32_t letter) const;  // 0: not in this font
+    double advance(std::uint32_t glyph) const;   // of the em, unhinted
+    double ascent() const { return ascent_; }    // of the em
+    double descent() const { return descent_; }
+    double average_width() const { return average_width_; }  // of usual English text
+    double underline() const { return underline_; }          // below the foot of the letters
+    double underline_height() const { return underline_height_; }
+    const std::string& family() const { return family_; }
+    bool same_file(const typeface& other) const { return file_ == other.file_; }
+    _FcPattern* pattern() const { return pattern_; }
+
+    std::shared_ptr<const strike> at_size(glyph_size) const;
+
+  private:
+    friend class strike;
+    typeface() = default;
+    std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
+    void read_measures();
+
+    mutable std::mutex lock_;  // of the face, which one thread at a time may use
+    FT_FaceRec_* face_ = nullptr;
+    _FcPattern* pattern_ = nullptr;
+    std::string family_;
+    std::pair<std::string, int> file_;  // and the font in it
+    std::int32_t load_flags_ = 0;
+    int render_mode_ = 0;
+    bool embolden_ = false, blue_first_ = false;
+    double slant_ = 0;
+    double ascent_ = 0, descent_ = 0, average_width_ = 0, underline_ = 0, underline_height_ = 0;
+};
+
+}  // namespace draw

@@ -1,0 +1,67 @@
+// What every control is made of: one object for each window of a kind that this layer makes.
+//
+// A control does its work in answer to messages, since the program may put a procedure of its own before the
+// control's and keep messages from it. Any message that it sends may run a script that destroys its window.
+// The object itself then lives on until the outermost `handle` has returned, but `window()` is no longer a
+// window: ask `gone()` after each call that sends.
+#pragma once
+
+#include <memory>
+
+#include "gui/window.h"
+
+namespace gui {
+
+class control {
+  public:
+    explicit control(HWND window) : window_(window) {}
+    virtual ~control() = default;
+    control(const control&) = delete;
+
+    HWND window() const { return window_; }
+    bool gone() const { return gone_; }
+
+    // Answers a message. What a control does not take, it hands to the one of its base, in the end to this,
+    // which paints and does what all windows do.
+    virtual std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+
+  protected:
+    // The inner area, without borders and scroll bars. Its ground has been painted by then.
+    virtual void paint(draw::painter& target);
+    // Each new look, style, size, or state of enabling is told here, before the window is painted anew.
+    virtual void changed() {}
+
+    draw::rectangle area() const;
+    std::uint32_t style() const;
+    const look& its_look() const;
+    const draw::font& font() const;
+    bool enabled() const;
+    bool focused() const;
+    void invalidate();
+    void invalidate(draw::rectangle area);
+
+    // WM_COMMAND with this code, and WM_NOTIFY, to the parent.
+    std::intptr_t tell_parent(std::uint16_t code);
+    std::intptr_t notify_parent(NMHDR& header);
+    std::intptr_t notify_parent(std::int32_t code);
+
+  private:
+    friend struct control_life;
+    HWND window_;
+    bool gone_ = false;
+};
+
+// Each kind of control has a line in `kinds.def`: its class name and the function that makes its object.
+using control_maker = std::unique_ptr<control> (*)(HWND window);
+#define OV_KIND(name, maker) std::unique_ptr<control> maker(HWND window);
+#include "gui/kinds.def"
+#undef OV_KIND
+
+// The control behind a window, when it has the type asked for. Only on the window's thread.
+control* control_of(HWND window);
+template <class Type>
+Type* control_of(HWND window) {
+    return dynamic_cast<Type*>(control_of(window));
+}
+
+}  // namespace gui

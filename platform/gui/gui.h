@@ -1,0 +1,6 @@
+// All that programs with windows call.
+#pragma once
+
+#include "gui/control.h"
+#include "gui/keys.h"
+#include "gui/window.h"

@@ -1,0 +1,10 @@
+// The numbers of `numbers.def` by name.
+#pragma once
+
+#include <cstdint>
+
+#define OV_NUMBER(name, value) inline constexpr std::uint32_t name = value;
+#define OV_CODE(name, value) inline constexpr std::int32_t name = value;
+#include "gui/numbers.def"
+#undef OV_NUMBER
+#undef OV_CODE

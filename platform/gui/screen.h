@@ -1,0 +1,144 @@
+// What a screen gives: surfaces for top-level windows, monitors, pointers, the clipboard. There is one in
+// memory, and one for X11 in a shared object of its own, `screenx11`, which is opened with the first window.
+//
+// The layer above decides, the display follows: a surface is told place, title and state, and nothing here
+// waits for the display. What people do comes as `input`, from a thread of the screen's own, through
+// `input_sink`, and is posted to the thread that owns the window. That thread alone uses the surface.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "draw/geometry.h"
+#include "draw/picture.h"
+#include "win/types.h"
+
+namespace gui {
+
+enum class surface_kind {
+    window,  // has a frame, an entry in the task list
+    dialog,  // has a frame, belongs to its owner
+    tool,    // has a small frame, belongs to its owner
+    bare,    // no frame, but managed like a window
+    popup,   // menus, tips, open lists: no frame, above all, never active
+};
+
+enum class surface_state { hidden, normal, iconic, maximised };
+
+struct surface_request {
+    HWND window = nullptr;  // input names it
+    surface_kind kind = surface_kind::window;
+    HWND owner = nullptr;
+    draw::rectangle place;  // in logical pixels, on the screen, without the frame
+    bool resizable = false, minimise = false, maximise = false, closable = true;
+};
+
+class surface {
+  public:
+    virtual ~surface() = default;
+
+    // Premultiplied ARGB, row by row without gaps. A new size may give other memory with other content.
+    virtual std::span<std::uint32_t> pixels() = 0;
+    virtual draw::size area() const = 0;  // in pixels of the surface: the logical size times the scale
+    virtual double scale() const = 0;
+    virtual void present(const draw::region& changed) = 0;  // in pixels of the surface
+
+    virtual void place(draw::rectangle on_screen) = 0;
+    virtual void show(surface_state state, bool activate) = 0;
+    virtual void activate() = 0;
+    virtual void stack_above(HWND other) = 0;  // null: on top
+    virtual void title(std::u16string_view text) = 0;
+    virtual void icon(std::span<const std::shared_ptr<const draw::picture>> sizes) = 0;
+    virtual void owner(HWND window) = 0;
+    virtual void modal(bool is_modal) = 0;
+    virtual void topmost(bool is_topmost) = 0;
+    virtual void least_size(draw::size inner) = 0;
+    virtual void opacity(double part) = 0;
+    virtual void pointer(int stock) = 0;  // an IDC_ number; 0 hides it
+    virtual void pointer(const draw::picture& picture, draw::point hot_spot) = 0;
+    // Popups that take all clicks on the display, until they are gone.
+    virtual void grab_pointer(bool grab) = 0;
+    // Where text is typed, for the input method; empty when the focus takes no text.
+    virtual void text_place(std::optional<draw::rectangle> on_surface) = 0;
+};
+
+enum class input_kind : std::uint8_t {
+    pointer_moved,
+    pointer_left,
+    button_down,
+    button_up,
+    wheel,
+    key_down,
+    key_up,
+    text,       // typed, or committed by the input method
+    composing,  // the input method's unfinished text
+    activated,  // the display gave the window the focus
+    deactivated,
+    placed,       // moved or resized by the user or the window manager
+    state,        // made an icon, maximised, restored
+    close,        // the user wants the window closed
+    exposed,      // the display lost what it had
+    session_end,  // the desktop's session ends: ask the program
+    display_lost,
+};
+
+struct input {
+    input_kind kind;
+    HWND window = nullptr;       // whose surface it came to
+    std::uint32_t time = 0;      // milliseconds, of the clock of GetTickCount
+    draw::point on_screen;       // logical pixels
+    std::uint8_t button = 0;     // 1 left, 2 right, 3 middle
+    std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and alt
+    std::int32_t wheel = 0;      // 120 for a step, upwards above 0
+    bool wheel_across = false;
+    std::uint16_t key = 0;  // VK_ number
+    std::uint16_t scan_code = 0;
+    bool repeated = false;
+    std::u16string text;  // what the key gives, or the input method; empty for dead keys
+    draw::rectangle place;
+    surface_state new_state = surface_state::normal;
+};
+inline constexpr std::uint8_t modifier_alt = 0x20;
+
+// Implemented by the layer above. Called on the screen's thread; never waits.
+class input_sink {
+  public:
+    virtual void take(input&& what) = 0;
+    // Another program wants what `offer` offered. Answers the bytes of that kind.
+    virtual std::vector<std::byte> clipboard_data(std::string_view kind) = 0;
+
+  protected:
+    ~input_sink() = default;
+};
+
+struct monitor {
+    draw::rectangle whole, work;  // logical pixels; without panels and docks
+    bool primary;
+};
+
+class screen {
+  public:
+    virtual ~screen() = default;
+    virtual std::unique_ptr<surface> open(const surface_request& request) = 0;
+    virtual std::vector<monitor> monitors() = 0;
+    virtual double scale() const = 0;  // pixels of the display for a logical one
+    virtual draw::point pointer_place() = 0;
+    virtual std::uint8_t modifiers() = 0;  // as they are now
+    virtual void move_pointer(draw::point on_screen) = 0;
+    virtual void beep() = 0;
+    virtual std::uint32_t double_click_time() const = 0;
+    // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
+    virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
+    virtual std::vector<std::string> offered() = 0;          // by whoever has it
+    virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
+    virtual std::string name() const = 0;  // "memory", "x11"
+};
+
+// What `screenx11` exports as `ov_open_screen`: null, with the reason, when there is no display.
+using open_screen_function = screen* (*)(input_sink& sink, std::u16string& why_not);
+
+}  // namespace gui

@@ -1,0 +1,214 @@
+// Windows that people see: place, order, focus, input, painting, scroll bars. `win/window.h` has their
+// numbers, classes, relations and text.
+//
+// Pixels are logical, 96 to the inch. Places of windows that are not children count from the corner of the
+// screen, those of children from the inner area of their parent. When a call here returns, all messages that
+// follow from it have been sent, and every question gets the new answer; a script may have run in the
+// meantime and may have destroyed any window.
+//
+// Painting goes from back to front, in one pass for a top-level window: WM_NCPAINT, WM_ERASEBKGND and
+// WM_PAINT go to each window in the area, parents before their children. Nobody paints outside of it: a
+// change calls InvalidateRect.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "draw/colour.h"
+#include "draw/font.h"
+#include "draw/geometry.h"
+#include "gui/numbers.h"
+#include "win/message.h"
+#include "win/window.h"
+
+namespace draw {
+class painter;
+class picture;
+}  // namespace draw
+
+// Place and order. Of WM_WINDOWPOSCHANGING and WM_WINDOWPOSCHANGED, which get the address of a WINDOWPOS.
+inline constexpr std::uint32_t SWP_NOSIZE = 0x0001, SWP_NOMOVE = 0x0002, SWP_NOZORDER = 0x0004,
+                               SWP_NOREDRAW = 0x0008, SWP_NOACTIVATE = 0x0010, SWP_FRAMECHANGED = 0x0020,
+                               SWP_SHOWWINDOW = 0x0040, SWP_HIDEWINDOW = 0x0080, SWP_NOOWNERZORDER = 0x0200;
+inline const HWND HWND_TOP = nullptr;
+inline const HWND HWND_BOTTOM = reinterpret_cast<HWND>(std::intptr_t{1});
+inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(std::intptr_t{-1});
+inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(std::intptr_t{-2});
+
+struct WINDOWPOS {
+    HWND hwnd, hwndInsertAfter;
+    std::int32_t x, y, cx, cy;
+    std::uint32_t flags;
+};
+
+struct MINMAXINFO {  // of WM_GETMINMAXINFO
+    POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;
+};
+
+bool ShowWindow(HWND window, int how);  // answers whether it was visible
+bool SetWindowPos(HWND window, HWND behind, int x, int y, int width, int height, std::uint32_t how);
+bool MoveWindow(HWND window, int x, int y, int width, int height, bool repaint);
+bool BringWindowToTop(HWND window);
+bool GetWindowRect(HWND window, RECT* area);  // the outer area, on the screen
+bool GetClientRect(HWND window, RECT* area);  // the inner area, from 0, 0
+bool ClientToScreen(HWND window, POINT* point);
+bool ScreenToClient(HWND window, POINT* point);
+int MapWindowPoints(HWND from, HWND to, POINT* points, std::uint32_t count);
+// The outer area that gives this inner one.
+bool AdjustWindowRectEx(RECT* area, std::uint32_t style, bool menu, std::uint32_t extended_style);
+HWND WindowFromPoint(POINT on_screen);
+HWND ChildWindowFromPoint(HWND parent, POINT point);
+bool IsWindowVisible(HWND window);  // it and everything around it
+bool IsIconic(HWND window);
+bool IsZoomed(HWND window);
+
+// Focus and input. Each thread has its own.
+bool EnableWindow(HWND window, bool enable);  // answers whether it was disabled
+bool IsWindowEnabled(HWND window);
+HWND SetFocus(HWND window);  // answers the previous one
+HWND GetFocus();
+HWND SetActiveWindow(HWND window);
+HWND GetActiveWindow();
+bool SetForegroundWindow(HWND window);
+HWND GetForegroundWindow();  // the active window of the whole program, whatever thread it belongs to
+HWND SetCapture(HWND window);
+HWND GetCapture();
+bool ReleaseCapture();
+// As of the message in hand: below 0 when the key is down; its lowest bit tells the state of a lock key.
+std::int16_t GetKeyState(int key);
+std::int16_t GetAsyncKeyState(int key);  // as it is now
+bool GetCursorPos(POINT* on_screen);
+std::uint32_t GetDoubleClickTime();
+
+// Painting.
+bool InvalidateRect(HWND window, const RECT* area, bool erase);
+bool ValidateRect(HWND window, const RECT* area);
+bool UpdateWindow(HWND window);  // paints now what is invalid
+
+// Scroll bars that belong to a window. A scroll bar of its own takes SB_CTL.
+inline constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3;
+inline constexpr std::uint32_t SIF_RANGE = 0x01, SIF_PAGE = 0x02, SIF_POS = 0x04, SIF_DISABLENOSCROLL = 0x08,
+                               SIF_TRACKPOS = 0x10, SIF_ALL = 0x17;
+struct SCROLLINFO {
+    std::uint32_t cbSize, fMask;
+    std::int32_t nMin, nMax;
+    std::uint32_t nPage;
+    std::int32_t nPos, nTrackPos;
+};
+int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, bool redraw);  // answers the position
+bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
+bool ShowScrollBar(HWND window, int bar, bool show);
+bool EnableScrollBar(HWND window, int bar, bool enable);
+
+// Children by their number.
+int GetDlgCtrlID(HWND window);
+HWND GetDlgItem(HWND parent, int id);
+
+// What WM_NOTIFY and others point to.
+struct NMHDR {
+    HWND hwndFrom;
+    std::uintptr_t idFrom;
+    std::int32_t code;
+};
+
+struct DRAWITEMSTRUCT {
+    std::uint32_t CtlType, CtlID, itemID, itemAction, itemState;
+    HWND hwndItem;
+    std::uintptr_t hDC;  // the number of a painter
+    RECT rcItem;
+    std::uintptr_t itemData;
+};
+
+struct MEASUREITEMSTRUCT {
+    std::uint32_t CtlType, CtlID, itemID, itemWidth, itemHeight;
+    std::uintptr_t itemData;
+};
+
+// Measures and colours of the one look, for programs that ask.
+inline constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXVSCROLL = 2, SM_CYHSCROLL = 3, SM_CYCAPTION = 4,
+                     SM_CXBORDER = 5, SM_CYBORDER = 6, SM_CXICON = 11, SM_CYICON = 12, SM_CYMENU = 15,
+                     SM_CXFRAME = 32, SM_CYFRAME = 33, SM_CXEDGE = 45, SM_CYEDGE = 46, SM_CXSMICON = 49,
+                     SM_CYSMICON = 50, SM_CYSMCAPTION = 51;
+int GetSystemMetrics(int measure);
+std::uint32_t GetSysColor(int colour);  // 0x00BBGGRR
+bool MessageBeep(std::uint32_t kind);
+
+namespace gui {
+
+// How a window draws its text and ground. Nobody is asked for colours while painting.
+struct look {
+    std::shared_ptr<const draw::font> font;  // null: the usual one
+    draw::colour text, background;
+    bool see_through = false;                     // what lies below shows in place of the background
+    int transparency = 0, text_transparency = 0;  // 0 to 100
+};
+void set_look(HWND window, const look& its_look);
+look look_of(HWND window);
+
+// The styles of a window and, where it is a control, its own. It reads them anew and keeps number and
+// content.
+struct styles {
+    std::uint32_t style, extended_style;
+};
+void set_style(HWND window, const styles& its_styles);
+styles style_of(HWND window);
+
+// In a WM_PAINT, WM_ERASEBKGND or WM_NCPAINT of the window: a painter for what must be painted of it, whose
+// origin is the inner area's corner, in WM_NCPAINT the outer one's. Elsewhere it paints nothing.
+class painting {
+  public:
+    explicit painting(HWND window);
+    ~painting();
+    painting(const painting&) = delete;
+    draw::painter& operator*() const { return *painter_; }
+    draw::painter* operator->() const { return painter_; }
+    draw::rectangle area() const { return area_; }  // what must be painted, at the most
+
+  private:
+    draw::painter* painter_;
+    draw::rectangle area_;
+    bool own_;
+};
+
+// The window and all that it contains, for printing and dragging.
+void paint_into(draw::painter& target, HWND window);
+
+// An outline or a picture that follows the pointer above all else, and takes no input.
+class overlay {
+  public:
+    explicit overlay(HWND window);  // whose top-level window shows it
+    ~overlay();
+    overlay(const overlay&) = delete;
+    void outline(draw::rectangle on_screen);
+    void show(std::shared_ptr<const draw::picture> picture, draw::point on_screen);
+    void hide();
+
+  private:
+    struct state;
+    std::unique_ptr<state> state_;
+};
+
+// The pointer over a window and what it contains without one of its own: one of the IDC_ numbers, or a
+// picture with its hot spot. 0 and null: that of the parent.
+void set_pointer(HWND window, int stock);
+void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
+void set_icon(HWND window, std::vector<std::shared_ptr<const draw::picture>> sizes);
+
+// While a window is modal for others, they are disabled; a click on them raises it.
+void set_modal(HWND window, bool modal);
+
+// The caret of the window with the focus, which blinks and tells the input method where text is typed.
+void set_caret(HWND window, draw::rectangle area);
+void hide_caret(HWND window);
+
+// Runs this thread's messages until `done` answers true, as a modal window does. False when the thread was
+// told to quit; the quit message then waits for the loop outside.
+bool run_messages_until(bool (*done)(void*), void* argument);
+
+// Whether windows can be shown, and, when not, why.
+bool has_screen();
+std::u16string why_no_screen();
+
+}  // namespace gui
