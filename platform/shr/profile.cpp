@@ -59,12 +59,13 @@ bool leads_to(std::u16string_view path, const win::file& file) {
 
 // The turn lasts while the file is open. Whoever had it before may have put another file in its place.
 std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes) {
-    for (;;) {
+    constexpr int most_tries = 1000;  // some file systems number a file anew each time
+    for (int tries = 0;; ++tries) {
         win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
                                      win::share_all, OPEN_EXISTING);
         if (!file.is_plain()) return std::nullopt;
         file.wait_for_turn(changes);
-        if (!leads_to(path, file)) continue;
+        if (!leads_to(path, file) && tries < most_tries) continue;
         std::optional<std::string> bytes = file.read_rest();
         if (!bytes) return std::nullopt;
         return file_in_turn{std::move(file), settings(std::move(*bytes), encoding::ansi)};

@@ -71,7 +71,7 @@ bool is_same_file(const struct stat& one, const struct stat& other) {
 // As large as the source is now. A disk that is known to be too full is told before anything is copied.
 bool copy_contents(file& source, file& target, const struct stat& status) {
     if (status.st_size && !target.reserve(0, status.st_size) && GetLastError() == ERROR_DISK_FULL)
-        return false;
+        return (void)target.resize(target.size()), SetLastError(ERROR_DISK_FULL), false;
     if (!copy_bytes(source, target) || !target.resize(target.seek(0, FILE_CURRENT))) return false;
     const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
     futimens(target.descriptor(), times);
