@@ -1,6 +1,7 @@
 // Functions on the session's library list. To scripts it is one text, with commas between the names.
+#include "librarylist.h"
+
 #include "arguments.h"
-#include "liblist.h"
 #include "programfiles.h"
 #include "shr/library.h"
 #include "shr/textview.h"
