@@ -11,9 +11,10 @@ packages=(g++ clang clang-format lld cmake ninja-build ccache libclang-rt-14-dev
 
 # install_missing [PACKAGE ...]: further ones that only the caller needs.
 install_missing() {
-    local missing=()
+    local installed missing=()
+    installed=$(dpkg-query -W -f='${Package} ${Status} ' "${packages[@]}" "$@" 2>/dev/null) || true
     for package in "${packages[@]}" "$@"; do
-        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+        [[ " $installed" == *" $package install ok installed "* ]] || missing+=("$package")
     done
     [ ${#missing[@]} -eq 0 ] && return
     local root=()

@@ -115,7 +115,8 @@ class entry_compilation {
         }
         auto is_main = [&](const type_declaration& each) { return each.word == wanted && !each.outer; };
         if (std::any_of(entry_.types.begin(), entry_.types.end(), is_main)) return true;
-        errors_.add(entry_.types.empty() ? 1 : entry_.types.front().line, message::main_type_missing,
+        errors_.add(entry_.types.empty() ? 1 : entry_.types.front().line,
+                    is_name(wanted->text) ? message::main_type_missing : message::file_without_name,
                     {wanted->text});
         return false;
     }

@@ -26,6 +26,9 @@ bool begins_name(char16_t unit) {
            unit == u'$' || unit == u'%' || unit >= 0xAA;
 }
 bool continues_name(char16_t unit) { return begins_name(unit) || is_digit(unit); }
+bool is_name(std::u16string_view text) {
+    return !text.empty() && begins_name(text[0]) && std::ranges::all_of(text, continues_name);
+}
 
 void scanner::move_to(std::uint32_t place, std::uint32_t line, bool in_parenthesis) {
     at_ = taken_end_ = place;

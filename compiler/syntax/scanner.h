@@ -122,6 +122,7 @@ class scanner {
 // The units that may stand in names.
 bool begins_name(char16_t unit);
 bool continues_name(char16_t unit);
+bool is_name(std::u16string_view text);
 // What a text between quotes stands for.
 std::u16string without_escapes(std::u16string_view quoted, std::uint32_t line, report& errors);
 

@@ -7,9 +7,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <memory>
 
+#include "shr/profile.h"
 #include "shr/textview.h"
+#include "win/utf8.h"
 
 namespace shr {
 
@@ -22,7 +26,20 @@ using converter_owner = std::unique_ptr<UConverter, close_converter>;
 
 constexpr const char* utf8 = "UTF-8";
 
+// What the machine was set up with, for all who log in.
+std::string system_locale() {
+    for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
+        std::ifstream in(file, std::ios::binary);
+        const settings read(std::string(std::istreambuf_iterator<char>(in), {}));
+        for (const char16_t* name : {u"LC_ALL", u"LC_CTYPE", u"LANG"})
+            if (const std::optional<std::u16string> value = read.find(u"", name); value && !value->empty())
+                return win::to_utf8(*value);
+    }
+    return "C.UTF-8";
+}
+
 std::string user_locale() {
+    if (std::string wanted = wanted_locale(); !wanted.empty()) return wanted;
     for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"})
         if (const char* value = std::getenv(variable); value && *value) return value;
     return "C";
@@ -75,6 +92,11 @@ UConverter* converter() {
 }
 
 }  // namespace
+
+std::string wanted_locale() {
+    const char* wanted = std::getenv("OV_DEFAULT_LOCALE");
+    return wanted && strcasecmp(wanted, "system") == 0 ? system_locale() : "";
+}
 
 const char* ansi_name() { return user_page().name.c_str(); }
 unsigned ansi_width() { return static_cast<unsigned>(user_page().width); }

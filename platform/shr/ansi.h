@@ -1,5 +1,6 @@
 // "ANSI" is the code page of the user's locale, which LC_ALL, LC_CTYPE or LANG names: the first of them that
-// is set. Without a language, in the locale "C", it is UTF-8. The variables are looked at once.
+// is set. With OV_DEFAULT_LOCALE=system it is that of the machine's own locale. Without a language, in the
+// locale "C", it is UTF-8. The variables are looked at once.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +10,9 @@
 #include <vector>
 
 namespace shr {
+
+// The machine's own locale, where the environment asks for that; else empty, which means the user's.
+std::string wanted_locale();
 
 // As ICU knows it.
 const char* ansi_name();

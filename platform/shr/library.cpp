@@ -2,7 +2,9 @@
 
 #include "shr/icu.h"
 #include "shr/library_source.h"
+#include "win/replacement.h"
 
+#include <sys/stat.h>
 #include <unicode/uregex.h>
 #include <unistd.h>
 #include <algorithm>
@@ -14,11 +16,29 @@ using namespace shr::library;
 struct shr_lib {
     enum class state { closed, reading, writing };
 
-    std::unique_ptr<source> from;  // null: a draft
-    store* entries;
+    std::unique_ptr<source> from;  // null: a draft, or a kept library
+    store* entries;                // null for a kept library
+    std::shared_ptr<shr_kept_library> kept = nullptr;
     state open = state::closed;
     entry current;
     std::size_t position = 0;
+
+    template <typename Call>
+    int read(Call call) {
+        return kept ? kept->read(call) : call(*entries);
+    }
+    int info(const char16_t* name, shr_lib_entry_data& data) {
+        return read([&](store& all) { return all.info(name ? name : u"", data); });
+    }
+    int fetch(const char16_t* name, entry& found) {
+        return read([&](store& all) { return all.read(name ? name : u"", found); });
+    }
+    bool writable() const { return !kept && entries->writable(); }
+    // Of something that was written.
+    int stored(int result) const {
+        if (result == SHR_LIB_OK && from) note_own_change(from->written);
+        return result;
+    }
 };
 
 namespace {
@@ -107,12 +127,16 @@ std::int32_t shr_lib_create_draft(const char16_t* path) {
 std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file) {
     std::unique_ptr<store> finished = take_draft(file_path(path));
     if (!finished || !file) return finished ? SHR_LIB_OK : SHR_LIB_NO_ENTRY;
-    std::string target = file_path(file), beside = target + ".new";
-    unlink(beside.c_str());
-    if (finished->save(beside) == SHR_LIB_OK && rename(beside.c_str(), target.c_str()) == 0)
-        return SHR_LIB_OK;
-    unlink(beside.c_str());
-    return SHR_LIB_FAILED;
+    const std::string target = file_path(file);
+    win::clear_abandoned(target);
+    win::replacement made(target);
+    const int descriptor = made.contents().descriptor();
+    struct stat status;
+    // Nobody else may change what this user runs, whatever his files are made with.
+    const bool is_stored = made && finished->save(made.contents()) && fstat(descriptor, &status) == 0 &&
+                           (fchmod(descriptor, status.st_mode & 0775) == 0 || !(status.st_mode & S_IWOTH)) &&
+                           made.put(true);
+    return is_stored ? SHR_LIB_OK : SHR_LIB_FAILED;
 }
 
 std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
@@ -134,17 +158,33 @@ std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path) {
     return shr_lib_close(shr_lib_open(heap, path, SHR_LIB_READ)) ? 2 : 0;
 }
 
-shr_lib* shr_lib_open(shr_heap*, const char16_t* path, std::int32_t mode, std::int32_t) {
+shr_lib* shr_lib_open(shr_heap*, const char16_t* path, std::int32_t mode, std::int32_t,
+                      shr_lib_refusal* told_reason) {
+    shr_lib_refusal unused, &reason = told_reason ? *told_reason : unused;
+    reason = shr_lib_refusal::missing;
     if (view(path).empty()) return nullptr;
     if (store* draft = find_draft(file_path(path))) return new shr_lib{nullptr, draft};
     if (mode != SHR_LIB_READ)
-        return names_shared_object(path) ? nullptr : handle(open_for_writing(file_path(path)));
+        return names_shared_object(path) ? nullptr : handle(open_for_writing(file_path(path), reason));
     if (names_shared_object(path)) {
         image_bytes image = registered_image(path);
         if (!image.empty()) return handle(open_lasting_image(image));
     }
-    return handle(open_for_reading(file_path(path)));
+    return handle(open_for_reading(file_path(path), reason));
 }
+
+std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path) {
+    const std::string file = file_path(view(path));
+    if (view(path).empty() || names_shared_object(path) || find_draft(file)) return nullptr;
+    auto kept = std::make_shared<shr_kept_library>(file);
+    return *kept ? kept : nullptr;
+}
+
+shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept) {
+    return new shr_lib{nullptr, nullptr, std::move(kept)};
+}
+
+std::int32_t shr_lib_kept_fault(const shr_kept_library& kept) { return kept.fault(); }
 
 shr_lib* shr_lib_open_image(shr_heap*, const void* bytes, std::size_t size) {
     return handle(open_image({static_cast<const std::byte*>(bytes), size}));
@@ -169,21 +209,27 @@ std::int32_t shr_lib_close(shr_lib* lib) {
     if (!lib) return 0;
     if (lib->from)
         keep_for_reading(std::move(lib->from));
-    else
+    else if (lib->entries)
         lib->entries->rollback();
     delete lib;
     return 1;
 }
 
-std::int32_t shr_lib_begin(shr_lib* lib) { return lib->entries->begin(); }
-std::int32_t shr_lib_commit(shr_lib* lib) { return lib->entries->commit(); }
-void shr_lib_rollback(shr_lib* lib) { lib->entries->rollback(); }
+std::int32_t shr_lib_begin(shr_lib* lib) { return lib->writable() ? lib->entries->begin() : SHR_LIB_FAILED; }
+std::int32_t shr_lib_commit(shr_lib* lib) {
+    return lib->writable() ? lib->stored(lib->entries->commit()) : SHR_LIB_FAILED;
+}
+void shr_lib_rollback(shr_lib* lib) {
+    if (lib->writable()) lib->entries->rollback();
+}
 
 std::int32_t shr_lib_enum_entries(shr_lib* lib, const char16_t* pattern, shr_lib_entry_callback callback,
                                   void* context) {
     name_pattern wanted(pattern);
     std::vector<listed_entry> all;
-    if (!wanted.valid() || lib->entries->list(all) != SHR_LIB_OK) return SHR_LIB_FAILED;
+    if (!wanted.valid()) return SHR_LIB_FAILED;
+    if (int result = lib->read([&](store& entries) { return entries.list(all); }); result != SHR_LIB_OK)
+        return result;
     for (const listed_entry& one : all) {
         if (!wanted.matches(one.name)) continue;
         shr_lib_entry shown{{}, one.data.time, one.data.length, one.name.c_str()};
@@ -198,12 +244,12 @@ std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_ent
         *data = {lib->current.time, static_cast<std::uint32_t>(lib->current.bytes.size())};
         return SHR_LIB_OK;
     }
-    return lib->entries->info(view(entry), *data);
+    return lib->info(entry, *data);
 }
 
 std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry) {
     shr_lib_entry_data data;
-    return lib->entries->info(view(entry), data) == SHR_LIB_NO_ENTRY;
+    return lib->info(entry, data) == SHR_LIB_NO_ENTRY;
 }
 
 std::int32_t shr_lib_entry_open(shr_lib* lib, const char16_t* entry, std::int32_t mode,
@@ -211,11 +257,11 @@ std::int32_t shr_lib_entry_open(shr_lib* lib, const char16_t* entry, std::int32_
     lib->open = shr_lib::state::closed;
     lib->position = 0;
     if (mode == SHR_LIB_READ) {
-        int result = lib->entries->read(view(entry), lib->current);
+        int result = lib->fetch(entry, lib->current);
         if (result == SHR_LIB_OK) lib->open = shr_lib::state::reading;
         return result;
     }
-    if (!lib->entries->writable() || view(entry).empty()) return SHR_LIB_FAILED;
+    if (!lib->writable() || view(entry).empty()) return SHR_LIB_FAILED;
     lib->current.name = entry;
     lib->current.comment.reset();
     if (comment) lib->current.comment = comment;
@@ -243,18 +289,19 @@ std::int32_t shr_lib_entry_close(shr_lib* lib) {
     auto was = std::exchange(lib->open, shr_lib::state::closed);
     if (was != shr_lib::state::writing) return SHR_LIB_OK;
     lib->current.time = now();
-    return lib->entries->write(lib->current);
+    return lib->stored(lib->entries->write(lib->current));
 }
 
 std::int32_t shr_lib_entry_delete(shr_lib* lib, const char16_t* entry) {
-    return lib->entries->remove(view(entry));
+    return lib->writable() ? lib->stored(lib->entries->remove(view(entry))) : SHR_LIB_FAILED;
 }
 
 std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* name, const char16_t* new_name) {
     entry copied;
-    int result = from->entries->read(view(name), copied);
+    int result = from->fetch(name, copied);
     if (new_name) copied.name = new_name;
-    return result == SHR_LIB_OK ? to->entries->write(copied) : result;
+    if (result != SHR_LIB_OK) return result;
+    return to->writable() ? to->stored(to->entries->write(copied)) : SHR_LIB_FAILED;
 }
 
 std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int32_t, const char16_t* from,
@@ -271,14 +318,14 @@ std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int3
     if (!target || source->entries->begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
     int result = shr_lib_entry_copy(source.get(), target.get(), entry);
     if (result == SHR_LIB_OK) result = shr_lib_entry_delete(source.get(), entry);
-    return result == SHR_LIB_OK ? source->entries->commit() : result;
+    return result == SHR_LIB_OK ? shr_lib_commit(source.get()) : result;
 }
 
 std::int32_t shr_lib_entry_read_text(shr_lib* lib, const char16_t* name, shr_heap* heap, char16_t** text,
                                      std::int32_t* found) {
     *text = nullptr;
     entry read;
-    int result = lib->entries->read(view(name), read);
+    int result = lib->fetch(name, read);
     *found = result == SHR_LIB_OK;
     if (result != SHR_LIB_OK) return result;
     std::size_t length = read.bytes.size() / sizeof(char16_t);

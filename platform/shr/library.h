@@ -19,6 +19,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 struct shr_lib;
 
@@ -27,6 +28,8 @@ enum shr_lib_status : std::int32_t {
     SHR_LIB_FAILED = -1,
     SHR_LIB_EXISTS = -2,
     SHR_LIB_NO_ENTRY = -12,
+    SHR_LIB_DAMAGED = -13,  // the entry's bytes are not those that were written
+    SHR_LIB_CHANGED = -14,  // the file of a kept library is no longer what it was
 };
 
 enum shr_lib_mode : std::int32_t { SHR_LIB_READ = 1, SHR_LIB_WRITE = 2, SHR_LIB_READ_WRITE = 3 };
@@ -58,15 +61,28 @@ bool shr_lib_same_file(const char16_t* path, const char16_t* other);
 // 2 a library, 0 none.
 std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
 
-// Null when there is no library or it can't be opened in that mode. The options are 0.
+// Why a library is refused.
+enum class shr_lib_refusal { missing, no_right, locked, no_library, newer, damaged };
+
+// Null when there is no library or it can't be opened in that mode; then the reason is stored. The options
+// are 0.
 [[nodiscard]] shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode,
-                                    std::int32_t options = 0);
+                                    std::int32_t options = 0, shr_lib_refusal* reason = nullptr);
 [[nodiscard]] inline shr_lib* shr_lib_open_for_read(void*, shr_heap* heap, const char16_t* path) {
     return shr_lib_open(heap, path, SHR_LIB_READ);
 }
 [[nodiscard]] inline shr_lib* shr_lib_open_for_session(void*, shr_heap* heap, const char16_t* path) {
     return shr_lib_open(heap, path, SHR_LIB_READ);
 }
+// A library for a program that runs: what was there in the beginning, also when another file takes its place.
+// What is read of a file that others have written to fails with SHR_LIB_CHANGED, since its entries may not
+// fit together; what this process writes itself is seen. Several threads may open it at the same time.
+struct shr_kept_library;
+// Null when there is no library file.
+[[nodiscard]] std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path);
+[[nodiscard]] shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept);
+// SHR_LIB_DAMAGED or SHR_LIB_CHANGED once something could not be read for that.
+[[nodiscard]] std::int32_t shr_lib_kept_fault(const shr_kept_library& kept);
 // The bytes must stay as they are until the library is closed.
 [[nodiscard]] shr_lib* shr_lib_open_image(shr_heap* heap, const void* bytes, std::size_t size);
 // From now on the name, such as "x.dll", opens this library, whatever folder stands before it. The bytes stay

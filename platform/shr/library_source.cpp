@@ -1,6 +1,8 @@
 #include "shr/library_source.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <algorithm>
 #include <ctime>
 #include <mutex>
@@ -29,6 +31,7 @@ struct waiting_sources {
     std::mutex lock;
     std::vector<draft> drafts;
     std::vector<std::unique_ptr<source>> sources;  // the longest waiting first
+    std::vector<identity> own_changes;             // one for each file
 };
 // Never destroyed, since libraries may be closed while the process ends.
 waiting_sources& waiting() {
@@ -51,6 +54,22 @@ std::unique_ptr<source> make(const identity& what, mapped_file file, std::unique
     return entries ? std::make_unique<source>(source{what, std::move(file), std::move(entries)}) : nullptr;
 }
 
+// Here the time is that of the last write: another file that takes its name changes the other one.
+identity contents_of(const struct stat& status) {
+    return {status.st_dev, status.st_ino, static_cast<std::uint64_t>(status.st_size),
+            status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec};
+}
+
+bool is_same_file(const identity& one, const identity& other) {
+    return one.device == other.device && one.inode == other.inode;
+}
+
+std::unique_ptr<source> open_behind_program(const std::string& path, const identity& what) {
+    mapped_file file(path);
+    const image_bytes image = find_image(file.bytes());
+    return image.empty() ? nullptr : make(what, std::move(file), store::open_image(image));
+}
+
 }  // namespace
 
 identity identify(const std::string& path) {
@@ -60,19 +79,21 @@ identity identify(const std::string& path) {
             status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec};
 }
 
-std::unique_ptr<source> open_for_reading(const std::string& path) {
+std::unique_ptr<source> open_for_reading(const std::string& path, shr_lib_refusal& reason) {
     identity what = identify(path);
+    reason = shr_lib_refusal::missing;
     if (what == identity{}) return nullptr;
     if (auto kept = take(what)) return kept;
     if (!settled(what)) what = {};
-    if (auto entries = store::open_file(path, false)) return make(what, mapped_file(), std::move(entries));
-    mapped_file file(path);
-    image_bytes image = find_image(file.bytes());
-    return image.empty() ? nullptr : make(what, std::move(file), store::open_image(image));
+    if (auto entries = store::open_file(path, false, reason))
+        return make(what, mapped_file(), std::move(entries));
+    return reason == shr_lib_refusal::no_library ? open_behind_program(path, what) : nullptr;
 }
 
-std::unique_ptr<source> open_for_writing(const std::string& path) {
-    return make({}, mapped_file(), store::open_file(path, true));
+std::unique_ptr<source> open_for_writing(const std::string& path, shr_lib_refusal& reason) {
+    std::unique_ptr<source> opened = make({}, mapped_file(), store::open_file(path, true, reason));
+    if (opened) opened->written = path;
+    return opened;
 }
 
 std::unique_ptr<source> open_image(image_bytes image) {
@@ -132,4 +153,75 @@ void forget(const identity& what) {
     }
 }
 
+void note_own_change(const std::string& path) {
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0) return;
+    const identity now = contents_of(status);
+    std::lock_guard guard(waiting().lock);
+    auto& changes = waiting().own_changes;
+    std::erase_if(changes, [&](const identity& each) { return is_same_file(each, now); });
+    changes.push_back(now);
+}
+
+static bool is_own_change(const identity& contents) {
+    std::lock_guard guard(waiting().lock);
+    const auto& changes = waiting().own_changes;
+    return std::find(changes.begin(), changes.end(), contents) != changes.end();
+}
+
 }  // namespace shr::library
+
+using namespace shr::library;
+
+shr_kept_library::shr_kept_library(const std::string& path)
+    : path_(path), file_(::open(path.c_str(), O_PATH | O_CLOEXEC)) {
+    if (file_ >= 0) open();
+}
+
+shr_kept_library::~shr_kept_library() {
+    if (file_ >= 0) close(file_);
+}
+
+// While somebody writes, opening it in the usual way waits for him, or undoes what he has left.
+bool shr_kept_library::open() {
+    constexpr int most_tries = 100;
+    struct stat status, named;
+    from_.reset();
+    for (int tries = 0; tries < most_tries && !from_; ++tries) {
+        if (fstat(file_, &status) != 0 || stat(path_.c_str(), &named) != 0) return false;
+        contents_ = contents_of(status);
+        if (!is_same_file(contents_, contents_of(named))) return false;
+        if (auto entries = store::open_settled_file(path_)) {
+            from_ = make({}, mapped_file(), std::move(entries));
+        } else {
+            shr_lib_refusal reason;
+            if (store::open_file(path_, false, reason)) continue;
+            if (reason != shr_lib_refusal::no_library) return false;
+            from_ = open_behind_program(path_, {});
+            if (!from_) return false;
+        }
+        if (!is_unchanged()) from_.reset();
+    }
+    return from_ != nullptr;
+}
+
+bool shr_kept_library::is_unchanged() const {
+    struct stat status;
+    return fstat(file_, &status) == 0 && contents_of(status) == contents_;
+}
+
+int shr_kept_library::read_unchanged(const std::function<int(store&)>& call) {
+    struct stat status;
+    const bool is_usable =
+        is_unchanged() || (fstat(file_, &status) == 0 && is_own_change(contents_of(status)) && open());
+    if (!is_usable || !from_) return SHR_LIB_CHANGED;
+    const int result = call(*from_->entries);
+    return is_unchanged() ? result : int{SHR_LIB_CHANGED};
+}
+
+int shr_kept_library::read(const std::function<int(store&)>& call) {
+    std::lock_guard guard(turn_);
+    const int result = read_unchanged(call);
+    if (result == SHR_LIB_CHANGED || result == SHR_LIB_DAMAGED) fault_ = result;
+    return result;
+}

@@ -9,8 +9,11 @@
 #include "shr/library_image.h"
 #include "shr/library_store.h"
 
+#include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 
 namespace shr::library {
@@ -29,11 +32,12 @@ struct source {
     identity what;
     mapped_file file;  // holds what the store reads, for a library within a program
     std::unique_ptr<store> entries;
+    std::string written = {};  // the path, if it is open for writing
 };
 
-// Null when there is no library.
-[[nodiscard]] std::unique_ptr<source> open_for_reading(const std::string& path);
-[[nodiscard]] std::unique_ptr<source> open_for_writing(const std::string& path);
+// Null when there is no library that can be opened so.
+[[nodiscard]] std::unique_ptr<source> open_for_reading(const std::string& path, shr_lib_refusal& reason);
+[[nodiscard]] std::unique_ptr<source> open_for_writing(const std::string& path, shr_lib_refusal& reason);
 [[nodiscard]] std::unique_ptr<source> open_image(image_bytes image);
 // Of an image that stays for the life of the process.
 [[nodiscard]] std::unique_ptr<source> open_lasting_image(image_bytes image);
@@ -47,4 +51,33 @@ void keep_for_reading(std::unique_ptr<source> done);
 // Lets go of a file that is to disappear.
 void forget(const identity& what);
 
+// Kept libraries of this process go on with what it has just written itself.
+void note_own_change(const std::string& path);
+
 }  // namespace shr::library
+
+// A descriptor that can't read leads to the file for as long as this lasts, and closing it drops no locks.
+struct shr_kept_library {
+  public:
+    explicit shr_kept_library(const std::string& path);
+    ~shr_kept_library();
+    shr_kept_library(const shr_kept_library&) = delete;
+    shr_kept_library& operator=(const shr_kept_library&) = delete;
+
+    explicit operator bool() const { return from_ != nullptr; }
+    // The status of the call, unless the file has changed.
+    [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);
+    int fault() const { return fault_; }
+
+  private:
+    int read_unchanged(const std::function<int(shr::library::store&)>& call);
+    bool open();
+    bool is_unchanged() const;
+
+    std::mutex turn_;
+    std::atomic<int> fault_{SHR_LIB_OK};
+    std::string path_;
+    int file_;
+    shr::library::identity contents_;
+    std::unique_ptr<shr::library::source> from_;
+};

@@ -4,6 +4,9 @@
 
 #include <sqlite3.h>
 #include <unistd.h>
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
 
 namespace shr::library {
 
@@ -22,12 +25,17 @@ int wait_for_lock(void*, int tries) {
 
 constexpr const char* sql[] = {
     "SELECT time, length FROM entries WHERE key = ?1",
-    "SELECT time, comment, data FROM entries WHERE key = ?1",
-    ("INSERT INTO entries (name, key, comment, time, data) VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5) "
-     "ON CONFLICT (key) DO UPDATE SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5"),
+    "SELECT time, comment, data, checksum FROM entries WHERE key = ?1",
+    ("INSERT INTO entries (name, key, comment, time, data, checksum) "
+     "VALUES (?2, ?1, coalesce(?3, ''), ?4, ?5, ?6) ON CONFLICT (key) DO UPDATE "
+     "SET name = ?2, comment = coalesce(?3, comment), time = ?4, data = ?5, checksum = ?6"),
     "DELETE FROM entries WHERE key = ?1",
     "SELECT name, comment, time, length FROM entries INDEXED BY listing WHERE position > 0 ORDER BY position",
 };
+
+constexpr const char* fetch_without_checksum = "SELECT time, comment, data, NULL FROM entries WHERE key = ?1";
+
+constexpr int application_id = 0x4f564c42, format_version = 1;
 
 // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
 constexpr const char* page_size = "PRAGMA page_size = 8192";
@@ -38,6 +46,7 @@ constexpr const char* small_cache = "PRAGMA cache_size = -256";
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
 constexpr const char* schema = R"(
 PRAGMA application_id = 0x4f564c42;
+PRAGMA user_version = 1;
 CREATE TABLE entries (
     position INTEGER PRIMARY KEY,
     name TEXT NOT NULL COLLATE NOCASE,
@@ -45,9 +54,37 @@ CREATE TABLE entries (
     comment TEXT NOT NULL,
     time INTEGER NOT NULL,
     length INTEGER AS (length(data)) STORED,
+    checksum INTEGER,
     data BLOB NOT NULL);
 CREATE INDEX listing ON entries (position, name, comment, time, length);
 )";
+
+// Each step can be undone, so a difference within eight bytes always shows.
+std::uint64_t add_to_checksum(std::uint64_t sum, const void* bytes, std::size_t size) {
+    const auto mix = [&](std::uint64_t word) {
+        sum = (sum ^ word) * 0x9E3779B97F4A7C15;
+        sum ^= sum >> 32;
+    };
+    const auto* start = static_cast<const char*>(bytes);
+    std::uint64_t word;
+    std::size_t at = 0;
+    for (; at + sizeof(word) <= size; at += sizeof(word)) {
+        std::memcpy(&word, start + at, sizeof(word));
+        mix(word);
+    }
+    word = size;
+    mix(word);
+    word = 0;
+    if (at < size) std::memcpy(&word, start + at, size - at);
+    mix(word);
+    return sum;
+}
+
+// With the name, so that it is not another entry's.
+std::int64_t checksum_of(std::u16string_view key, const void* bytes, std::size_t size) {
+    const std::uint64_t sum = add_to_checksum(0, key.data(), key.size() * sizeof(char16_t));
+    return static_cast<std::int64_t>(add_to_checksum(sum, bytes, size));
+}
 
 std::u16string folded(std::u16string_view name) {
     std::u16string key(name);
@@ -82,6 +119,31 @@ std::string plain(const std::string& path) { return path.starts_with('/') ? path
 // beyond a damaged one. Its own copies of pages leave room for that; pages used where they lie would not.
 constexpr const char* distrust_pages = "PRAGMA cell_size_check = ON; PRAGMA mmap_size = 0";
 
+shr_lib_refusal refusal_of(sqlite3* database) {
+    switch (sqlite3_errcode(database)) {
+        case SQLITE_CANTOPEN:  // what a killed writer left
+        case SQLITE_PERM:
+        case SQLITE_READONLY:
+        case SQLITE_AUTH: return shr_lib_refusal::no_right;
+        case SQLITE_BUSY:
+        case SQLITE_LOCKED: return shr_lib_refusal::locked;
+        case SQLITE_CORRUPT:
+        case SQLITE_IOERR: return shr_lib_refusal::damaged;
+        default: return shr_lib_refusal::no_library;
+    }
+}
+
+// Nothing on failure.
+std::optional<std::int64_t> ask(sqlite3* database, const char* question) {
+    sqlite3_stmt* statement = nullptr;
+    std::optional<std::int64_t> answer;
+    if (sqlite3_prepare_v2(database, question, -1, &statement, nullptr) == SQLITE_OK &&
+        sqlite3_step(statement) == SQLITE_ROW)
+        answer = sqlite3_column_int64(statement, 0);
+    sqlite3_finalize(statement);
+    return answer;
+}
+
 sqlite3* open(const std::string& path, int flags) {
     sqlite3* database = nullptr;
     if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK ||
@@ -110,14 +172,13 @@ std::unique_ptr<store> store::create_in_memory() {
     return made->execute(page_size) && made->execute(schema) ? std::move(made) : nullptr;
 }
 
-int store::save(const std::string& path) {
-    sqlite3_stmt* statement = nullptr;
-    sqlite3_prepare_v2(database_, "VACUUM INTO ?1", -1, &statement, nullptr);
-    std::string target = plain(path);
-    sqlite3_bind_text(statement, 1, target.data(), static_cast<int>(target.size()), SQLITE_STATIC);
-    bool saved = sqlite3_step(statement) == SQLITE_DONE;
-    sqlite3_finalize(statement);
-    return saved ? SHR_LIB_OK : SHR_LIB_FAILED;
+bool store::save(win::file& file) {
+    // Entries that were replaced have left room behind.
+    if (!execute("VACUUM")) return false;
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
+        sqlite3_serialize(database_, "main", &size, 0), sqlite3_free);
+    return bytes && file.write({reinterpret_cast<const char*>(bytes.get()), static_cast<std::size_t>(size)});
 }
 
 int store::create(const std::string& path, const char16_t* comment) {
@@ -126,12 +187,16 @@ int store::create(const std::string& path, const char16_t* comment) {
     store made(database, true);
     if (!made.execute(page_size)) return SHR_LIB_FAILED;
     if (made.begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
-    if (made.prepare(find)) return SHR_LIB_EXISTS;
+    if (!made.examine()) return SHR_LIB_EXISTS;
+    // Somebody else's database does not become a library.
+    if (ask(database, "PRAGMA schema_version") != 0) return SHR_LIB_FAILED;
     if (!made.execute(schema)) return SHR_LIB_FAILED;
     if (comment && *comment) {
         sqlite3_stmt* statement = nullptr;
-        sqlite3_prepare_v2(database, "INSERT INTO entries VALUES (0, '', '', ?1, 0, x'')", -1, &statement,
-                           nullptr);
+        sqlite3_prepare_v2(database,
+                           "INSERT INTO entries (position, name, key, comment, time, data) "
+                           "VALUES (0, '', '', ?1, 0, x'')",
+                           -1, &statement, nullptr);
         bind_text(statement, 1, comment);
         bool stored = sqlite3_step(statement) == SQLITE_DONE;
         sqlite3_finalize(statement);
@@ -140,7 +205,36 @@ int store::create(const std::string& path, const char16_t* comment) {
     return made.commit();
 }
 
-std::unique_ptr<store> store::open_file(const std::string& path, bool writable) {
+std::optional<shr_lib_refusal> store::examine() {
+    const std::optional<std::int64_t> owner = ask(database_, "PRAGMA application_id");
+    const std::optional<std::int64_t> version = owner ? ask(database_, "PRAGMA user_version") : std::nullopt;
+    if (!version) return refusal_of(database_);
+    if (owner != application_id) return shr_lib_refusal::no_library;
+    if (*version > format_version) return shr_lib_refusal::newer;
+    has_checksums_ = *version > 0;
+    if (!prepare(find)) return refusal_of(database_);
+    return std::nullopt;
+}
+
+bool store::add_checksums() {
+    if (begin() != SHR_LIB_OK) return false;
+    std::vector<listed_entry> all;
+    bool is_done = ask(database_, "PRAGMA user_version") != 0;  // by another writer
+    if (!is_done && list(all) == SHR_LIB_OK &&
+        execute("ALTER TABLE entries ADD COLUMN checksum INTEGER; PRAGMA user_version = 1"))
+        is_done = std::ranges::all_of(all, [this](const listed_entry& each) {
+            entry unchecked;
+            return read(each.name, unchecked) == SHR_LIB_OK && write(unchecked) == SHR_LIB_OK;
+        });
+    sqlite3_finalize(std::exchange(statements_[fetch], nullptr));
+    has_checksums_ = true;
+    return is_done ? commit() == SHR_LIB_OK : (rollback(), false);
+}
+
+std::unique_ptr<store> store::open_file(const std::string& path, bool writable, shr_lib_refusal& reason) {
+    reason = access(path.c_str(), F_OK) != 0                            ? shr_lib_refusal::missing
+             : access(path.c_str(), writable ? R_OK | W_OK : R_OK) != 0 ? shr_lib_refusal::no_right
+                                                                        : shr_lib_refusal::no_library;
     // Nobody can start a program while it is open for writing, so look first whether it is one.
     if (!writable && access(path.c_str(), X_OK) == 0) {
         store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
@@ -151,10 +245,33 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable) 
     if (!database) return nullptr;
     std::unique_ptr<store> opened(new store(database, writable));
     if (writable && sqlite3_db_readonly(database, "main")) return nullptr;
+    if (const std::optional<shr_lib_refusal> refused = opened->examine()) {
+        reason = *refused;
+        return nullptr;
+    }
+    reason = shr_lib_refusal::damaged;
     // Or a power cut could undo the last write.
     if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
+    if (writable && !opened->has_checksums_ && !opened->add_checksums()) return nullptr;
     if (!writable && !opened->execute(small_cache)) return nullptr;
-    return opened->prepare(find) ? std::move(opened) : nullptr;
+    return opened;
+}
+
+std::unique_ptr<store> store::open_settled_file(const std::string& path) {
+    const std::string journal = path + "-journal";
+    const auto is_changing = [&] { return access(journal.c_str(), F_OK) == 0; };
+    if (is_changing()) return nullptr;
+    std::string uri = "file:";
+    for (const char each : plain(path)) {
+        char escaped[4];
+        std::snprintf(escaped, sizeof escaped, "%%%02x", static_cast<unsigned char>(each));
+        uri += each == '/' ? "/" : escaped;
+    }
+    sqlite3* database = open(uri + "?immutable=1", SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+    if (!database) return nullptr;
+    std::unique_ptr<store> opened(new store(database, false));
+    if (opened->examine() || is_changing() || !opened->execute(small_cache)) return nullptr;
+    return opened;
 }
 
 std::unique_ptr<store> store::open_image(std::span<const std::byte> image) {
@@ -165,8 +282,8 @@ std::unique_ptr<store> store::open_image(std::span<const std::byte> image) {
     auto size = static_cast<sqlite3_int64>(image.size());
     if (sqlite3_deserialize(database, "main", bytes, size, size, SQLITE_DESERIALIZE_READONLY) != SQLITE_OK)
         return nullptr;
-    if (!opened->execute(small_cache)) return nullptr;
-    return opened->prepare(find) ? std::move(opened) : nullptr;
+    if (opened->examine() || !opened->execute(small_cache)) return nullptr;
+    return opened;
 }
 
 store::~store() {
@@ -180,8 +297,8 @@ bool store::execute(const char* commands) {
 
 sqlite3_stmt* store::prepare(statement which) {
     sqlite3_stmt*& statement = statements_[which];
-    if (!statement)
-        sqlite3_prepare_v3(database_, sql[which], -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
+    const char* text = which == fetch && !has_checksums_ ? fetch_without_checksum : sql[which];
+    if (!statement) sqlite3_prepare_v3(database_, text, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr);
     return statement;
 }
 
@@ -216,6 +333,9 @@ int store::read(std::u16string_view name, entry& found) {
     std::size_t size = sqlite3_column_bytes(statement, 2);
     // Without memory or with a damaged page there are no bytes, as with an empty entry.
     if (!bytes && sqlite3_errcode(database_) != SQLITE_ROW) return SHR_LIB_FAILED;
+    if (has_checksums_ && (sqlite3_column_type(statement, 3) != SQLITE_INTEGER ||
+                           sqlite3_column_int64(statement, 3) != checksum_of(folded(name), bytes, size)))
+        return SHR_LIB_DAMAGED;
     found.name = name;
     found.time = number(statement, 0);
     found.comment = text(statement, 1);
@@ -249,6 +369,8 @@ int store::write(const entry& written) {
         group_failed_ = grouped_;
         return SHR_LIB_FAILED;
     }
+    sqlite3_bind_int64(statement, 6,
+                       checksum_of(folded(written.name), written.bytes.data(), written.bytes.size()));
     return change(statement);
 }
 

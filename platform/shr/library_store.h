@@ -1,14 +1,18 @@
 // One library as a database with one table of entries. Statuses are those of shr_lib_status.
 //
 // Columns: position gives the order; name is for people and tools; key is the name with its case folded,
-// which alone decides whether two names are the same. The row at position 0 has no name and holds the
-// library's own comment.
+// which alone decides whether two names are the same; checksum is that of key and data. The row at position 0
+// has no name and holds the library's own comment.
+//
+// The file's user_version is that of this layout. Libraries of version 0 have no checksums; they get the
+// column when they are opened for writing.
 //
 // A process must not open and close a library by other means while it is open here: closing any descriptor of
 // a file drops the locks that the database holds on it.
 #pragma once
 
 #include "shr/library.h"
+#include "win/file.h"
 
 #include <array>
 #include <cstddef>
@@ -42,9 +46,13 @@ class store {
     // A missing library is made, with the comment if there is one; SHR_LIB_EXISTS leaves a present one as it
     // is.
     [[nodiscard]] static int create(const std::string& path, const char16_t* comment);
-    // Null when the file is no library. Without writing, a library is still opened so that the remains of a
+    // Null when the file is refused. Without writing, a library is still opened so that the remains of a
     // killed writer can be undone.
-    [[nodiscard]] static std::unique_ptr<store> open_file(const std::string& path, bool writable);
+    [[nodiscard]] static std::unique_ptr<store> open_file(const std::string& path, bool writable,
+                                                          shr_lib_refusal& reason);
+    // For reading a file that nobody changes any more, wherever its name leads meanwhile. Null when it is no
+    // library or a writer is, or was, in the middle of a change.
+    [[nodiscard]] static std::unique_ptr<store> open_settled_file(const std::string& path);
     [[nodiscard]] static std::unique_ptr<store> open_image(std::span<const std::byte> image);
     [[nodiscard]] static std::unique_ptr<store> create_in_memory();
     ~store();
@@ -59,8 +67,8 @@ class store {
     [[nodiscard]] int remove(std::u16string_view name);
     [[nodiscard]] int list(std::vector<listed_entry>& entries);
 
-    // Writes all to a new file.
-    [[nodiscard]] int save(const std::string& path);
+    // Writes a library in memory to an empty file.
+    [[nodiscard]] bool save(win::file& file);
 
     [[nodiscard]] int begin();
     [[nodiscard]] int commit();
@@ -70,6 +78,9 @@ class store {
     enum statement { find, fetch, put, erase, names, statement_count };
 
     store(sqlite3* database, bool writable) : database_(database), writable_(writable) {}
+    // Nothing for a library that can be used.
+    std::optional<shr_lib_refusal> examine();
+    bool add_checksums();
     bool execute(const char* sql);
     sqlite3_stmt* prepare(statement which);
     sqlite3_stmt* prepare_for(statement which, std::u16string_view name);
@@ -77,6 +88,7 @@ class store {
 
     sqlite3* database_;
     bool writable_;
+    bool has_checksums_ = true;
     bool grouped_ = false;
     bool group_failed_ = false;
     std::array<sqlite3_stmt*, statement_count> statements_{};

@@ -2,6 +2,8 @@
 // look at it.
 #include "shr/profile.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <charconv>
 #include <fstream>
@@ -10,6 +12,7 @@
 #include "shr/text.h"
 #include "win/file.h"
 #include "win/path.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace shr {
@@ -43,30 +46,59 @@ const settings& product_settings() {
     return read;
 }
 
-// The turn lasts while the file is open.
-std::optional<settings> read_in_turn(win::file& file, bool changes) {
-    if (!file.is_plain()) return std::nullopt;
-    file.wait_for_turn(changes);
-    std::optional<std::string> bytes = file.read_rest();
-    if (!bytes) return std::nullopt;
-    return settings(std::move(*bytes), encoding::ansi);
+struct file_in_turn {
+    win::file file;
+    settings contents;
+};
+
+bool leads_to(std::u16string_view path, const win::file& file) {
+    struct stat named, opened;
+    return stat(win::native_path(path).c_str(), &named) == 0 && fstat(file.descriptor(), &opened) == 0 &&
+           named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
 }
 
-// In place, so that the file keeps its owner, permissions and links. It grows before anything is overwritten.
-bool rewrite(win::file& file, std::string_view before, std::string_view after) {
+// The turn lasts while the file is open. Whoever had it before may have put another file in its place.
+std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes) {
+    constexpr int most_tries = 1000;  // some file systems number a file anew each time
+    for (int tries = 0;; ++tries) {
+        win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
+                                     win::share_all, OPEN_EXISTING);
+        if (!file.is_plain()) return std::nullopt;
+        file.wait_for_turn(changes);
+        if (!leads_to(path, file) && tries < most_tries) continue;
+        std::optional<std::string> bytes = file.read_rest();
+        if (!bytes) return std::nullopt;
+        return file_in_turn{std::move(file), settings(std::move(*bytes), encoding::ansi)};
+    }
+}
+
+// It grows before anything is overwritten.
+bool rewrite_in_place(win::file& file, std::string_view before, std::string_view after) {
     const auto write_from = [&](std::size_t start, std::size_t end) {
         return file.seek(static_cast<std::int64_t>(start), FILE_BEGIN) >= 0 &&
                file.write(after.substr(start, end - start));
     };
     const std::size_t common = std::min(before.size(), after.size());
-    const auto unchanged =
-        static_cast<std::size_t>(std::ranges::mismatch(before, after).in1 - before.begin());
     if (!write_from(common, after.size())) {
         (void)file.resize(static_cast<std::int64_t>(before.size()));
         return false;
     }
-    return write_from(unchanged, common) &&
-           (after.size() >= before.size() || file.resize(static_cast<std::int64_t>(after.size())));
+    return write_from(0, common) &&
+           (after.size() >= before.size() || file.resize(static_cast<std::int64_t>(after.size()))) &&
+           file.close();
+}
+
+// A file that can't be replaced by one that looks the same, as in a folder that is closed to this user, is
+// changed in place.
+bool rewrite(std::u16string_view path, win::file& file, std::string_view before, std::string_view after) {
+    struct stat former;
+    if (before == after) return true;
+    if (win::replacement next(win::without_links(win::native_path(path)));
+        next && fstat(file.descriptor(), &former) == 0 && next.resemble(former)) {
+        if (!next.contents().write(after)) return false;
+        if (next.put(true)) return true;
+    }
+    return rewrite_in_place(file, before, after);
 }
 
 }  // namespace
@@ -176,9 +208,8 @@ std::int32_t shr_profile_get_int(const char16_t* section, const char16_t* key, s
 
 std::optional<std::u16string> GetPrivateProfileStringW(std::u16string_view section, std::u16string_view key,
                                                        std::u16string_view path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const std::optional<shr::settings> read = shr::read_in_turn(file, false);
-    return read ? read->find(section, key) : std::nullopt;
+    const std::optional<shr::file_in_turn> read = shr::read_in_turn(path, false);
+    return read ? read->contents.find(section, key) : std::nullopt;
 }
 
 std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, std::u16string_view key,
@@ -198,8 +229,8 @@ std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, s
 
 bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
                                 std::u16string_view value, std::u16string_view path) {
-    win::file file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, win::share_all, OPEN_EXISTING);
-    const std::optional<shr::settings> before = shr::read_in_turn(file, true);
-    const std::optional<shr::settings> after = before ? before->with(section, key, value) : std::nullopt;
-    return after && shr::rewrite(file, before->bytes(), after->bytes()) && file.close();
+    std::optional<shr::file_in_turn> read = shr::read_in_turn(path, true);
+    const std::optional<shr::settings> changed =
+        read ? read->contents.with(section, key, value) : std::nullopt;
+    return changed && shr::rewrite(path, read->file, read->contents.bytes(), changed->bytes());
 }

@@ -31,7 +31,8 @@ std::optional<std::u16string> GetPrivateProfileStringW(std::u16string_view secti
 // when it is empty. It wraps around.
 std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, std::u16string_view key,
                                                   std::u16string_view path);
-// The file must exist. A full disk leaves it as it was.
+// The file must exist. One with the change takes its place, with the same owner and permissions; when that
+// fails, it is as it was.
 bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
                                 std::u16string_view value, std::u16string_view path);
 

@@ -27,8 +27,9 @@ __m128i load(const void* at) { return _mm_loadu_si128(static_cast<const __m128i*
 void store(void* at, __m128i value) { _mm_storeu_si128(static_cast<__m128i*>(at), value); }
 
 bool is_utf8(encoding which) {
+    if (which != encoding::ansi) return which == encoding::utf8;
     static const bool ansi_is = ansi_name() == "UTF-8"sv;
-    return which == encoding::utf8 || (which == encoding::ansi && ansi_is);
+    return ansi_is;
 }
 
 std::int32_t limited(std::size_t size) {

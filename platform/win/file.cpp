@@ -8,11 +8,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <charconv>
 #include <chrono>
 
 #include "win/error.h"
 #include "win/path.h"
+#include "win/replacement.h"
 
 namespace win {
 
@@ -70,6 +73,31 @@ int open_native(const std::string& path, int flags) {
     return uninterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC | O_NOCTTY, new_file_mode); });
 }
 
+// What a path such as /dev/stdout means. Opening that anew would give a position of its own, where others who
+// write to the same file write over it.
+int own_descriptor(const std::string& path) {
+    constexpr std::string_view standard[] = {"/dev/stdin", "/dev/stdout", "/dev/stderr"};
+    if (const auto found = std::ranges::find(standard, path); found != std::end(standard))
+        return static_cast<int>(found - standard);
+    for (const std::string_view folder : {"/dev/fd/", "/proc/self/fd/"}) {
+        int number = -1;
+        const char* end = path.data() + path.size();
+        if (path.starts_with(folder) && std::from_chars(path.data() + folder.size(), end, number).ptr == end)
+            return number;
+    }
+    return -1;
+}
+
+// It counts as a device, so nobody locks it, moves in it or cuts it.
+file share_descriptor(int own, std::uint32_t access) {
+    const int mode = uninterrupted([&] { return fcntl(own, F_GETFL); });
+    if (mode < 0) return {};
+    const bool fits =
+        (mode & O_ACCMODE) == O_RDWR || (mode & O_ACCMODE) == (access & GENERIC_WRITE ? O_WRONLY : O_RDONLY);
+    if (!fits) return SetLastError(ERROR_ACCESS_DENIED), file();
+    return {uninterrupted([&] { return fcntl(own, F_DUPFD_CLOEXEC, 0); }), false};
+}
+
 }  // namespace
 
 bool file::close() {
@@ -100,12 +128,25 @@ std::optional<std::string> file::read_rest() try {
 }
 
 bool file::write(std::string_view bytes) {
-    while (!bytes.empty()) {
-        const ssize_t count = uninterrupted([&] { return ::write(descriptor_, bytes.data(), bytes.size()); });
-        if (count <= 0) return false;
-        bytes.remove_prefix(static_cast<std::size_t>(count));
+    for (std::size_t written = 0; written < bytes.size();) {
+        const std::string_view rest = bytes.substr(written);
+        const ssize_t count = uninterrupted([&] { return ::write(descriptor_, rest.data(), rest.size()); });
+        if (count <= 0) return take_back(written), false;
+        written += static_cast<std::size_t>(count);
     }
     return true;
+}
+
+// Unless somebody else has written behind it.
+void file::take_back(std::size_t written) {
+    const std::uint32_t reason = GetLastError();
+    const std::int64_t end = written && is_plain_ ? seek(0, FILE_CURRENT) : -1;
+    if (end >= 0 && end == size()) {
+        const std::int64_t start = end - static_cast<std::int64_t>(written);
+        (void)resize(start);
+        seek(start, FILE_BEGIN);
+    }
+    SetLastError(reason);
 }
 
 bool file::set_appending(bool appends) {
@@ -138,19 +179,11 @@ void file::wait_for_turn(bool changes) {
     uninterrupted([&] { return fcntl(descriptor_, F_OFD_SETLKW, &turn); });
 }
 
-// The file is written without a name, where the file system can do that.
 bool create_file(std::u16string_view path, std::string_view bytes) {
-    const std::string name = native_path(path), folder = name.substr(0, name.rfind('/') + 1) + '.';
-    if (file unnamed(bytes.empty() ? -1 : open_native(folder, O_TMPFILE | O_WRONLY), true); unnamed) {
-        if (!unnamed.write(bytes)) return false;
-        const std::string own = "/proc/self/fd/" + std::to_string(unnamed.descriptor());
-        if (linkat(AT_FDCWD, own.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
-    }
-    file made(open_native(name, O_WRONLY | O_CREAT | O_EXCL), true);
-    if (!made) return false;
-    if (made.write(bytes) && made.close()) return true;
-    unlink(name.c_str());
-    return false;
+    const std::string name = native_path(path);
+    if (bytes.empty()) return bool(file(open_native(name, O_WRONLY | O_CREAT | O_EXCL), true));
+    replacement made(name);
+    return made && made.contents().write(bytes) && made.put(false);
 }
 
 }  // namespace win
@@ -158,6 +191,7 @@ bool create_file(std::u16string_view path, std::string_view bytes) {
 win::file CreateFileW(std::u16string_view path, std::uint32_t access, std::uint32_t sharing,
                       file_disposition disposition) {
     const std::string name = win::native_path(path);
+    if (const int own = win::own_descriptor(name); own >= 0) return win::share_descriptor(own, access);
     const int creation = disposition == OPEN_EXISTING ? 0
                          : disposition == CREATE_NEW  ? O_CREAT | O_EXCL
                                                       : O_CREAT;

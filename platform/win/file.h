@@ -3,8 +3,8 @@
 // Whoever opens a file says what he does with it and what others may do meanwhile. The opening fails with
 // ERROR_SHARING_VIOLATION when either disagrees with an opening that still lasts, in this process or another.
 // That binds all who open through here, and programs that lock the whole file with fcntl; others don't notice
-// it. Devices and pipes can be opened, and are always shared. A call that fails leaves its reason for
-// GetLastError.
+// it. Devices and pipes can be opened, and are always shared; so is what /dev/stdout and its like name, which
+// is the process's own, whatever it leads to. A call that fails leaves its reason for GetLastError.
 #pragma once
 
 #include <cstdint>
@@ -51,7 +51,7 @@ class file {
     [[nodiscard]] std::int64_t read_at(std::int64_t position, std::span<char> room) const;
     // From the position to the end.
     [[nodiscard]] std::optional<std::string> read_rest();
-    // True when all is written.
+    // True when all is written. At the end of a plain file it is all or nothing.
     [[nodiscard]] bool write(std::string_view bytes);
     // While it appends, each write goes to the end in one piece, wherever others have moved that.
     bool set_appending(bool appends);
@@ -69,6 +69,8 @@ class file {
     void wait_for_turn(bool changes);
 
   private:
+    void take_back(std::size_t written);
+
     int descriptor_ = -1;
     bool is_plain_ = false;
 };

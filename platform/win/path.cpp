@@ -14,7 +14,7 @@
 
 #include "win/error.h"
 #include "win/file.h"
-#include "win/module.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace win {
@@ -25,6 +25,17 @@ namespace {
 mode_t mode_of(std::u16string_view path) {
     struct stat status;
     return stat(native_path(path).c_str(), &status) == 0 ? status.st_mode : 0;
+}
+
+// Of "/x", "./x" and "../x".
+bool tells_where(std::u16string_view name) {
+    const std::u16string_view first = name.substr(0, name.find_first_of(u"/\\"));
+    return first.size() < name.size() && (first.empty() || first == u"." || first == u"..");
+}
+
+bool is_there(std::u16string_view path) {
+    const mode_t mode = mode_of(path);
+    return mode && !S_ISDIR(mode);
 }
 
 bool is_data(std::u16string_view path) {
@@ -53,46 +64,50 @@ bool copy_bytes(file& source, file& target) {
     }
 }
 
-// What would be overwritten stays when the disk is known to be too full.
-bool may_overwrite(file& target, const struct stat& source) {
-    struct stat status;
-    if (!succeeded(fstat(target.descriptor(), &status))) return false;
-    if (status.st_dev == source.st_dev && status.st_ino == source.st_ino)
-        return SetLastError(ERROR_SHARING_VIOLATION), false;
-    if (!source.st_size || target.reserve(0, source.st_size) || GetLastError() != ERROR_DISK_FULL)
-        return true;
-    (void)target.resize(status.st_size);
-    return false;
+bool is_same_file(const struct stat& one, const struct stat& other) {
+    return one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
-// Half a copy is not left behind.
-bool copy(file& source, std::u16string_view path, bool fail_if_exists) {
-    struct stat status;
+// As large as the source is now. A disk that is known to be too full is told before anything is copied.
+bool copy_contents(file& source, file& target, const struct stat& status) {
+    if (status.st_size && !target.reserve(0, status.st_size) && GetLastError() == ERROR_DISK_FULL)
+        return (void)target.resize(target.size()), SetLastError(ERROR_DISK_FULL), false;
+    if (!copy_bytes(source, target) || !target.resize(target.seek(0, FILE_CURRENT))) return false;
+    const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
+    futimens(target.descriptor(), times);
+    return true;
+}
+
+bool copy_to_new(file& source, const std::string& path, const struct stat& status) {
+    replacement target(path);
+    if (!target || !copy_contents(source, target.contents(), status)) return false;
+    fchmod(target.contents().descriptor(), status.st_mode & 0777);
+    return target.put(false);
+}
+
+// A file that can't be replaced by one that looks the same, as in a folder that is closed to this user, is
+// overwritten in place.
+bool copy_over(file& source, const std::string& path, file& former, const struct stat& status) {
+    struct stat replaced;
+    if (!succeeded(fstat(former.descriptor(), &replaced))) return false;
+    if (is_same_file(replaced, status)) return SetLastError(ERROR_SHARING_VIOLATION), false;
+    if (replacement target(without_links(path)); target && target.resemble(replaced)) {
+        if (!copy_contents(source, target.contents(), status)) return false;
+        if (target.put(true)) return true;
+        if (source.seek(0, FILE_BEGIN) != 0) return false;
+    }
+    return copy_contents(source, former, status) && former.close();
+}
+
+bool copy(file& source, std::u16string_view target, bool fail_if_exists) {
+    const std::string path = native_path(target);
+    struct stat status, there;
     if (!succeeded(fstat(source.descriptor(), &status))) return false;
-    file target = CreateFileW(path, GENERIC_WRITE, 0, CREATE_NEW);
-    if (target) {
-        fchmod(target.descriptor(), status.st_mode & 0777);
-    } else {
-        if (fail_if_exists || !(target = CreateFileW(path, GENERIC_WRITE, 0, OPEN_EXISTING))) return false;
-        if (!target.is_plain()) return copy_bytes(source, target);
-        if (!may_overwrite(target, status)) return false;
-    }
-    if (copy_bytes(source, target) && target.resize(target.seek(0, FILE_CURRENT))) {
-        const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
-        futimens(target.descriptor(), times);
-        if (target.close()) return true;
-    }
-    unlink(native_path(path).c_str());
-    return false;
-}
-
-int rename_to_new(const std::string& source, const std::string& target) {
-    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
-    if (errno != EINVAL && errno != ENOSYS) return -1;
-    // Not every file system can refuse by itself.
-    struct stat status;
-    if (lstat(target.c_str(), &status) == 0) return errno = EEXIST, -1;
-    return rename(source.c_str(), target.c_str());
+    if (lstat(path.c_str(), &there) != 0) return copy_to_new(source, path, status);
+    if (fail_if_exists) return SetLastError(ERROR_FILE_EXISTS), false;
+    file former = CreateFileW(target, GENERIC_WRITE, 0, OPEN_EXISTING);
+    if (!former) return false;
+    return former.is_plain() ? copy_over(source, path, former, status) : copy_bytes(source, former);
 }
 
 }  // namespace
@@ -128,13 +143,14 @@ std::optional<std::u16string> GetFullPathNameW(std::u16string_view path) {
     return *current + full;
 }
 
-std::optional<std::u16string> SearchPathW(std::u16string_view name) {
-    static const std::u16string program = win::module_path(nullptr);
-    const bool is_bare = name.find_first_of(u"/\\") == name.npos;
-    std::u16string path = program.substr(0, program.rfind(u'/') + 1).append(name);
-    if (is_bare && win::is_data(path)) return path;
-    if (const mode_t mode = win::mode_of(name); mode && !S_ISDIR(mode)) return std::u16string(name);
-    const char* listed = is_bare ? std::getenv("PATH") : nullptr;
+std::optional<std::u16string> SearchPathW(std::u16string_view name,
+                                          std::span<const std::u16string> program_folders) {
+    std::u16string path;
+    if (!win::tells_where(name))
+        for (const std::u16string& folder : program_folders)
+            if (win::is_there(path.assign(folder).append(u"/").append(name))) return path;
+    if (win::is_there(name)) return std::u16string(name);
+    const char* listed = name.find_first_of(u"/\\") == name.npos ? std::getenv("PATH") : nullptr;
     for (std::string_view rest = listed ? listed : ""; !rest.empty();) {
         const std::string_view folder = rest.substr(0, rest.find(':'));
         rest.remove_prefix(std::min(folder.size() + 1, rest.size()));

@@ -5,15 +5,18 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
 // Against the current directory; the file need not exist.
 std::optional<std::u16string> GetFullPathNameW(std::u16string_view path);
-// The path that leads to an existing file which is no directory. A bare name is looked for in the program's
-// folder, in the current directory and along PATH. Since programs have no ending here that would tell them
-// from data, they are found in the current directory only.
-std::optional<std::u16string> SearchPathW(std::u16string_view name);
+// The path that leads to an existing file which is no directory. A name without the whole path, such as
+// `logo.png` or `pictures/logo.png`, is looked for in these folders of the program, then in the current
+// directory; a bare one also along PATH. Since executable files have no ending here that would tell them from
+// data, they are not found there.
+std::optional<std::u16string> SearchPathW(std::u16string_view name,
+                                          std::span<const std::u16string> program_folders);
 
 // The current directory is that of the whole process.
 std::optional<std::u16string> GetCurrentDirectoryW();

@@ -6,7 +6,12 @@
 //
 // What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
 // changed, their entries alone are compiled again, in a copy of the library.
+//
+// The library also notes what it was made of: size and times of each source file, and those of the runtime.
+// It is up to date as long as all of them are the same, whatever the clock says, and as its entries are
+// sound.
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -16,6 +21,7 @@
 #include "shr/library.h"
 #include "shr/text.h"
 #include "win/module.h"
+#include "win/utf8.h"
 
 namespace fs = std::filesystem;
 
@@ -58,36 +64,107 @@ std::u16string_view compiled_extension(const std::string& extension) {
     return {};
 }
 
+// What is no UTF-8 in it is replaced.
+std::u16string name_of(const fs::path& path) { return win::from_utf8(path.native()); }
+
 std::vector<source_file> files_in(const fs::path& folder) {
     std::vector<source_file> files;
     std::error_code error;
     for (const auto& each : fs::directory_iterator(folder, error)) {
         std::u16string_view extension = compiled_extension(each.path().extension().string());
-        if (extension.empty()) continue;
-        files.push_back({each.path(), each.path().filename().u16string(), each.path().stem().u16string()});
+        if (extension.empty() || !each.is_regular_file(error)) continue;
+        files.push_back({each.path(), name_of(each.path().filename()), name_of(each.path().stem())});
         files.back().entry += extension;
     }
     std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.entry < b.entry; });
     return files;
 }
 
-// By when the file was last touched in any way: one that is restored gets its former time of writing.
-bool is_older(const fs::path& file, const fs::path& library) {
-    struct stat one, other;
-    return stat(file.c_str(), &one) == 0 && stat(library.c_str(), &other) == 0 &&
-           std::pair(one.st_ctim.tv_sec, one.st_ctim.tv_nsec) <
-               std::pair(other.st_mtim.tv_sec, other.st_mtim.tv_nsec);
+constexpr char16_t origin_entry[] = u"_sources";
+
+// Times of files advance in steps of some milliseconds: one that was saved just now may change again and keep
+// its times.
+void wait_until_settled(const struct stat& file) {
+    constexpr std::int64_t step = 10'000'000;
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    const std::int64_t age =
+        (now.tv_sec - file.st_ctim.tv_sec) * 1'000'000'000 + now.tv_nsec - file.st_ctim.tv_nsec;
+    if (age >= 0 && age < step) usleep(static_cast<useconds_t>((step - age) / 1000 + 1));
 }
 
 // A newer runtime may number its classes otherwise.
-bool suits_runtime(const fs::path& library) { return is_older(win::module_path(nullptr), library); }
+std::string runtime_origin() {
+    std::string origin;
+    const std::u16string own = win::module_path(win::module_of(reinterpret_cast<const void*>(&files_in))),
+                         compiler = win::runtime_folder() + u"/vazov190.so";
+    for (const std::u16string& each : {own, compiler}) {
+        struct stat file = {};
+        stat(win::to_utf8(each).c_str(), &file);
+        origin += std::to_string(file.st_size) + " " + std::to_string(file.st_mtim.tv_sec) + "." +
+                  std::to_string(file.st_mtim.tv_nsec) + "\n";
+    }
+    return origin;
+}
 
-// A file that went shows in the time of its folder.
-bool is_up_to_date(const fs::path& library, const fs::path& folder, const std::vector<source_file>& files) {
-    return suits_runtime(library) && is_older(folder, library) &&
-           std::ranges::all_of(files,
-                               [&](const source_file& each) { return is_older(each.path, library); }) &&
-           open(library.u16string().c_str(), SHR_LIB_READ);
+// The time of writing alone does not tell: a file that is restored gets its former one.
+std::string origin_of(const std::vector<source_file>& files) {
+    std::string origin = runtime_origin();
+    for (const source_file& each : files) {
+        struct stat file = {};
+        if (stat(each.path.c_str(), &file) == 0) wait_until_settled(file);
+        for (const std::int64_t number :
+             {std::int64_t{file.st_size}, std::int64_t{file.st_mtim.tv_sec},
+              std::int64_t{file.st_mtim.tv_nsec}, std::int64_t{file.st_ctim.tv_sec},
+              std::int64_t{file.st_ctim.tv_nsec}})
+            origin += std::to_string(number) + " ";
+        origin += each.path.filename().native() + "\n";
+    }
+    return origin;
+}
+
+std::optional<std::string> read_entry(shr_lib* library, const char16_t* name) {
+    shr_lib_entry_data data;
+    if (shr_lib_entry_open(library, name, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
+        shr_lib_entry_info(library, name, &data) != SHR_LIB_OK)
+        return {};
+    std::string bytes(data.length, '\0');
+    shr_lib_entry_read(library, bytes.data(), data.length);
+    shr_lib_entry_close(library);
+    return bytes;
+}
+
+bool write_entry(shr_lib* library, const char16_t* name, const void* bytes, std::size_t size) {
+    const auto length = static_cast<std::uint32_t>(size);
+    return shr_lib_entry_open(library, name, SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
+           shr_lib_entry_write(library, bytes, length) == length &&
+           shr_lib_entry_close(library) == SHR_LIB_OK;
+}
+
+bool suits_runtime(shr_lib* library) {
+    return read_entry(library, origin_entry).value_or("").starts_with(runtime_origin());
+}
+
+// Each file gives a source and what is compiled of it.
+bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
+    const std::vector<std::u16string> names = entries_of(library, nullptr);
+    return names.size() > 2 * files.size() && std::ranges::all_of(names, [&](const std::u16string& each) {
+               return shr_lib_entry_open(library, each.c_str(), SHR_LIB_READ, nullptr) == SHR_LIB_OK;
+           });
+}
+
+// In a folder that others may write to, such as /tmp, anybody could put a library beside the sources. It
+// would run with the rights of whoever starts the program.
+bool is_trusted(const fs::path& library, const fs::path& folder) {
+    struct stat sources, named, file;
+    if (stat(folder.c_str(), &sources) != 0 || lstat(library.c_str(), &named) != 0 ||
+        stat(library.c_str(), &file) != 0)
+        return false;
+    const auto is_known = [&](uid_t owner) {
+        return owner == geteuid() || owner == sources.st_uid || owner == 0;
+    };
+    return is_known(named.st_uid) && is_known(file.st_uid) &&
+           (!(file.st_mode & S_IWOTH) || (sources.st_mode & S_IWOTH));
 }
 
 std::u16string read_text(const fs::path& path) {
@@ -127,23 +204,18 @@ class new_library {
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     auto store = [&](const source_file& each) {
-        auto bytes = static_cast<std::uint32_t>(each.text.size() * sizeof(char16_t));
-        return shr_lib_entry_open(to.get(), each.source.c_str(), SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
-               shr_lib_entry_write(to.get(), each.text.data(), bytes) == bytes &&
-               shr_lib_entry_close(to.get()) == SHR_LIB_OK;
+        return write_entry(to.get(), each.source.c_str(), each.text.data(),
+                           each.text.size() * sizeof(char16_t));
     };
     return to && shr_lib_begin(to.get()) == SHR_LIB_OK && std::ranges::all_of(files, store) &&
            shr_lib_commit(to.get()) == SHR_LIB_OK;
 }
 
 std::optional<std::u16string> stored_source(shr_lib* library, const source_file& file) {
-    shr_lib_entry_data data;
-    if (shr_lib_entry_open(library, file.source.c_str(), SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
-        shr_lib_entry_info(library, file.source.c_str(), &data) != SHR_LIB_OK)
-        return {};
-    std::u16string text(data.length / sizeof(char16_t), u'\0');
-    shr_lib_entry_read(library, text.data(), static_cast<std::uint32_t>(text.size() * sizeof(char16_t)));
-    shr_lib_entry_close(library);
+    const std::optional<std::string> bytes = read_entry(library, file.source.c_str());
+    if (!bytes) return {};
+    std::u16string text(bytes->size() / sizeof(char16_t), u'\0');
+    bytes->copy(reinterpret_cast<char*>(text.data()), text.size() * sizeof(char16_t));
     return text;
 }
 
@@ -160,23 +232,36 @@ void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<so
     std::error_code error;
     for (const auto& each : fs::directory_iterator(folder, error)) {
         auto has_its_name = [&](const source_file& file) { return file.path.stem() == each.path().stem(); };
-        if (each.file_size(error) > largest || std::ranges::any_of(files, has_its_name)) continue;
+        if (!each.is_regular_file(error) || each.file_size(error) > largest ||
+            std::ranges::any_of(files, has_its_name))
+            continue;
         const std::u16string text = u'\n' + read_text(each.path());
         if (text.find(u"\nglobal type ") != text.npos || text.find(u"\nglobal function ") != text.npos)
-            devtools::tell_compiler_error(session, not_an_entry, each.path().filename().u16string().c_str());
+            devtools::tell_compiler_error(session, not_an_entry, name_of(each.path().filename()).c_str());
     }
 }
 
 class program_compilation {
   public:
-    program_compilation(COB_THIS* session, std::vector<source_file> files, const char16_t* target)
-        : session_(session), files_(std::move(files)), target_(target), library_(target) {}
+    // Without a present library all is compiled.
+    program_compilation(COB_THIS* session, std::vector<source_file> files, const char16_t* target,
+                        shr_lib* present)
+        : session_(session),
+          files_(std::move(files)),
+          origin_(origin_of(files_)),
+          target_(target),
+          present_(present),
+          library_(target) {}
 
     bool run() {
         const char16_t* names[] = {library_.name()};
         for (source_file& each : files_) read(each);
         const bool is_declared = library_ && take_unchanged();
-        if (is_declared && files_.empty()) return true;
+        if (is_declared && files_.empty()) {
+            // Where it can't be replaced, the present one goes on serving.
+            (void)finish();
+            return true;
+        }
         if (!library_ || !store_sources(library_.name(), files_) ||
             ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
@@ -186,10 +271,16 @@ class program_compilation {
         // Where declarations have mistakes, much would seem wrong in other entries.
         if (!is_declared && !compile(declare_all())) return false;
         if (!compile(files_)) return false;
-        return library_.finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
+        return finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
   private:
+    bool note_origin() {
+        open_library to = open(library_.name(), SHR_LIB_READ_WRITE);
+        return to && write_entry(to.get(), origin_entry, origin_.data(), origin_.size());
+    }
+    bool finish() { return note_origin() && library_.finish(); }
+
     // The name of an entry begins with its namespace. An application is found by its name alone.
     void read(source_file& file) {
         file.text = read_text(file.path);
@@ -203,19 +294,18 @@ class program_compilation {
     // When the present library has the same entries with the same declarations: copies it, and leaves the
     // files that differ from their entries.
     bool take_unchanged() {
-        open_library present = open(target_, SHR_LIB_READ);
         compare_sources* same_declarations = cm_same_declarations.find(session_);
-        if (!present || !same_declarations || !suits_runtime(target_) ||
-            entries_of(present.get(), u".*\\.sr.").size() != files_.size())
+        if (!present_ || !same_declarations || !suits_runtime(present_) ||
+            entries_of(present_, u".*\\.sr.").size() != files_.size())
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {
-            std::optional<std::u16string> stored = stored_source(present.get(), each);
+            std::optional<std::u16string> stored = stored_source(present_, each);
             if (stored == each.text) continue;
             if (!stored || !same_declarations(stored->c_str(), each.text.c_str())) return false;
             changed.push_back(each);
         }
-        if (!changed.empty() && !copy_entries(present.get(), library_.name())) return false;
+        if (!copy_entries(present_, library_.name())) return false;
         files_ = std::move(changed);
         return true;
     }
@@ -283,7 +373,9 @@ class program_compilation {
 
     COB_THIS* session_;
     std::vector<source_file> files_;
+    std::string origin_;  // as it was before the files were read
     const char16_t* target_;
+    shr_lib* present_;
     new_library library_;
 };
 
@@ -291,17 +383,14 @@ class program_compilation {
 
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
-    if (is_up_to_date(library, folder, files)) return 1;
+    const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
+    if (present && read_entry(present.get(), origin_entry) == origin_of(files) &&
+        is_sound(present.get(), files))
+        return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;
-    const auto begun = fs::file_time_type::clock::now();
-    if (!program_compilation(session, files, library).run()) {
-        tell_strays(session, folder, files);
-        return 0;
-    }
-    // A file that was saved meanwhile is newer.
-    std::error_code ignored;
-    fs::last_write_time(library, begun, ignored);
-    return 1;
+    if (program_compilation(session, files, library, present.get()).run()) return 1;
+    tell_strays(session, folder, files);
+    return 0;
 }
 
 std::u16string ob_find_application(const char16_t* library, const char16_t* file) {

@@ -7,6 +7,7 @@
 #include "objects.h"
 #include "routineexec.h"
 #include "rtdata.h"
+#include "shr/ansi.h"
 #include "stepping.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -16,9 +17,7 @@ namespace {
 // Of the system or of the user, as the environment asks. Numbers keep their form: programs read and write
 // them with a point.
 void set_locale() {
-    const char* wanted = std::getenv("OV_DEFAULT_LOCALE");
-    bool system = wanted && strcasecmp(wanted, "system") == 0;
-    std::setlocale(LC_ALL, system ? "C.UTF-8" : "");
+    std::setlocale(LC_ALL, shr::wanted_locale().c_str());
     std::setlocale(LC_NUMERIC, "C");
 }
 

@@ -29,6 +29,7 @@
 #include "names.h"
 
 class ObHvppMgr;
+struct shr_kept_library;
 class OB_GroupReference;
 class OB_GroupLoader;
 
@@ -47,6 +48,7 @@ enum load_state : std::uint32_t {
 struct ob_loader_library {
     std::u16string name;
     objmgr::name_map<OB_GroupReference*> references;
+    std::shared_ptr<shr_kept_library> kept = nullptr;  // null until a running program reads it
 
     OB_GroupReference* find(const char16_t* entry) const {
         auto found = references.find(entry);
@@ -164,6 +166,11 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_status attachGroupByName(COB_THIS* session, const char16_t* entry, OB_GroupReference** reference);
     OB_GroupReference* getReference(std::uint16_t id);
     const char16_t* getLibraryName(std::uint16_t index);
+    // One of the loader's libraries as it was when it was first read, for running programs: entries of two
+    // versions don't fit together. Null when there is no such file.
+    std::shared_ptr<shr_kept_library> keep_library(const char16_t* name);
+    // What is wrong with one of them, when something could not be read; else empty.
+    std::u16string library_fault();
     ObHvppMgr* extension_manager() const { return extensions_; }
     // Makes another loader's system classes those of this one, when it has none yet.
     void share_system_classes(COB_THIS* session, ob_group* group);

@@ -64,7 +64,7 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
     win::file file = open_or_make(wanted, &is_new);
     if (!file) return nullptr;
     const shr::encoding encoding =
-        file.is_plain() ? FN_FileDetectEncodingHandle(file) : wanted.encoding.value_or(shr::encoding::ansi);
+        file.is_plain() || !wanted.encoding ? FN_FileDetectEncodingHandle(file) : *wanted.encoding;
     if (wanted.encoding && *wanted.encoding != encoding) return nullptr;
     if (wanted.access == file_access::write && wanted.replaces && file.is_plain()) {
         const bool keeps_mark = is_new || wanted.mode != file_mode::stream;

@@ -1,12 +1,10 @@
 // Functions on the session's library list. To scripts it is one text, with commas between the names.
 #include "librarylist.h"
-#include "app.h"
+
 #include "arguments.h"
-#include "loader.h"
+#include "programfiles.h"
 #include "shr/library.h"
-#include "shr/text.h"
 #include "shr/textview.h"
-#include "win/module.h"
 
 using namespace sysfunc;
 
@@ -30,11 +28,12 @@ std::vector<const char16_t*> addresses_of(const name_list& names) {
     return addresses;
 }
 
-// The file that the program was started from: the host's module, or else the library of the application.
-std::u16string program_file(COB_THIS* session) {
-    if (HMODULE host = FN_GetExeInstance(session)) return win::module_path(host);
-    const char16_t* library = session->default_appl_file;
-    return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
+// Those that are found nowhere stay as they are.
+name_list with_folders(COB_THIS* session, name_list names) {
+    for (std::u16string& name : names)
+        if (std::optional<std::u16string> path = name.empty() ? std::nullopt : find_file(session, name))
+            name = std::move(*path);
+    return names;
 }
 
 std::int32_t set_list(COB_THIS* session, name_list names) {
@@ -60,7 +59,8 @@ std::uint32_t change_list(COB_THIS* session, std::uint32_t count,
     arguments given(session, count);
     std::u16string_view text = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    std::int32_t result = ob_get_mode(session) == mode_run ? change(session, split(text)) : -1;
+    std::int32_t result =
+        ob_get_mode(session) == mode_run ? change(session, with_folders(session, split(text))) : -1;
     shr_liblist_changed(session);
     return give_int(session, static_cast<std::int16_t>(result));
 }

@@ -128,9 +128,9 @@ OV_EXPORT std::uint32_t fnSend(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnSleep(COB_THIS* session, std::uint32_t count) {
-    constexpr std::int64_t longest_sleep = INT32_MAX;
+    constexpr double longest_sleep = INT32_MAX;
     arguments given(session, count);
-    std::int64_t left = std::int64_t{given.long_number()} * 1000;
+    double left = given.double_number() * 1000;
     if (given.has_null()) return give_null(session, type_int);
     for (; left > 0; left -= longest_sleep) Sleep(static_cast<std::uint32_t>(std::min(left, longest_sleep)));
     return give_int(session, 1);

@@ -2,6 +2,7 @@
 // along the search path; those that change something never reach there.
 #include "arguments.h"
 #include "filetable.h"
+#include "programfiles.h"
 #include "win/path.h"
 
 using namespace sysfunc;
@@ -20,8 +21,8 @@ std::uint32_t with_path(COB_THIS* session, std::uint32_t count, const char16_t* 
     return given.has_null() ? give_null(session, type) : answer(path);
 }
 
-std::uint32_t give_truth(COB_THIS* session, std::uint32_t count, const char16_t* name,
-                         bool (*call)(std::u16string_view)) {
+template <typename Call>
+std::uint32_t give_truth(COB_THIS* session, std::uint32_t count, const char16_t* name, Call call) {
     return with_path(session, count, name, type_boolean,
                      [&](std::u16string_view path) { return give_boolean(session, call(path)); });
 }
@@ -33,24 +34,25 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, const char16_
     });
 }
 
-bool exists(std::u16string_view path) { return SearchPathW(path).has_value(); }
+bool exists(COB_THIS* session, std::u16string_view name) { return find_file(session, name).has_value(); }
 
 // Opening a pipe would wait for its writer.
-win::file open_to_look(std::u16string_view name) {
-    const std::optional<std::u16string> path = SearchPathW(name);
+win::file open_to_look(COB_THIS* session, std::u16string_view name) {
+    const std::optional<std::u16string> path = find_file(session, name);
     if (!path || !win::is_plain_file(*path)) return {};
     return CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING);
 }
 
-std::optional<shr::encoding> FN_FileDetectEncoding(std::u16string_view name) {
-    const win::file file = open_to_look(name);
+std::optional<shr::encoding> FN_FileDetectEncoding(COB_THIS* session, std::u16string_view name) {
+    const win::file file = open_to_look(session, name);
     return file ? std::optional(FN_FileDetectEncodingHandle(file)) : std::nullopt;
 }
 
 }  // namespace
 
 OV_EXPORT std::uint32_t fnFileExists(COB_THIS* session, std::uint32_t count) {
-    return give_truth(session, count, u"FileExists", exists);
+    return give_truth(session, count, u"FileExists",
+                      [&](std::u16string_view path) { return exists(session, path); });
 }
 
 OV_EXPORT std::uint32_t fnFileDelete(COB_THIS* session, std::uint32_t count) {
@@ -59,20 +61,20 @@ OV_EXPORT std::uint32_t fnFileDelete(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnFileLength(COB_THIS* session, std::uint32_t count) {
     return with_path(session, count, u"FileLength", type_long, [&](std::u16string_view path) {
-        const std::int64_t size = open_to_look(path).size();
+        const std::int64_t size = open_to_look(session, path).size();
         return give_long(session, size > INT32_MAX ? file_failed : static_cast<std::int32_t>(size));
     });
 }
 
 OV_EXPORT std::uint32_t fnFileLength64(COB_THIS* session, std::uint32_t count) {
     return with_path(session, count, u"FileLength", type_longlong, [&](std::u16string_view path) {
-        return give_longlong(session, open_to_look(path).size());
+        return give_longlong(session, open_to_look(session, path).size());
     });
 }
 
 OV_EXPORT std::uint32_t fnFileEncoding(COB_THIS* session, std::uint32_t count) {
     return with_path(session, count, u"FileEncoding", type_int, [&](std::u16string_view path) {
-        const std::optional<shr::encoding> found = FN_FileDetectEncoding(path);
+        const std::optional<shr::encoding> found = FN_FileDetectEncoding(session, path);
         return found ? give_int(session, static_cast<std::int16_t>(*found)) : give_null(session, type_int);
     });
 }
@@ -83,7 +85,7 @@ OV_EXPORT std::uint32_t fnFileCopy(COB_THIS* session, std::uint32_t count) {
     const std::u16string_view source = given.text(), target = given.text();
     const bool replaces = given.has_more() && given.enumerated() != 0;
     if (given.has_null()) return give_null(session, type_int);
-    return give_int(session, !exists(source)                        ? no_source
+    return give_int(session, !exists(session, source)               ? no_source
                              : CopyFileW(source, target, !replaces) ? 1
                                                                     : not_done);
 }
@@ -93,7 +95,7 @@ OV_EXPORT std::uint32_t fnFileMove(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view source = given.text(), target = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    return give_int(session, !exists(source) ? no_source : MoveFileW(source, target) ? 1 : not_done);
+    return give_int(session, !exists(session, source) ? no_source : MoveFileW(source, target) ? 1 : not_done);
 }
 
 // Empty when the directory is gone.

@@ -1,7 +1,7 @@
 // Settings in initialisation files. A file is found along the search path, and never made.
 #include "arguments.h"
+#include "programfiles.h"
 #include "shr/profile.h"
-#include "win/path.h"
 
 using namespace sysfunc;
 
@@ -23,7 +23,7 @@ OV_EXPORT std::uint32_t fnProfileInt(COB_THIS* session, std::uint32_t count) {
     const std::u16string_view name = given.text(), section = given.text(), key = given.text();
     const std::int16_t fallback = given.int_number();
     if (given.has_null()) return give_null(session, type_int);
-    const std::optional<std::u16string> path = SearchPathW(name);
+    const std::optional<std::u16string> path = find_file(session, name);
     if (!path) return give_int(session, fallback);
     return give_int(session,
                     static_cast<std::int16_t>(GetPrivateProfileIntW(section, key, *path).value_or(fallback)));
@@ -35,7 +35,7 @@ OV_EXPORT std::uint32_t fnProfileString(COB_THIS* session, std::uint32_t count) 
     const std::u16string_view name = given.text(), section = given.text(), key = given.text(),
                               fallback = given.text();
     if (given.has_null()) return give_null(session, type_string);
-    const std::optional<std::u16string> path = SearchPathW(name);
+    const std::optional<std::u16string> path = find_file(session, name);
     if (!path) return give_text(session, fallback);
     const std::optional<std::u16string> value = GetPrivateProfileStringW(section, key, *path);
     return give_text(session, cut(value ? *value : fallback));
@@ -47,6 +47,6 @@ OV_EXPORT std::uint32_t fnSetProfileString(COB_THIS* session, std::uint32_t coun
     const std::u16string_view name = given.text(), section = given.text(), key = given.text(),
                               value = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    const std::optional<std::u16string> path = SearchPathW(name);
+    const std::optional<std::u16string> path = find_file(session, name);
     return give_int(session, path && WritePrivateProfileStringW(section, key, value, *path) ? 1 : -1);
 }

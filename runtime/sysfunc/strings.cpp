@@ -106,8 +106,10 @@ OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_long);
     if (value->type != type_blob)
         return give_long(session, static_cast<std::int32_t>(values::argument_length(session, *value)));
+    // One that a long can't count is told as the longest.
     auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, value));
-    return give_long(session, blob ? static_cast<std::int32_t>(blob->length) : 0);
+    return give_long(session,
+                     blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : 0);
 }
 
 OV_EXPORT std::uint32_t fnLower(COB_THIS* session, std::uint32_t count) {

@@ -141,6 +141,9 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
          "base.sru:2 There is no type lnog\n"},
         {{{"message.sru", "global type message from nonvisualobject\nend type\n"}},
          "message.sru:1 message is a type of the system already\n"},
+        {{{"my prog.sru", "global type my_prog from nonvisualobject\nend type\n"}},
+         "my prog.sru:1 No type can be called my prog, with a blank or another sign: the file needs another "
+         "name\n"},
         {{{"heir.sru", "global type heir from base\nend type\n"},
           {"heir.bak", "global type heir from base\nend type\n"},
           {"base.txt", "global type base from nonvisualobject\nend type\n"}},

@@ -1,11 +1,16 @@
 // Applications, started as a user starts them.
 #include <gtest/gtest.h>
 #include <pty.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <random>
+#include <thread>
 
 #include "../folders.h"
 #include "../postgres.h"
@@ -121,11 +126,151 @@ TEST_F(Programs, EndWithTheirLastEvent) {
 
 TEST_F(Programs, TellWhatIsWrong) {
     EXPECT_EQ(run(application("event open\nlong a = nothing\nend event\n")),
-              "test.sra:4: There is nothing called nothing\nexit code 1\n");
+              (folder / "test/test.sra").string() + ":4: There is nothing called nothing\nexit code 1\n");
     EXPECT_EQ(run(application("event open\nlong a\na = 5 / a\nend event\n")),
               "Orvant application execution error (R0001)\nApplication terminated.\n\n"
               "Error: Divide by zero at line 5 in open event of object test.\nexit code 1\n");
-    EXPECT_EQ(run(folder / "missing"), (folder / "missing").string() + " does not exist\nexit code 1\n");
+    const std::pair<const char*, const char*> refused[] = {
+        {"missing", " does not exist"}, {"test/test.sra", " is neither a library nor a folder of sources"}};
+    for (const auto& [name, reason] : refused)
+        EXPECT_EQ(run(folder / name), (folder / name).string() + reason + "\nexit code 1\n");
+}
+
+// Each start sees the sources as they are, whatever the others are doing.
+TEST_F(Programs, StartTogetherAfterAChange) {
+    for (int round = 0; round < 5; ++round) {
+        const std::string text = "round " + std::to_string(round);
+        const fs::path program = application("event open\nMessageBox('" + text + "', 1)\nend event\n");
+        std::vector<std::thread> starts;
+        for (int i = 0; i < 8; ++i)
+            starts.emplace_back([&] { EXPECT_EQ(run(program), text + "\n1\n[OK] \n"); });
+        for (std::thread& each : starts) each.join();
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
+}
+
+// It loads a class when the library of its beginning is no longer there.
+TEST_F(Programs, KeepTheLibraryThatTheyBeganWith) {
+    const auto change = [&](const std::string& fields, const std::string& value) {
+        std::ofstream(folder / "test/late.sru")
+            << "global type late from nonvisualobject\n" + fields + "end type\n" +
+                   "public function string tell ()\nreturn " + value + "\nend function\n";
+    };
+    const fs::path program = application(
+        "event open\nif commandline = 'wait' then\nint file = FileOpen('" + (folder / "begun").string() +
+        "', fileline, filewrite)\nFileClose(file)\nwhile not FileExists('" + (folder / "go").string() +
+        "')\nSleep(0.01)\nend while\nend if\nnonvisualobject it = create using 'late'\n"
+        "MessageBox('late', String(it.dynamic tell()))\n"
+        "end event\n");
+    change("string name = 'old'\n", "name + '1'");
+    EXPECT_EQ(run(program), "late\nold1\n[OK] \n");
+    const auto run_beside = [&](const std::function<void()>& act) {
+        std::string told;
+        std::thread running([&] { told = run(program, "wait"); });
+        while (!fs::exists(folder / "begun")) usleep(1000);
+        act();
+        std::ofstream(folder / "go") << "";
+        running.join();
+        fs::remove(folder / "begun");
+        fs::remove(folder / "go");
+        return told;
+    };
+    EXPECT_EQ(run_beside([&] {
+                  fs::copy(folder / "test.ovl", folder / "old");
+                  change("long count = 7\nstring other = 'x', name = 'new'\n", "other + String(count)");
+                  EXPECT_EQ(run(program), "late\nx7\n[OK] \n");
+              }),
+              "late\nold1\n[OK] \n");
+    const std::string told = run_beside(
+        [&] { fs::copy(folder / "old", folder / "test.ovl", fs::copy_options::overwrite_existing); });
+    EXPECT_NE(told.find("test.ovl was written over while the program runs"), told.npos) << told;
+    EXPECT_TRUE(told.ends_with("exit code 1\n")) << told;
+}
+
+TEST_F(Programs, AreCompiledAnewWhateverTheClockSays) {
+    EXPECT_EQ(run(application("event open\nMessageBox('one', 1)\nend event\n")), "one\n1\n[OK] \n");
+    fs::last_write_time(folder / "test.ovl", fs::file_time_type::clock::now() + std::chrono::hours(24));
+    const fs::path program = application("event open\nMessageBox('two', 2)\nend event\n");
+    fs::last_write_time(program / "test.sra", fs::file_time_type::clock::now() - std::chrono::hours(24));
+    EXPECT_EQ(run(program), "two\n2\n[OK] \n");
+}
+
+// Whoever may write to the folder above could have put it there.
+TEST_F(Programs, IgnoreALibraryOfSomebodyElse) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+    const fs::path program = application("event open\nMessageBox('mine', 1)\nend event\n"),
+                   library = folder / "test.ovl";
+    const std::string told = run(program);
+    for (const bool is_strangers : {true, false}) {
+        // The same times, so that only the owner tells.
+        sqlite3* database;
+        sqlite3_open(library.c_str(), &database);
+        sqlite3_exec(database, "DELETE FROM entries WHERE name = 'test.apl'", nullptr, nullptr, nullptr);
+        sqlite3_close(database);
+        if (is_strangers)
+            ASSERT_EQ(chown(library.c_str(), 12345, 12345), 0);
+        else
+            fs::permissions(library, fs::perms(0666));
+        EXPECT_EQ(run(program), told);
+        struct stat status;
+        ASSERT_EQ(stat(library.c_str(), &status), 0);
+        EXPECT_EQ(status.st_uid, 0u);
+        EXPECT_FALSE(status.st_mode & S_IWOTH);
+    }
+}
+
+TEST_F(Programs, PassOverWhatIsNoFile) {
+    const fs::path program = application("event open\nMessageBox('here', 1)\nend event\n");
+    fs::create_directory(program / "folder.sru");
+    ASSERT_EQ(mkfifo((program / "pipe.sru").c_str(), 0600), 0);
+    EXPECT_EQ(run(program), "here\n1\n[OK] \n");
+    std::ofstream(program / "\xff.srf") << "global function long f ()\nreturn 1\nend function\n";
+    const std::string told = run(program);
+    EXPECT_EQ(told.find("terminate called"), told.npos) << told;
+    const fs::path odd = folder / "\xff";
+    fs::rename(program, odd);
+    EXPECT_EQ(run(odd), odd.string() + " can't be started: its path is no UTF-8 text\nexit code 1\n");
+}
+
+TEST_F(Programs, FindTheirOwnFilesFromAnywhere) {
+    const fs::path program = application(
+        "event open\nMessageBox(String(FileExists('data.txt')), FileExists('pictures\\logo.png'))\n"
+        "MessageBox(String(AddToLibraryList('test.dat')), GetLibraryList())\nend event\n");
+    fs::create_directory(program / "pictures");
+    for (const char* name : {"data.txt", "pictures/logo.png"}) std::ofstream(program / name) << "x";
+    std::ofstream(folder / "test.dat") << "x";
+    EXPECT_EQ(run(program), "true\ntrue\n[OK] \n1\n" + (folder / "test.ovl").string() + "," +
+                                (folder / "test.dat").string() + "\n[OK] \n");
+}
+
+// A flipped bit anywhere is either told or does no harm; beside its sources the library is made anew.
+TEST_F(Programs, RunOnWithNoDamagedLibrary) {
+    const fs::path program =
+        application("event open\nhelper it = create helper\nMessageBox('sum', it.sum(4))\nend event\n");
+    std::ofstream(program / "helper.sru")
+        << "global type helper from nonvisualobject\nlong factor = 3\nend type\n"
+           "public function long sum (long n)\nlong i, all\nfor i = 1 to n\nall += i * factor\nend for\n"
+           "return all\nend function\n";
+    const std::string good = "sum\n30\n[OK] \n";
+    ASSERT_EQ(run(program), good);
+    std::ifstream file(folder / "test.ovl", std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    const char* wanted = std::getenv("OV_DAMAGED_LIBRARIES");
+    const int count = wanted ? std::atoi(wanted) : 40;
+    std::mt19937 random(1);
+    for (int i = 0; i < count; ++i) {
+        std::string damaged = bytes;
+        const std::size_t place = random() % bytes.size();
+        const int length = 1 << random() % 5;
+        for (int each = 0; each < length && place + each < bytes.size(); ++each)
+            damaged[place + each] ^= static_cast<char>(1 << random() % 8);
+        std::ofstream(folder / "alone.ovl", std::ios::binary | std::ios::trunc) << damaged;
+        const std::string told = run(folder / "alone.ovl");
+        EXPECT_TRUE(told == good || told.ends_with("exit code 1\n")) << place << ": " << told;
+        if (i % 8) continue;
+        std::ofstream(folder / "test.ovl", std::ios::binary | std::ios::trunc) << damaged;
+        EXPECT_EQ(run(program), good) << place;
+    }
 }
 
 TEST_F(Programs, TellWhenAScriptIsBrokenOff) {

@@ -1,6 +1,8 @@
 #include "shr/database.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "../postgres.h"
 
@@ -364,6 +366,20 @@ TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
         EXPECT_TRUE(message.find("clerk") == message.npos && message.find("wrong") == message.npos)
             << message;
     }
+}
+
+// In a process that has not loaded ODBC yet.
+TEST(OdbcDeathTest, IsLoadedLaterWhenThereWasNoDescriptor) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto opens_at_the_second_try = [] {
+        std::vector<int> taken;
+        while (taken.empty() || taken.back() >= 0) taken.push_back(open("/dev/null", O_RDONLY));
+        const outcome first = connection().open({u":memory:"});
+        for (const int each : taken) close(each);
+        return !first && first.message.find(u"Too many open files") != first.message.npos &&
+               connection().open({u":memory:"});
+    };
+    EXPECT_EXIT(_exit(opens_at_the_second_try() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST(PostgreSQLServer, AfterItsCrashNoCommitSucceeds) {

@@ -310,12 +310,12 @@ TEST_F(Library, ReplacedFilesAreReadAnew) {
         std::ofstream(to, std::ios::binary | std::ios::trunc) << bytes;
     };
     auto reads = [&] { return get(open(path, SHR_LIB_READ), u"a"); };
+    put(open(path), u"a", "two");
+    const std::string two = file_bytes(file);
     put(open(path), u"a", "one");
     const std::string one = file_bytes(file);
     std::filesystem::permissions(file, std::filesystem::perms::owner_all);
     EXPECT_EQ(reads(), "one");
-    std::string two = one;
-    two.replace(two.rfind("one"), 3, "two");
     put_file(file, two);
     EXPECT_EQ(reads(), "two");
     put_file(folder / "other", one);
@@ -323,6 +323,85 @@ TEST_F(Library, ReplacedFilesAreReadAnew) {
     EXPECT_EQ(reads(), "one");
     std::filesystem::remove(file);
     EXPECT_FALSE(open(path, SHR_LIB_READ));
+}
+
+// What a running program reads of its library never comes from two versions.
+TEST_F(Library, KeptOnesAnswerAsInTheBeginningOrNotAtAll) {
+    const std::filesystem::path file = folder / "first.ovl";
+    put(open(path), u"a", "old a");
+    put(open(path), u"b", "old b");
+    const std::string old = file_bytes(file);
+    const auto open_kept = [](const auto& kept) {
+        return library_handle{shr_lib_open_kept(kept), shr_lib_close};
+    };
+    const auto kept = shr_lib_keep(path.c_str());
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(get(open_kept(kept), u"a"), "old a");
+
+    // This process knows what it writes.
+    put(open(path), u"c", "own");
+    EXPECT_EQ(get(open_kept(kept), u"c"), "own");
+    EXPECT_EQ(put(open(path), u"b", "own b"), SHR_LIB_OK);
+    EXPECT_EQ(get(open_kept(kept), u"b"), "own b");
+
+    const std::filesystem::path next = folder / "next";
+    ASSERT_EQ(shr_lib_create(nullptr, next.u16string().c_str(), nullptr), SHR_LIB_OK);
+    put(open(next.u16string()), u"b", "new b");
+    const std::string newer = file_bytes(next);
+    std::filesystem::rename(next, file);
+    EXPECT_EQ(get(open_kept(kept), u"b"), "own b");
+    EXPECT_EQ(list(open_kept(kept), nullptr), u"a() b() c() ");
+    EXPECT_EQ(get(open(path, SHR_LIB_READ), u"b"), "new b");
+
+    const auto kept_next = shr_lib_keep(path.c_str());
+    ASSERT_TRUE(kept_next);
+    std::ofstream(file, std::ios::binary | std::ios::trunc) << old;
+    EXPECT_EQ(get(open_kept(kept_next), u"b"), std::to_string(SHR_LIB_CHANGED));
+    EXPECT_EQ(list(open_kept(kept_next), nullptr, SHR_LIB_CHANGED), u"");
+    EXPECT_EQ(get(open_kept(shr_lib_keep(path.c_str())), u"b"), "old b");
+}
+
+TEST_F(Library, RefusedFilesGetTheTrueReason) {
+    const auto change = [&](const std::string& name, const std::string& commands) {
+        std::filesystem::copy(folder / "first.ovl", folder / name);
+        sqlite3* database;
+        sqlite3_open((folder / name).c_str(), &database);
+        EXPECT_EQ(sqlite3_exec(database, commands.c_str(), nullptr, nullptr, nullptr), SQLITE_OK);
+        sqlite3_close(database);
+    };
+    change("newer", "PRAGMA user_version = 2");
+    change("other", "PRAGMA application_id = 5");
+    std::ofstream(folder / "text") << std::string(10'000, 'x');
+    std::filesystem::create_directory(folder / "folder");
+    const std::pair<const char*, shr_lib_refusal> cases[] = {{"absent", shr_lib_refusal::missing},
+                                                             {"newer", shr_lib_refusal::newer},
+                                                             {"other", shr_lib_refusal::no_library},
+                                                             {"text", shr_lib_refusal::no_library},
+                                                             {"folder", shr_lib_refusal::no_library}};
+    for (const auto& [name, expected] : cases)
+        for (const int mode : {SHR_LIB_READ, SHR_LIB_WRITE}) {
+            shr_lib_refusal reason{};
+            EXPECT_FALSE(shr_lib_open(nullptr, (folder / name).u16string().c_str(), mode, 0, &reason));
+            EXPECT_EQ(reason, expected) << name;
+        }
+    // Creating a library leaves the database of somebody else alone.
+    EXPECT_EQ(shr_lib_create(nullptr, (folder / "other").u16string().c_str(), nullptr), SHR_LIB_FAILED);
+}
+
+TEST_F(Library, FilesWithoutChecksumsGetThemWhenTheyAreWrittenTo) {
+    put(open(path), u"a", "one", u"first");
+    put(open(path), u"b", "");
+    sqlite3* database;
+    sqlite3_open((folder / "first.ovl").c_str(), &database);
+    EXPECT_EQ(sqlite3_exec(database, "ALTER TABLE entries DROP COLUMN checksum; PRAGMA user_version = 0",
+                           nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(database);
+    EXPECT_EQ(get(open(path, SHR_LIB_READ), u"a"), "one");
+    EXPECT_EQ(put(open(path), u"c", "three"), SHR_LIB_OK);
+    auto lib = open(path, SHR_LIB_READ);
+    EXPECT_EQ(get(lib, u"a") + get(lib, u"b") + get(lib, u"c"), "onethree");
+    EXPECT_EQ(list(lib, nullptr), u"a(first) b() c() ");
 }
 
 // A record that begins at the end of a page and claims to go on. In an image that may be the end of all

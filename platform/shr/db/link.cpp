@@ -8,7 +8,6 @@ namespace shr::db {
 
 namespace {
 
-constexpr char16_t no_odbc[] = u"Databases need unixODBC, which is not installed";
 constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
 
 SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
@@ -53,7 +52,7 @@ link::~link() {
 }
 
 outcome link::open(const settings& wanted) {
-    if (!odbc().environment) return failure(no_odbc);
+    if (!odbc().environment) return odbc_failure();
     connect_text made;
     if (outcome built = make_connect_text(wanted, made); !built) return built;
     SQLHDBC opened = nullptr;
@@ -71,7 +70,7 @@ outcome link::open(const settings& wanted) {
 }
 
 outcome link::attach(SQLHDBC given, std::u16string_view parameters) {
-    if (!odbc().environment) return failure(no_odbc);
+    if (!odbc().environment) return odbc_failure();
     // The driver manager knows its handles, and refuses any other number.
     if (information(given, SQL_DBMS_NAME).empty()) return failure(u"That is no open ODBC connection");
     handle = given;

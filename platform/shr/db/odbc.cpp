@@ -1,5 +1,8 @@
 #include "shr/db/odbc.h"
 
+#include <atomic>
+#include <mutex>
+
 #include "shr/latelibrary.h"
 #include "win/utf8.h"
 
@@ -9,10 +12,12 @@ namespace {
 
 constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
 
+constexpr const char* manager_file = "libodbc.so.2";
+
 odbc_library load() {
-    static const late_library manager("libodbc.so.2");
+    const late_library manager(manager_file);
     // The driver of SQLite would load this for each connection, and lose its memory each time.
-    static const late_library configuration("libodbcinst.so.2");
+    const late_library configuration("libodbcinst.so.2");
     odbc_library made;
     if (!manager) return made;
 #define BIND(name) \
@@ -50,9 +55,23 @@ void keep_own_words(std::u16string& text, dialect spoken) {
 
 }  // namespace
 
+// Who finds no free descriptor or no memory does not decide for all who come later.
 const odbc_library& odbc() {
-    static const odbc_library it = load();
-    return it;
+    static std::atomic<const odbc_library*> loaded{nullptr};
+    if (const odbc_library* it = loaded) return *it;
+    static const odbc_library none;
+    static std::mutex loading;
+    std::lock_guard lock(loading);
+    if (!loaded)
+        if (const odbc_library made = load(); made.environment) loaded = new odbc_library(made);
+    return loaded ? *loaded : none;
+}
+
+outcome odbc_failure() {
+    const late_library manager(manager_file);
+    const char* reason = manager ? "it does not start" : dlerror();
+    return failure(u"Databases need unixODBC, which can't be loaded: " +
+                   win::from_utf8(reason ? reason : ""));
 }
 
 std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQLHANDLE handle) {

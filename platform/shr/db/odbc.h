@@ -22,8 +22,9 @@ struct odbc_library {
 #define MEMBER(name) decltype(&::name) name = nullptr;
     ODBC_FUNCTIONS(MEMBER)
 #undef MEMBER
-    SQLHENV environment = nullptr;  // null when ODBC is not installed
+    SQLHENV environment = nullptr;  // null when ODBC can't be loaded
 };
+// Loads it at the first call, and tries again as long as that fails.
 const odbc_library& odbc();
 
 // The driver of SQLite takes UTF-8; all others are given UTF-16.
@@ -39,6 +40,8 @@ std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQL
 outcome failure(const std::vector<diagnostic>& reasons);
 // One that the layer finds itself.
 outcome failure(std::u16string message);
+// Why there is no environment.
+outcome odbc_failure();
 inline outcome not_found() { return {outcome::not_found, outcome::not_found}; }
 
 // ODBC's texts are not const, and its numbers travel as pointers.

@@ -3,6 +3,8 @@
 
 #include "groups.h"
 #include "librarylist.h"
+#include "shr/library.h"
+#include "win/module.h"
 
 using stage = OB_GroupReference::stage;
 
@@ -92,6 +94,31 @@ ob_status OB_GroupLoader::findOrAddLibrary(const char16_t* name, ob_loader_libra
 const char16_t* OB_GroupLoader::getLibraryName(std::uint16_t index) {
     std::lock_guard lock(lock_);
     return index < libraries_.size() ? libraries_[index]->name.c_str() : nullptr;
+}
+
+std::shared_ptr<shr_kept_library> OB_GroupLoader::keep_library(const char16_t* name) {
+    {
+        std::lock_guard lock(lock_);
+        const ob_loader_library* library = find_library(name);
+        if (!library || library->kept) return library ? library->kept : nullptr;
+    }
+    std::shared_ptr<shr_kept_library> kept = shr_lib_keep(name);
+    std::lock_guard lock(lock_);
+    ob_loader_library* library = find_library(name);
+    if (!library->kept) library->kept = std::move(kept);
+    return library->kept;
+}
+
+std::u16string OB_GroupLoader::library_fault() {
+    constexpr std::uint32_t library_damaged = 326, library_changed = 327;
+    std::lock_guard lock(lock_);
+    for (const auto& each : libraries_) {
+        const std::int32_t fault = each->kept ? shr_lib_kept_fault(*each->kept) : std::int32_t{SHR_LIB_OK};
+        if (fault != SHR_LIB_OK)
+            return each->name + std::u16string(win::find_string(fault == SHR_LIB_CHANGED ? library_changed
+                                                                                         : library_damaged));
+    }
+    return {};
 }
 
 OB_GroupReference* OB_GroupLoader::reference_at(std::uint32_t id) const {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "librarylist.h"
+#include "loader.h"
 #include "shr/library.h"
 
 namespace {
@@ -16,7 +17,11 @@ constexpr std::uint32_t entry_header_size = 8;
 
 std::uint32_t open_library(COB_THIS* session, const char16_t* library, shr_lib_mode mode) {
     trace_line(session, io_category, "Library: %s\n", library);
-    session->open_library = shr_lib_open(session->heap, library, mode);
+    std::shared_ptr<shr_kept_library> kept;
+    if (mode == SHR_LIB_READ && session->group_loader && ob_get_mode(session) == mode_run)
+        kept = session->group_loader->keep_library(library);
+    session->open_library =
+        kept ? shr_lib_open_kept(std::move(kept)) : shr_lib_open(session->heap, library, mode);
     if (session->open_library) return 0;
     trace_line(session, 0, "Failure opening library %s\n", library);
     return 1;

@@ -85,6 +85,9 @@ void loader_move::prepare(OB_GroupLoader& loader) {
             loader.make_reference(each->id, library, each->entry_name);
         }
         loader.next_id_ = old_->next_id_;
+        for (const auto& each : old_->libraries_)
+            if (ob_loader_library* library = loader.find_library(each->name.c_str()))
+                library->kept = each->kept;
     }
     for (std::uint32_t id = 0; id < size; ++id) {
         if (!table[id].reference) continue;

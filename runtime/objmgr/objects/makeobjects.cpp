@@ -89,8 +89,12 @@ ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJ
     ob_class_id class_id = find_class(session, context, class_name, &group);
     OB_OBJECT* object = nullptr;
     ob_status done = make_named(session, group, class_id, &object);
-    if (done < 0)
-        rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, class_name);
+    if (done < 0) {
+        std::u16string told = class_name;
+        const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
+        if (done == unknown_class && !fault.empty()) told += u": " + fault;
+        rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, told.c_str());
+    }
     objmgr::put_object(result, object, class_id);
     return done;
 }

@@ -22,6 +22,9 @@ public subroutine test_time ()
     Sleep(-1)                           // => integer 1
     Sleep(-4294967)                     // => integer 1
     Sleep(unknown)                      // => null integer
+    before = CPU()
+    Sleep(0.2)                          // => integer 1
+    CPU() - before >= 200               // => boolean true
     before >= 0 and CPU() >= before     // => boolean true
     Idle(0)                             // => integer -1
     Idle(60)                            // => integer 1

@@ -55,6 +55,25 @@ public subroutine test_schemas ()
     XMLParseString(with_schema("a.xsd", "five"), errors, valauto, true, false)  // => 0
     XMLParseString(with_schema("a.xsd", "five"), errors, valnever, true, true)  // => 0
     XMLParseString(with_schema("none.xsd", "5"), errors, valauto, true, true)   // => -1
+    make("broken.xsd", "<schema xmlns='http://www.w3.org/2001/XMLSchema'><element name='a' type='nit'/></schema>")
+    XMLParseString(with_schema("broken.xsd", "5"), errors, valauto, true, true) // => -1
+    Pos(errors, "nit") > 0                                                      // => true
+    make("broken.xsd", "<schema xmlns='http://www.w3.org/2001/XMLSchema'><element")
+    XMLParseString(with_schema("broken.xsd", "5"), errors, valauto, true, true) // => -1
+end subroutine
+
+// The parser would compare each of them with all others.
+public subroutine test_many_attributes ()
+    string text = "<!----><a "
+    long i
+    for i = 1 to 10000
+        text += "a" + String(i) + "='>' "
+    end for
+    XMLParseString(text + "/>", errors)                         // => 0
+    XMLParseString(text + "b='1'/>", errors)                    // => -1
+    Pos(errors, "too many attributes") > 0                      // => true
+    XMLParseString("<a><!--" + text + " " + text + "--></a>", errors) // => -1
+    XMLParseString("<a><![CDATA[" + text + "b='1'/>]]></a>", errors)  // => 0
 end subroutine
 
 public subroutine test_other_files_are_not_told ()

@@ -1,0 +1,118 @@
+#include "win/replacement.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <memory>
+
+#include "win/error.h"
+
+namespace win {
+
+namespace {
+
+constexpr std::string_view prefix = ".orvant-", suffix = ".new";
+constexpr std::time_t surely_abandoned = 10;  // seconds; a new file is not locked at once
+
+std::string folder_of(const std::string& path) { return path.substr(0, path.rfind('/') + 1) + "./"; }
+
+std::string own_name(int descriptor) { return "/proc/self/fd/" + std::to_string(descriptor); }
+
+std::string unused_name(const std::string& folder) {
+    static std::atomic<unsigned> count{0};
+    std::string name = folder;
+    name.append(prefix).append(std::to_string(getpid())).append("-").append(std::to_string(++count));
+    return name.append(suffix);
+}
+
+}  // namespace
+
+std::string without_links(const std::string& path) {
+    const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
+    return real ? real.get() : path;
+}
+
+int rename_to_new(const std::string& source, const std::string& target) {
+    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
+    if (errno != EINVAL && errno != ENOSYS) return -1;
+    // Not every file system can refuse by itself.
+    struct stat status;
+    if (lstat(target.c_str(), &status) == 0) return errno = EEXIST, -1;
+    return rename(source.c_str(), target.c_str());
+}
+
+replacement::replacement(const std::string& path) : path_(path) {
+    constexpr mode_t new_file_mode = 0666;
+    const std::string folder = folder_of(path_);
+    int descriptor = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, new_file_mode);
+    if (descriptor >= 0 && access(own_name(descriptor).c_str(), F_OK) != 0)
+        close(std::exchange(descriptor, -1));
+    if (descriptor < 0) {
+        name_ = unused_name(folder);
+        descriptor = open(name_.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, new_file_mode);
+        if (descriptor < 0) {
+            name_.clear();
+            fail_with_errno();
+            return;
+        }
+        flock(descriptor, LOCK_EX | LOCK_NB);
+    }
+    contents_ = file(descriptor, true);
+}
+
+replacement::~replacement() {
+    if (!name_.empty()) unlink(name_.c_str());
+}
+
+bool replacement::resemble(const struct stat& former) {
+    const int descriptor = contents_.descriptor();
+    struct stat status;
+    if (fstat(descriptor, &status) != 0) return fail_with_errno();
+    const bool is_owned = status.st_uid == former.st_uid && status.st_gid == former.st_gid;
+    // Changing the owner takes some permissions away.
+    return (is_owned || fchown(descriptor, former.st_uid, former.st_gid) == 0) &&
+                   fchmod(descriptor, former.st_mode & 07777) == 0
+               ? true
+               : fail_with_errno();
+}
+
+bool replacement::give_name() {
+    if (!name_.empty()) return true;
+    std::string name = unused_name(folder_of(path_));
+    if (linkat(AT_FDCWD, own_name(contents_.descriptor()).c_str(), AT_FDCWD, name.c_str(),
+               AT_SYMLINK_FOLLOW) != 0)
+        return false;
+    name_ = std::move(name);
+    return true;
+}
+
+bool replacement::put(bool replaces) {
+    const bool is_put =
+        give_name() && (replaces ? rename(name_.c_str(), path_.c_str()) : rename_to_new(name_, path_)) == 0;
+    if (!is_put) return fail_with_errno();
+    name_.clear();
+    return contents_.close();
+}
+
+void clear_abandoned(const std::string& path) {
+    std::error_code error;
+    for (const auto& each : std::filesystem::directory_iterator(folder_of(path), error)) {
+        const std::string name = each.path().filename();
+        if (!name.starts_with(prefix) || !name.ends_with(suffix)) continue;
+        const file left(open(each.path().c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW), true);
+        struct stat status;
+        if (left && fstat(left.descriptor(), &status) == 0 && S_ISREG(status.st_mode) &&
+            std::abs(std::time(nullptr) - status.st_mtime) > surely_abandoned &&
+            flock(left.descriptor(), LOCK_EX | LOCK_NB) == 0)
+            unlink(each.path().c_str());
+    }
+}
+
+}  // namespace win

@@ -1,0 +1,47 @@
+// A file that takes the place of another when it is complete. Until then the other one stays as it is, also
+// when this process is killed or the disk is full.
+//
+// It is written without a name where the file system can do that, so that nothing is left of one that is
+// dropped. Where it can't, a killed process leaves a file behind, which `clear_abandoned` removes.
+#pragma once
+
+#include <string>
+
+#include "win/file.h"
+
+struct stat;
+
+namespace win {
+
+class replacement {
+  public:
+    // For a native path. A symbolic link is itself replaced. False when the folder takes no new file.
+    explicit replacement(const std::string& path);
+    ~replacement();
+    replacement(const replacement&) = delete;
+    replacement& operator=(const replacement&) = delete;
+
+    explicit operator bool() const { return bool(contents_); }
+    file& contents() { return contents_; }
+    // Takes over owner and permissions of the former file; false when this user can't.
+    [[nodiscard]] bool resemble(const struct stat& former);
+    // Only once. Unless it replaces, there must be no file at the path.
+    [[nodiscard]] bool put(bool replaces);
+
+  private:
+    bool give_name();
+
+    std::string path_, name_;  // an empty name: none yet
+    file contents_;
+};
+
+// Where symbolic links lead; the path itself when there is no such file.
+std::string without_links(const std::string& path);
+
+// Fails with EEXIST when there is a target. Answers as rename does.
+int rename_to_new(const std::string& source, const std::string& target);
+
+// Removes what killed processes left in the folder of a path.
+void clear_abandoned(const std::string& path);
+
+}  // namespace win

@@ -1,0 +1,197 @@
+// What happens to files when copying, moving and writing fail in the middle.
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "shr/profile.h"
+#include "win/error.h"
+#include "win/path.h"
+#include "win/replacement.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class FileChanges : public testing::Test {
+  protected:
+    fs::path folder = fs::temp_directory_path() / ("files" + std::to_string(getpid()));
+    fs::path target = folder / "target";
+
+    void SetUp() override { fs::create_directories(folder); }
+    void TearDown() override { fs::remove_all(folder); }
+
+    static std::string read(const fs::path& path) {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    static void write(const fs::path& path, const std::string& bytes) {
+        std::ofstream(path, std::ios::binary) << bytes;
+    }
+    std::size_t count_files() const { return std::distance(fs::directory_iterator(folder), {}); }
+};
+
+// Runs the task in a process that is killed in the middle of it.
+template <typename Task>
+void kill_during(Task task, int microseconds) {
+    const pid_t child = fork();
+    if (child == 0)
+        for (;;) task();
+    usleep(static_cast<useconds_t>(microseconds));
+    kill(child, SIGKILL);
+    int status;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    ASSERT_TRUE(WIFSIGNALED(status));
+}
+
+// Whatever the task writes beyond that size fails, as on a full disk.
+template <typename Task>
+bool with_longest_file(rlim_t size, Task task) {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit former;
+    getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit limit{size, former.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const bool result = task();
+    setrlimit(RLIMIT_FSIZE, &former);
+    return result;
+}
+
+TEST_F(FileChanges, ATargetStaysUntilItsCopyIsWhole) {
+    write(target, "old");
+    fs::permissions(target, fs::perms(0640));
+    // The beginning of this one can't be read.
+    EXPECT_FALSE(CopyFileW(u"/proc/self/mem", target.u16string(), false));
+    EXPECT_EQ(read(target), "old");
+    const std::string large(8 << 20, 'n');
+    write(folder / "source", large);
+    const auto copy = [&] { return CopyFileW((folder / "source").u16string(), target.u16string(), false); };
+    EXPECT_FALSE(with_longest_file(1 << 20, copy));
+    EXPECT_EQ(read(target), "old");
+    for (int i = 0; i < 20; ++i) {
+        write(target, "old");
+        kill_during(copy, 300 * i);
+        const std::string left = read(target);
+        ASSERT_TRUE(left == "old" || left == large) << left.size();
+    }
+    EXPECT_TRUE(copy());
+    EXPECT_EQ(read(target), large);
+    EXPECT_EQ(fs::status(target).permissions(), fs::perms(0640));
+    EXPECT_LE(count_files(), 3u);  // at most one was killed while it had a name
+}
+
+TEST_F(FileChanges, MovingToAnotherFileSystemLeavesNoHalfTarget) {
+    const fs::path other = "/dev/shm/moved" + std::to_string(getpid());
+    const std::string large(8 << 20, 'n');
+    write(target, large);
+    const auto move = [&] { return MoveFileW(target.u16string(), other.u16string()); };
+    EXPECT_FALSE(with_longest_file(1 << 20, move));
+    EXPECT_FALSE(fs::exists(other));
+    for (int i = 0; i < 10; ++i) {
+        kill_during(move, 300 * i);
+        ASSERT_TRUE(!fs::exists(other) || read(other) == large);
+        fs::remove(other);
+        write(target, large);
+    }
+    EXPECT_TRUE(move());
+    EXPECT_FALSE(fs::exists(target));
+    EXPECT_EQ(read(other), large);
+    fs::remove(other);
+}
+
+TEST_F(FileChanges, SettingsAreWholeWheneverTheWriterIsKilled) {
+    std::string text = "[first]\r\nsize=1\r\n";
+    for (int i = 0; i < 20'000; ++i) text += "; line " + std::to_string(i) + "\r\n";
+    const std::string tail = "[last]\r\nkey=value\r\n";
+    write(target, text + tail);
+    fs::permissions(target, fs::perms(0600));
+    fs::create_symlink(target, folder / "link");
+    const std::u16string path = (folder / "link").u16string();
+    auto change = [&, longer = false]() mutable {
+        longer = !longer;
+        return WritePrivateProfileStringW(u"first", u"size", longer ? u"123456789" : u"1", path);
+    };
+    for (int i = 0; i < 30; ++i) {
+        kill_during(change, 100 * i);
+        ASSERT_TRUE(read(target).ends_with("; line 19999\r\n" + tail));
+    }
+    EXPECT_TRUE(change());
+    EXPECT_EQ(GetPrivateProfileStringW(u"first", u"size", path), u"123456789");
+    EXPECT_TRUE(fs::is_symlink(folder / "link"));
+    EXPECT_EQ(fs::status(target).permissions(), fs::perms(0600));
+}
+
+TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
+    write(target, "[all]\r\n");
+    constexpr int writers = 4, settings = 50;
+    std::vector<pid_t> children;
+    for (int writer = 0; writer < writers; ++writer) {
+        const pid_t child = fork();
+        if (child == 0) {
+            for (int i = 0; i < settings; ++i) {
+                const std::string key = std::to_string(writer) + "_" + std::to_string(i);
+                WritePrivateProfileStringW(u"all", std::u16string(key.begin(), key.end()), u"1",
+                                           target.u16string());
+            }
+            _exit(0);
+        }
+        children.push_back(child);
+    }
+    for (const pid_t child : children) waitpid(child, nullptr, 0);
+    const std::string all = read(target);
+    EXPECT_EQ(std::count(all.begin(), all.end(), '\n'), writers * settings + 1);
+}
+
+TEST_F(FileChanges, ARefusedLineLeavesNothingBehind) {
+    write(target, "one\n");
+    for (const bool appends : {true, false}) {
+        win::file file = CreateFileW(target.u16string(), GENERIC_WRITE, win::share_all, OPEN_EXISTING);
+        file.seek(0, FILE_END);
+        file.set_appending(appends);
+        EXPECT_FALSE(with_longest_file(6, [&] { return file.write("two\n"); }));
+        EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+        EXPECT_EQ(read(target), "one\n");
+        EXPECT_TRUE(file.write("3\n"));
+        EXPECT_EQ(read(target), "one\n3\n");
+        EXPECT_TRUE(file.resize(4));
+    }
+}
+
+TEST_F(FileChanges, StandardOutputIsTheProcessesOwn) {
+    const pid_t child = fork();
+    if (child == 0) {
+        win::file out = CreateFileW(target.u16string(), GENERIC_WRITE, win::share_all, CREATE_NEW);
+        dup2(out.descriptor(), STDOUT_FILENO);
+        win::file first = CreateFileW(u"/dev/stdout", GENERIC_WRITE, 0, OPEN_ALWAYS),
+                  second = CreateFileW(u"/dev/stdout", GENERIC_WRITE, 0, OPEN_EXISTING);
+        const bool is_written = first.write("1") && ::write(STDOUT_FILENO, "2", 1) == 1 && second.write("3");
+        _exit(is_written ? 0 : 1);
+    }
+    int status;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(read(target), "123");
+}
+
+TEST_F(FileChanges, WhatKilledWritersLeftIsClearedAway) {
+    write(folder / ".orvant-1-1.new", "left");
+    write(folder / ".orvant-2-1.new", "young");
+    fs::last_write_time(folder / ".orvant-1-1.new", fs::file_time_type::clock::now() - std::chrono::hours(1));
+    win::clear_abandoned(target);
+    EXPECT_EQ(count_files(), 1u);
+}
+
+TEST_F(FileChanges, NamesAreFoundInTheProgramsFolders) {
+    fs::create_directories(folder / "program/pictures");
+    write(folder / "program/pictures/logo.png", "");
+    const std::u16string folders[] = {(folder / "program").u16string()};
+    EXPECT_EQ(SearchPathW(u"pictures\\logo.png", folders), folders[0] + u"/pictures\\logo.png");
+    EXPECT_FALSE(SearchPathW(u"./pictures/logo.png", folders));
+    EXPECT_FALSE(SearchPathW(u"pictures", folders));
+}
+
+}  // namespace
