@@ -7,7 +7,7 @@ list=$(realpath "$2")
 cd "$1"
 find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | xargs nm -ApC | awk -v list="$list" '
     BEGIN {
-        split("win shr draw gui core runtime", layers)
+        split("win shr draw gui access screenx11 core runtime", layers)
         for (i in layers) height[layers[i]] = i
         while ((getline line < list) > 0) if (line !~ /^(#|$)/) allowed[line] = 1
     }
