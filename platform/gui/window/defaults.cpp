@@ -185,7 +185,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_SYSKEYUP: release_key(window, first); return 0;
         case WM_SYSCHAR:
             mine().menu_key = 0;
-            SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
+            if (first > u' ') SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
             return 0;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN: press_key(window, first); return 0;
