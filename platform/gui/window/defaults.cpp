@@ -160,12 +160,11 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             if (found.parent) return hand_to_parent(window, message, first, second);
             return is_popup(found) ? 3 : 1;  // take the press without, or with, becoming active
         }
-        case WM_SETCURSOR: {
-            if (found.parent && SendMessageW(found.parent, message, first, second)) return 1;
-            if (!found.parent || reinterpret_cast<HWND>(first) == window)
-                show_pointer(reinterpret_cast<HWND>(first), static_cast<std::int16_t>(second));
+        case WM_SETCURSOR:
+            if (hand_to_parent(window, message, first, second)) return 1;
+            if (reinterpret_cast<HWND>(first) == window)
+                show_pointer(window, static_cast<std::int16_t>(second));
             return 0;
-        }
         case WM_NCLBUTTONDOWN:
         case WM_NCLBUTTONDBLCLK:
             if (message == WM_NCLBUTTONDBLCLK && first == HTCAPTION && found.has(WS_MAXIMIZEBOX) &&
@@ -185,7 +184,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_SYSKEYUP: release_key(window, first); return 0;
         case WM_SYSCHAR:
             mine().menu_key = 0;
-            SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
+            if (first > u' ') SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
             return 0;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN: press_key(window, first); return 0;
