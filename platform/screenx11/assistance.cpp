@@ -25,8 +25,13 @@ assistance::assistance(std::function<void()> in_use) : in_use_(std::move(in_use)
         static_cast<assistance*>(self)->ask();
         return 0;
     };
-    sd_bus_match_signal_async(bus_, nullptr, service, path, properties, "PropertiesChanged", changed, nullptr,
+    // The service may start later, and then already know of a reader.
+    sd_bus_match_signal_async(bus_, nullptr, nullptr, path, properties, "PropertiesChanged", changed, nullptr,
                               this);
+    sd_bus_add_match_async(bus_, nullptr,
+                           "type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',"
+                           "arg0='org.a11y.Bus'",
+                           changed, nullptr, this);
     ask();
 }
 

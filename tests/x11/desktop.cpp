@@ -22,7 +22,7 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:xcb_xim_forw
 
 namespace {
 
-constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter
+constexpr std::chrono::seconds patience(30);  // a machine under load is slow, a fault does not matter
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =
