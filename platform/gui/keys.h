@@ -13,7 +13,7 @@ inline constexpr std::uint16_t VK_BACK = 0x08, VK_TAB = 0x09, VK_RETURN = 0x0D, 
 inline constexpr std::uint16_t VK_LWIN = 0x5B, VK_RWIN = 0x5C, VK_APPS = 0x5D;
 inline constexpr std::uint16_t VK_NUMPAD0 = 0x60, VK_NUMPAD9 = 0x69, VK_MULTIPLY = 0x6A, VK_ADD = 0x6B,
                                VK_SEPARATOR = 0x6C, VK_SUBTRACT = 0x6D, VK_DECIMAL = 0x6E, VK_DIVIDE = 0x6F;
-inline constexpr std::uint16_t VK_F1 = 0x70, VK_F10 = 0x79, VK_F24 = 0x87, VK_NUMLOCK = 0x90,
+inline constexpr std::uint16_t VK_F1 = 0x70, VK_F4 = 0x73, VK_F10 = 0x79, VK_F24 = 0x87, VK_NUMLOCK = 0x90,
                                VK_SCROLL = 0x91;
 inline constexpr std::uint16_t VK_OEM_1 = 0xBA, VK_OEM_PLUS = 0xBB, VK_OEM_COMMA = 0xBC, VK_OEM_MINUS = 0xBD,
                                VK_OEM_PERIOD = 0xBE, VK_OEM_2 = 0xBF, VK_OEM_3 = 0xC0, VK_OEM_4 = 0xDB,

@@ -43,7 +43,8 @@ class window_layer {
     virtual void made(HWND window) = 0;     // after WM_CREATE
     virtual void ending(HWND window) = 0;   // before WM_DESTROY
     virtual void ended(HWND window) = 0;    // after WM_NCDESTROY
-    virtual void adopted(HWND window) = 0;  // after it got another parent
+    virtual void left(HWND window) = 0;     // before it gets another parent
+    virtual void adopted(HWND window) = 0;  // after that
 
     virtual LRESULT answer(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) = 0;
     virtual LRESULT own_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) = 0;

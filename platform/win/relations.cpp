@@ -44,6 +44,8 @@ HWND GetParent(HWND window) {
 }
 
 HWND SetParent(HWND window, HWND parent) {
+    const bool shown = win::part_of(window);
+    if (shown) win::upper_layer->left(window);
     const HWND previous = win::look(window, [&](win::window& record) -> HWND {
         win::desk& desk = win::the_desk();
         win::window* target = parent == HWND_MESSAGE ? &desk.message_only
@@ -59,7 +61,7 @@ HWND SetParent(HWND window, HWND parent) {
         win::desk::link(&record, target, false);
         return before;
     });
-    if (win::part_of(window)) win::upper_layer->adopted(window);
+    if (shown) win::upper_layer->adopted(window);
     return previous;
 }
 

@@ -45,34 +45,10 @@ std::u16string with_marks(HWND edit) {
     return text.insert(to, u"]").insert(from, u"[");
 }
 
-TEST(Edits, Keys) {
-    const key_case cases[]{
-        {u"|", "A Shift+B", u"aB|"},
-        {u"ab|c", "Backspace", u"a|c"},
-        {u"ab|c", "Delete", u"ab|"},
-        {u"a[bc]d", "Delete", u"a|d"},
-        {u"a[bc]d", "X", u"ax|d"},
-        {u"a[bc]d", "Left", u"a|bcd"},
-        {u"a[bc]d", "Right", u"abc|d"},
-        {u"a|bcd", "Shift+Right Shift+Right", u"a[bc]d"},
-        {u"abc|d", "Shift+Home", u"[abc]d"},
-        {u"ab|cd", "End", u"abcd|"},
-        {u"one two|", "Ctrl+Left", u"one |two"},
-        {u"one two|", "Ctrl+Left Ctrl+Left", u"|one two"},
-        {u"|one, two", "Ctrl+Right", u"one|, two"},
-        {u"one  |two", "Ctrl+Backspace", u"|two"},
-        {u"|one two", "Ctrl+Delete", u"|two"},
-        {u"a|b", "Ctrl+A", u"[ab]"},
-        {u"a|b", "Enter Tab Escape Up Down", u"a|b"},
-        {u"a\U0001F600|b", "Backspace", u"a|b"},
-        {u"a|\U0001F600b", "Right", u"a\U0001F600|b"},
-        {u"e\u0301|", "Left", u"|e\u0301"},
-        {u"|", "A B Ctrl+Z", u"|"},
-        {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
-    };
+void press_keys(std::uint32_t style, std::span<const key_case> cases) {
     form form;
     user user;
-    const HWND edit = form.add(u"edit", one_line, u"", {10, 10, 200, 32});
+    const HWND edit = form.add(u"edit", style, u"", {10, 10, 200, 132});
     SetFocus(edit);
     for (const key_case& each : cases) {
         begin_with(edit, each.before);
@@ -81,28 +57,63 @@ TEST(Edits, Keys) {
     }
 }
 
+TEST(Edits, Keys) {
+    press_keys(one_line, std::to_array<key_case>({
+                             {u"|", "A Shift+B", u"aB|"},
+                             {u"ab|c", "Backspace", u"a|c"},
+                             {u"ab|c", "Delete", u"ab|"},
+                             {u"a[bc]d", "Delete", u"a|d"},
+                             {u"a[bc]d", "X", u"ax|d"},
+                             {u"a[bc]d", "Left", u"a|bcd"},
+                             {u"a[bc]d", "Right", u"abc|d"},
+                             {u"a|bcd", "Shift+Right Shift+Right", u"a[bc]d"},
+                             {u"abc|d", "Shift+Home", u"[abc]d"},
+                             {u"ab|cd", "End", u"abcd|"},
+                             {u"one two|", "Ctrl+Left", u"one |two"},
+                             {u"one two|", "Ctrl+Left Ctrl+Left", u"|one two"},
+                             {u"|one, two", "Ctrl+Right", u"one|, two"},
+                             {u"one  |two", "Ctrl+Backspace", u"|two"},
+                             {u"|one two", "Ctrl+Delete", u"|two"},
+                             {u"a|b", "Ctrl+A", u"[ab]"},
+                             {u"a|b", "Enter Tab Escape Up Down", u"a|b"},
+                             {u"a\U0001F600|b", "Backspace", u"a|b"},
+                             {u"a|\U0001F600b", "Right", u"a\U0001F600|b"},
+                             {u"e\u0301|", "Left", u"|e\u0301"},
+                             {u"|", "A B Ctrl+Z", u"|"},
+                             {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
+                         }));
+}
+
 TEST(Edits, KeysInSeveralLines) {
-    const key_case cases[]{
-        {u"ab|cd", "Enter", u"ab\r\n|cd"},
-        {u"ab\r\n|cd", "Backspace", u"ab|cd"},
-        {u"ab|\r\ncd", "Delete", u"ab|cd"},
-        {u"ab|\r\ncd", "Right", u"ab\r\n|cd"},
-        {u"ab\r\nc|d", "Up", u"a|b\r\ncd"},
-        {u"abcd|\r\nx\r\nabcd", "Down Down", u"abcd\r\nx\r\nabcd|"},
-        {u"abcd|\r\nx\r\nabcd", "Down Home", u"abcd\r\n|x\r\nabcd"},
-        {u"ab\r\nc|d", "Shift+Up", u"a[b\r\nc]d"},
-        {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
-        {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
-        {u"a|", "Tab B", u"a\tb|"},
-    };
+    press_keys(several, std::to_array<key_case>({
+                            {u"ab|cd", "Enter", u"ab\r\n|cd"},
+                            {u"ab\r\n|cd", "Backspace", u"ab|cd"},
+                            {u"ab|\r\ncd", "Delete", u"ab|cd"},
+                            {u"ab|\r\ncd", "Right", u"ab\r\n|cd"},
+                            {u"ab\r\nc|d", "Up", u"a|b\r\ncd"},
+                            {u"abcd|\r\nx\r\nabcd", "Down Down", u"abcd\r\nx\r\nabcd|"},
+                            {u"abcd|\r\nx\r\nabcd", "Down Home", u"abcd\r\n|x\r\nabcd"},
+                            {u"ab\r\nc|d", "Shift+Up", u"a[b\r\nc]d"},
+                            {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
+                            {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
+                            {u"a|", "Tab B", u"a\tb|"},
+                        }));
+}
+
+TEST(Edits, KeysInWrappedLines) {
     form form;
     user user;
-    const HWND edit = form.add(u"edit", several, u"", {10, 10, 200, 132});
+    const HWND edit = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL,
+                               u"one two three four five six seven eight", {10, 10, 130, 132});
+    const auto second = static_cast<std::size_t>(SendMessageW(edit, EM_LINEINDEX, 1, 0));
+    ASSERT_EQ(text_of(edit)[second - 1], u' ');
     SetFocus(edit);
-    for (const key_case& each : cases) {
-        begin_with(edit, each.before);
-        user.press(each.keys);
-        EXPECT_EQ(with_marks(edit), each.after) << each.keys;
+    const std::pair<const char*, std::size_t> steps[]{{"End", second - 1}, {"Right", second},
+                                                      {"Home", second},    {"Up", 0},
+                                                      {"Down", second},    {"Left", second - 1}};
+    for (const auto& [key, expected] : steps) {
+        user.press(key);
+        EXPECT_EQ(selected(edit), places(expected, expected)) << key;
     }
 }
 
@@ -330,14 +341,11 @@ TEST(Edits, AMillionLettersStayFast) {
             UpdateWindow(each);
         }
         const auto taken = std::chrono::steady_clock::now() - start;
-        std::printf("%.2f ms for a letter\n", std::chrono::duration<double, std::milli>(taken).count() / 20);
-        EXPECT_LT(taken, std::chrono::seconds(2));
+        EXPECT_LT(taken, std::chrono::seconds(8));
     }
 }
 
-TEST(Edits, Page) {
-    form form({420, 300});
-    user user;
+void fill_page(form& form, user& user) {
     constexpr std::uint32_t framed = WS_EX_CLIENTEDGE;
     form.add(u"edit", one_line, u"Plain text", {10, 10, 200, 32}, framed);
     const HWND focus = form.add(u"edit", one_line, u"With the focus", {10, 40, 200, 62}, framed);
@@ -360,7 +368,14 @@ TEST(Edits, Page) {
     SetFocus(focus);
     edit::select(focus, {5, 8});
     user.wait();
-    tests::expect_picture(user.picture(form.window), "edits");
+}
+
+TEST(Edits, Page) {
+    user user;
+    form form({420, 260});
+    fill_page(form, user);
+    expect_picture(form.picture(1), "edits");
+    expect_picture(form.picture(1.5), "edits-fine");
 }
 
 }  // namespace

@@ -97,6 +97,7 @@ std::u16string text_of(HWND window) {
 user::user() {
     the_memory();
     gui::when_idle = next_step;
+    the_memory().move({-1, -1});  // away from where the last test left it
 }
 
 user::~user() {

@@ -1,5 +1,6 @@
 // Where windows lie, what stands above what, who is active, who gets input.
 #include "draw/painter.h"
+#include "gui/framebar.h"
 #include "user.h"
 
 namespace {
@@ -285,6 +286,100 @@ TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 1);
     user.press("CapsLock");
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
+}
+
+struct test_bar final : gui::frame_bar {
+    int height(int) override { return 19; }
+    void paint(draw::painter& on, const rectangle& area) override { on.fill(area, draw::colour{0, 128, 0}); }
+    void point_at(draw::point) override { told += "point "; }
+    void leave() override { told += "leave "; }
+    void press(draw::point place) override { told += "press " + std::to_string(place.x) + " "; }
+    void press_key(char16_t letter) override {
+        told += letter ? std::string("key ") + static_cast<char>(letter) + " " : "menu ";
+    }
+    std::string told;
+};
+
+TEST_F(ShownWindows, AMenuBarStandsInTheFrame) {
+    const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60});
+    const auto bar = std::make_shared<test_bar>();
+    const rectangle before = inner(top);
+    gui::set_frame_bar(top, bar);
+    EXPECT_EQ(inner(top), (rectangle{before.left, before.top + 19, before.right, before.bottom}));
+    EXPECT_EQ(user.picture(top).at({10, 30}), (draw::colour{0, 128, 0}));
+    user.click(draw::point{before.left + 7, before.top + 5});
+    user.point_at(one);
+    EXPECT_EQ(bar->told, "point press 7 leave ");
+    bar->told.clear();
+    SetFocus(one);
+    user.press("Alt+F Alt F10 Alt+Tab A");
+    EXPECT_EQ(bar->told, "key f menu menu ");
+    gui::set_frame_bar(top, nullptr);
+    EXPECT_EQ(inner(top), before);
+}
+
+TEST_F(ShownWindows, ThePointerFindsWhatAppearsUnderIt) {
+    const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60});
+    gui::set_pointer(one, IDC_HAND);
+    const auto pointer = [] { return gui::memory_screen::get()->windows().front().pointer; };
+    user.point_at(one);
+    EXPECT_EQ(pointer(), IDC_HAND);
+    log.only({WM_MOUSEMOVE, WM_MOUSELEAVE});
+    log.take();
+    ShowWindow(one, SW_HIDE);
+    user.wait();
+    EXPECT_EQ(log.take(), "one:WM_MOUSELEAVE f:WM_MOUSEMOVE");
+    EXPECT_EQ(pointer(), IDC_ARROW);
+    MoveWindow(top, 101, 100, 300, 200, true);
+    user.wait();
+    EXPECT_EQ(log.take(), "") << "still the same";
+    ShowWindow(one, SW_SHOW);
+    DestroyWindow(one);
+    user.wait();
+    EXPECT_EQ(log.take(), "");
+}
+
+TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
+    const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60});
+    SetFocus(one);
+    const HWND list = form(u"list", WS_POPUP | WS_BORDER | WS_VISIBLE, top, WS_EX_TOOLWINDOW);
+    EXPECT_EQ(GetActiveWindow(), top);
+    log.take();
+    user.click(list);
+    EXPECT_NE(log.take().find("list:WM_LBUTTONDOWN"), std::string::npos);
+    EXPECT_EQ(GetFocus(), one);
+    user.press("A");
+    EXPECT_EQ(log.take(), "one:WM_KEYDOWN one:WM_CHAR one:WM_KEYUP");
+}
+
+TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
+    const HWND top = form(u"f");
+    const auto shown = [] { return gui::memory_screen::get()->windows().front(); };
+    EXPECT_EQ(shown().kind, gui::surface_kind::window);
+    gui::set_style(top, {WS_CAPTION, WS_EX_TOOLWINDOW});
+    EXPECT_EQ(shown().kind, gui::surface_kind::tool);
+    EXPECT_EQ(shown().place, inner(top));
+    EXPECT_EQ(shown().title, u"f");
+    SetWindowTextW(top, u"g");
+    EXPECT_EQ(shown().title, u"g");
+    const HWND sheet = child(top, u"sheet", {10, 10, 60, 60});
+    SetParent(sheet, nullptr);
+    EXPECT_EQ(gui::memory_screen::get()->windows().size(), 2u);
+    SetParent(sheet, top);
+    EXPECT_EQ(gui::memory_screen::get()->windows().size(), 1u);
+    EXPECT_EQ(outer(sheet).corner(), inner(top).corner() + draw::point(10, 10));
+}
+
+TEST_F(ShownWindows, AreAskedWhenTheSessionEnds) {
+    const HWND top = form(u"f");
+    log.only({WM_QUERYENDSESSION, WM_ENDSESSION});
+    log.take();
+    gui::memory_screen::get()->end_session();
+    user.wait();
+    EXPECT_EQ(log.take(), "f:WM_QUERYENDSESSION f:WM_ENDSESSION");
+    MSG message;
+    EXPECT_EQ(GetMessageW(&message, nullptr, 0, 0), 0);
+    EXPECT_TRUE(IsWindow(top)) << "the program closes it";
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "gui/controls/edit.h"
 
-#include <cstring>
-
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/editcontrol.h"
@@ -22,20 +20,6 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     if (units >= text.size()) return text.size();
     const std::size_t last = draw::previous_letter(text, units);
     return draw::next_letter(text, last) == units ? units : last;
-}
-
-std::u16string with_usual_ends(std::u16string_view text) {
-    std::u16string result;
-    result.reserve(text.size());
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        if (text[at] != u'\r' && text[at] != u'\n') {
-            result += text[at];
-            continue;
-        }
-        result += u"\r\n";
-        if (text[at] == u'\r' && at + 1 < text.size() && text[at + 1] == u'\n') ++at;
-    }
-    return result;
 }
 
 }  // namespace
@@ -97,13 +81,13 @@ std::size_t edit_control::length_of_line(std::int64_t position) const {
     return begin() - first.begin + (last.begin + last.length - std::min(end(), last.begin + last.length));
 }
 
-// What of a new text may go in.
+// What of a new text may go in. People can't put several lines into an edit of one.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
-    std::u16string result;
-    if (!several_lines())
-        result = text.substr(0, text.find_first_of(u"\r\n"));
-    else
-        result = how == by::program ? std::u16string(text) : with_usual_ends(text);
+    if (!several_lines() && how != by::program) {
+        text.remove_prefix(std::min(text.find_first_not_of(u"\r\n"), text.size()));
+        text = text.substr(0, text.find_first_of(u"\r\n"));
+    }
+    std::u16string result(text);
     if (is(ES_UPPERCASE)) shr::make_upper(result);
     if (is(ES_LOWERCASE)) shr::make_lower(result);
     return result;
@@ -216,9 +200,8 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
     update_caret();
 }
 
-std::intptr_t edit_control::answer_edit(std::uint32_t number, std::uintptr_t first, std::intptr_t second,
-                                        bool& known) {
-    known = true;
+std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
+                                                       std::intptr_t second) {
     const auto as_answer = [](std::size_t value) { return static_cast<std::intptr_t>(value); };
     const auto line_of_first = [&] {
         return static_cast<std::int32_t>(first) < 0
@@ -272,17 +255,12 @@ std::intptr_t edit_control::answer_edit(std::uint32_t number, std::uintptr_t fir
         case WM_UNDO:
         case EM_UNDO: {
             const bool forth = went_back_ && history_.can_go_forth();
-            went_back_ = !forth;
-            const bool done = go_back(forth);
-            return done;
+            went_back_ = !forth && history_.can_go_back();
+            return go_back(forth);
         }
         case EM_SETTABSTOPS: {
-            // A stop counts quarters of an average letter; a single one is repeated.
             const auto* const stops = reinterpret_cast<const std::int32_t*>(second);
-            stops_.clear();
-            for (std::size_t each = 0; stops && each < first; ++each)
-                stops_.push_back(
-                    std::max(1, std::clamp(stops[each], 1, 0xFFFF) * font().average_width() / 4));
+            stops_.assign(stops, stops ? stops + first : nullptr);
             changed();
             invalidate();
             return 1;
@@ -305,7 +283,7 @@ std::intptr_t edit_control::answer_edit(std::uint32_t number, std::uintptr_t fir
             cue_ = second ? reinterpret_cast<const char16_t*>(second) : u"";
             invalidate();
             return 1;
-        default: known = false; return 0;
+        default: return std::nullopt;
     }
 }
 
@@ -361,9 +339,7 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
         default: {
             if (answer_pointer(number, first, second)) return 0;
             if (gone()) return 0;
-            bool known = false;
-            const std::intptr_t result = answer_edit(number, first, second, known);
-            if (known) return result;
+            if (const auto result = answer_edit(number, first, second)) return *result;
         }
     }
     return gone() ? 0 : control::handle(number, first, second);

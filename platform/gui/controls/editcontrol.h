@@ -2,6 +2,7 @@
 // keys in editkeys.cpp, the pointer in editpointer.cpp, where all stands and how it looks in editview.cpp.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,7 +33,8 @@ class edit_control final : public control {
     };
 
     // edit.cpp
-    std::intptr_t answer_edit(std::uint32_t number, std::uintptr_t first, std::intptr_t second, bool& known);
+    std::optional<std::intptr_t> answer_edit(std::uint32_t number, std::uintptr_t first,
+                                             std::intptr_t second);
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several_lines() const { return is(ES_MULTILINE); }
     std::size_t begin() const { return std::min(anchor_, caret_); }
@@ -103,7 +105,7 @@ class edit_control final : public control {
     int across_ = 0;     // pixels that are scrolled out at the left
     int wished_x_ = -1;  // of the caret, while it goes up and down
     int left_margin_ = 3, right_margin_ = 3;
-    std::vector<int> stops_;
+    std::vector<std::int32_t> stops_;  // of tabs, in quarters of an average letter; a single one is repeated
     std::u16string composing_, cue_;
     bool cue_with_focus_ = false;
 

@@ -43,10 +43,9 @@ void edit_control::changed() {
     shape.options.single = !several;
     shape.options.wrap = several && !(own.style & (ES_AUTOHSCROLL | WS_HSCROLL));
     shape.options.right_to_left = own.extended_style & WS_EX_RTLREADING;
-    if (stops_.size() == 1)
-        shape.options.tab = stops_[0];
-    else
-        shape.stops = stops_;
+    for (const std::int32_t stop : stops_)
+        shape.stops.push_back(std::max(1, std::clamp(stop, 1, 0xFFFF) * shape.font->average_width() / 4));
+    if (stops_.size() == 1) shape.options.tab = shape.stops[0];
     if (shape.options.wrap) shape.width = std::max(1, text_area().width());
     update_shown();
     if (lines_.set_shape(std::move(shape), shown())) show_caret();
@@ -205,6 +204,8 @@ void edit_control::update_caret() {
     const draw::rectangle room = area();
     draw::point at = place_of(caret_);
     if (!composing_.empty()) at.x += font().width(composing_);
+    // Spaces at the end of a wrapped line may go beyond the edge.
+    if (lines_.options().wrap) at.x = std::min(at.x, text_area().right);
     const draw::rectangle line{at.x, at.y, at.x + 1, at.y + font().height()};
     if ((line & room).empty())
         hide_caret(window());
@@ -289,6 +290,10 @@ void edit_control::paint(draw::painter& on) {
     draw::rectangle room = area();
     room.left += std::min(left_margin_, 1);
     room.right -= std::min(right_margin_, 1);
+    // A line that has no room is left out, rather than cut.
+    if (several_lines())
+        room.bottom =
+            std::min(room.bottom, text_area().top + static_cast<int>(lines_in_view()) * font().height());
     const auto inside = on.clip(room);
     // What is typed can always be read.
     const int transparency = focused() ? 0 : its_look().text_transparency;

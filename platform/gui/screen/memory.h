@@ -43,6 +43,7 @@ class memory_screen final : public screen {
     void close(HWND window);
     void focus(HWND window);  // null: another program has it
     HWND focused();
+    void end_session();
 
     // What can be seen. A window has its place without the frame that the screen draws around it.
     draw::picture picture();
@@ -74,7 +75,7 @@ class memory_screen final : public screen {
     void offer(std::vector<std::string> kinds) override;
     std::vector<std::string> offered() override;
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override;
-    void answer_session_end(bool) override {}
+    void answer_session_end(bool may_end) override;
     std::string name() const override { return "memory"; }
 
   private:

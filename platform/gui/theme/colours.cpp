@@ -19,9 +19,9 @@ constexpr palette light{
 
 // By COLOR_ number. Programs may ask for all of them, also for those that have no name here.
 constexpr draw::colour palette::*system_colours[]{
-    &palette::face,           // scroll bar
+    &palette::track,          // scroll bar
     &palette::workspace,      // desktop
-    &palette::window,         // active caption
+    &palette::face,           // active caption
     &palette::face,           // COLOR_INACTIVECAPTION
     &palette::window,         // menu
     &palette::window,         // COLOR_WINDOW
@@ -46,7 +46,7 @@ constexpr draw::colour palette::*system_colours[]{
     &palette::tip,            // tips
     &palette::face,           // without a use
     &palette::accent,         // links
-    &palette::window,         // second colour of the active caption
+    &palette::face,           // second colour of the active caption
     &palette::face,           // and of the inactive one
     &palette::hot,            // menu item under the pointer
     &palette::face,           // menu bar

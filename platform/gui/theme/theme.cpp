@@ -40,14 +40,14 @@ void button(const job& j) {
 }
 
 // What has a ground only when the pointer is over it, or while it is on.
-void flat(const job& j, const rectangle& area, draw::size corner = round_corner) {
+void flat(const job& j, const rectangle& area) {
     if (j.is(state::disabled)) return;
     if (j.is(state::checked | state::chosen))
-        box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)), j.c.button_pressed, corner);
+        box(j.on, area, pen(mix(j.c.line, j.c.accent, 60)), j.c.button_pressed);
     else if (j.is(state::pressed))
-        box(j.on, area, {}, j.c.button_pressed, corner);
+        box(j.on, area, {}, j.c.button_pressed);
     else if (j.is(state::hot))
-        box(j.on, area, {}, j.c.hot, corner);
+        box(j.on, area, {}, j.c.hot);
 }
 
 struct mark_colours {
@@ -97,9 +97,9 @@ void arrow_button(const job& j, towards where) {
 }
 
 void scroll_arrow(const job& j, towards where) {
-    j.on.fill(j.area, j.c.face);
+    j.on.fill(j.area, j.c.track);
     if (j.is(state::hot | state::pressed) && !j.is(state::disabled))
-        box(j.on, j.area.shrunk(2), {}, j.is(state::pressed) ? j.c.thumb : j.c.light_line, {3, 3});
+        box(j.on, j.area.shrunk(2), {}, j.is(state::pressed) ? j.c.thumb : j.c.line, {3, 3});
     arrow(j.on, j.area, where, j.is(state::disabled) ? j.c.thumb : j.c.quiet_text);
 }
 
@@ -148,7 +148,6 @@ void day(const job& j) {
         box(j.on, at, today, {});
 }
 
-// Drawn as one that stands on top of its page, `depth` and `along` say where that is.
 void tab(const job& j) {
     const bool chosen = j.is(state::chosen);
     const rectangle& a = j.area;
@@ -159,7 +158,7 @@ void tab(const job& j) {
     }
     // Its ground reaches over the line of the page; the round corners there are cut off.
     constexpr int hidden = 6, bar = 2;
-    rectangle whole = a, mark = a, join = a;
+    rectangle whole = a, mark = a;
     switch (j.what) {
         case part::tab_top:
             whole.bottom += hidden;
@@ -178,8 +177,8 @@ void tab(const job& j) {
             mark.left = a.right - bar;
             break;
     }
-    const auto inside = j.on.clip(join);
-    box(j.on, whole, pen(j.c.line), j.c.window);
+    const auto inside = j.on.clip(a);
+    box(j.on, whole, pen(j.c.line), j.c.face);
     const auto at_edge = j.on.clip(mark);
     box(j.on, whole, {}, j.is(state::disabled) ? j.c.thumb : j.c.accent);
 }
@@ -237,7 +236,7 @@ void size_grip(const job& j) {
 }
 
 void caption(const job& j) {
-    j.on.fill(j.area, j.is(state::inactive) ? j.c.face : j.c.window);
+    j.on.fill(j.area, j.c.face);
     j.on.fill({j.area.left, j.area.bottom - 1, j.area.right, j.area.bottom}, j.c.light_line);
 }
 
@@ -287,11 +286,11 @@ void draw_part(const job& j) {
         case part::face:
         case part::tool_bar:
         case part::menu_bar:
-        case part::scroll_track:
-        case part::scroll_corner:
         case part::splitter:
             j.on.fill(a, j.what == part::splitter && j.is(state::hot | state::pressed) ? c.accent : c.face);
             break;
+        case part::scroll_track:
+        case part::scroll_corner: j.on.fill(a, c.track); break;
         case part::window: j.on.fill(a, c.window); break;
         case part::workspace: j.on.fill(a, c.workspace); break;
 
@@ -337,7 +336,7 @@ void draw_part(const job& j) {
         case part::tab_bottom:
         case part::tab_left:
         case part::tab_right: tab(j); break;
-        case part::tab_page: j.on.shape(draw::shape_kind::rectangle, a, pen(c.line), c.window); break;
+        case part::tab_page: j.on.shape(draw::shape_kind::rectangle, a, pen(c.line), c.face); break;
 
         case part::progress_track: box(j.on, a, {}, c.light_line, {3, 3}); break;
         case part::progress_bar: box(j.on, a, {}, j.is(state::disabled) ? c.thumb : c.accent, {3, 3}); break;
@@ -365,8 +364,8 @@ void draw_part(const job& j) {
         case part::size_grip: size_grip(j); break;
 
         case part::window_frame:
-            j.on.shape(draw::shape_kind::rectangle, a, pen(j.is(state::inactive) ? c.thumb : c.mark_line),
-                       {});
+            j.on.shape(draw::shape_kind::rectangle, a, pen(c.face, 4), {});
+            j.on.shape(draw::shape_kind::rectangle, a, pen(j.is(state::inactive) ? c.thumb : c.accent), {});
             break;
         case part::caption: caption(j); break;
         case part::caption_close:
@@ -405,8 +404,10 @@ void paint_field(draw::painter& on, state how, const rectangle& area, draw::colo
 
 void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground) {
     if (area.empty()) return;
-    box(on, area.shrunk(1), pen(ground), {}, {3, 3});
-    box(on, area, field_line({on, colours(), part::field, how, area}), {});
+    draw::region frame(area);
+    frame.subtract(area.shrunk(size_of(part::field_frame).width));
+    const auto outside = on.clip(frame);
+    paint_field(on, how, area, ground);
 }
 
 }  // namespace gui::theme

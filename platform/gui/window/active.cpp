@@ -69,6 +69,7 @@ bool activate(HWND window, reason why) {
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
+        if (state.capture) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
         set_focus(nullptr);
         return true;
     }
@@ -174,7 +175,7 @@ HWND SetFocus(HWND window) {
     for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
         if (gui::facts_of(around).style & (WS_DISABLED | WS_MINIMIZE)) return nullptr;
     const HWND top = gui::top_of(window);
-    if (top != state.active) {
+    if (top != state.active && !gui::is_popup(gui::facts_of(top))) {
         if (gui::top_part* const its_top = gui::top_part_of(top)) its_top->last_focus = window;
         gui::activate(top, gui::reason::call);
         if (state.active != top) return old;

@@ -43,8 +43,17 @@ std::intptr_t erase(HWND window) {
     return 1;
 }
 
-void command(HWND window, std::uintptr_t what) {
+// The menu key, or a letter pressed with Alt.
+void open_menu(HWND window, char16_t letter) {
+    if (const auto bar = frame_bar_of(window))
+        bar->press_key(letter);
+    else if (facts_of(window).parent)
+        SendMessageW(top_of(window), WM_SYSCOMMAND, SC_KEYMENU, letter);
+}
+
+void command(HWND window, std::uintptr_t what, std::intptr_t letter) {
     switch (what & 0xFFF0) {
+        case SC_KEYMENU: return open_menu(window, static_cast<char16_t>(letter));
         case SC_CLOSE: SendMessageW(window, WM_CLOSE, 0, 0); return;
         case SC_MINIMIZE: ShowWindow(window, SW_MINIMIZE); return;
         case SC_MAXIMIZE: ShowWindow(window, SW_MAXIMIZE); return;
@@ -61,11 +70,45 @@ void ask_for_help(HWND window) {
 }
 
 void press_key(HWND window, std::uintptr_t key) {
+    thread_state& state = mine();
+    const bool shift = GetKeyState(VK_SHIFT) < 0, alt = GetKeyState(VK_MENU) < 0;
+    state.menu_key = key == VK_MENU || (key == VK_F10 && !shift) ? static_cast<std::uint16_t>(key) : 0;
     if (key == VK_F1) ask_for_help(window);
-    if (key == VK_F10 && GetKeyState(VK_SHIFT) < 0)
-        SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
-    if (key == VK_F1 + 3 && GetKeyState(VK_MENU) < 0)
-        PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
+    if (key == VK_F10 && shift) SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
+    if (key == VK_F4 && alt) PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
+}
+
+void release_key(HWND window, std::uintptr_t key) {
+    if (key == VK_APPS) SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
+    if (key == std::exchange(mine().menu_key, 0) && key) SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, 0);
+}
+
+void move_over_frame(HWND window, int hit, draw::point on_screen) {
+    thread_state& state = mine();
+    const int before = std::exchange(state.hot_frame, hit);
+    if (const auto bar = before == HTMENU || hit == HTMENU ? frame_bar_of(window) : nullptr)
+        hit == HTMENU ? bar->point_at(on_screen - frame_bar_area(window).corner()) : bar->leave();
+    const auto shows_it = [](int part) {
+        return part == HTVSCROLL || part == HTHSCROLL || part == HTCLOSE || part == HTMINBUTTON ||
+               part == HTMAXBUTTON;
+    };
+    const bool scrolls = hit == HTVSCROLL || hit == HTHSCROLL;
+    if (before != hit ? shows_it(before) || shows_it(hit) : scrolls) invalidate_frame(window);
+}
+
+// A window that scrolls does so by the wheel, the others leave it to what is around them.
+std::intptr_t turn_wheel(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second) {
+    constexpr int lines = 3, one_step = 120;
+    const bool across = message == WM_MOUSEHWHEEL;
+    const scroll_bar& bar = part_of(window)->bars[across ? SB_HORZ : SB_VERT];
+    if (!facts_of(window).has(across ? WS_HSCROLL : WS_VSCROLL) || !bar.enabled || !bar.range.scrolls())
+        return hand_to_parent(window, message, first, second);
+    const int amount = static_cast<std::int16_t>(first >> 16) * lines / one_step;
+    const std::uint32_t scroll = across ? WM_HSCROLL : WM_VSCROLL;
+    for (int step = std::abs(amount); step > 0; --step)
+        SendMessageW(window, scroll, (amount > 0) != across ? SB_LINEUP : SB_LINEDOWN, 0);
+    if (amount) SendMessageW(window, scroll, SB_ENDSCROLL, 0);
+    return 0;
 }
 
 void set_redraw(HWND window, bool redraws) {
@@ -115,40 +158,33 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             return 0;
         case WM_MOUSEACTIVATE: {
             if (found.parent) return hand_to_parent(window, message, first, second);
-            const bool popup =
-                !display_frame_of(found).top && found.extended_style & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST);
-            return popup ? 3 : 1;  // take the press without, or with, becoming active
+            return is_popup(found) ? 3 : 1;  // take the press without, or with, becoming active
         }
-        case WM_SETCURSOR: {
-            if (found.parent && SendMessageW(found.parent, message, first, second)) return 1;
-            if (!found.parent || reinterpret_cast<HWND>(first) == window)
-                show_pointer(reinterpret_cast<HWND>(first), static_cast<std::int16_t>(second));
+        case WM_SETCURSOR:
+            if (hand_to_parent(window, message, first, second)) return 1;
+            if (reinterpret_cast<HWND>(first) == window)
+                show_pointer(window, static_cast<std::int16_t>(second));
             return 0;
-        }
         case WM_NCLBUTTONDOWN:
         case WM_NCLBUTTONDBLCLK:
             if (message == WM_NCLBUTTONDBLCLK && first == HTCAPTION && found.has(WS_MAXIMIZEBOX) &&
                 !display_frame_of(found).top)
-                command(window, found.has(WS_MAXIMIZE) ? SC_RESTORE : SC_MAXIMIZE);
+                command(window, found.has(WS_MAXIMIZE) ? SC_RESTORE : SC_MAXIMIZE, 0);
             else
                 press_frame(window, static_cast<int>(first), unpack(second));
             return 0;
-        case WM_NCMOUSEMOVE:
-            if (std::exchange(mine().hot_frame, static_cast<int>(first)) != static_cast<int>(first) ||
-                first == HTVSCROLL || first == HTHSCROLL)
-                invalidate_frame(window);
-            return 0;
-        case WM_NCMOUSELEAVE:
-            mine().hot_frame = 0;
-            invalidate_frame(window);
-            return 0;
+        case WM_NCMOUSEMOVE: move_over_frame(window, static_cast<int>(first), unpack(second)); return 0;
+        case WM_NCMOUSELEAVE: move_over_frame(window, HTNOWHERE, {}); return 0;
         case WM_RBUTTONUP: {
             const draw::point place = inner_on_screen(window).corner() + unpack(second);
             SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), pack(place.x, place.y));
             return 0;
         }
         case WM_KEYUP:
-            if (first == VK_APPS) SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
+        case WM_SYSKEYUP: release_key(window, first); return 0;
+        case WM_SYSCHAR:
+            mine().menu_key = 0;
+            if (first > u' ') SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
             return 0;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN: press_key(window, first); return 0;
@@ -156,10 +192,10 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
             if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
             return 0;
         case WM_HELP:
-        case WM_CONTEXTMENU:
+        case WM_CONTEXTMENU: return hand_to_parent(window, message, first, second);
         case WM_MOUSEWHEEL:
-        case WM_MOUSEHWHEEL: return hand_to_parent(window, message, first, second);
-        case WM_SYSCOMMAND: command(window, first); return 0;
+        case WM_MOUSEHWHEEL: return turn_wheel(window, message, first, second);
+        case WM_SYSCOMMAND: command(window, first, second); return 0;
         case WM_QUERYENDSESSION: return 1;
         case WM_CANCELMODE:
             if (mine().capture && lies_in(window, mine().capture)) ReleaseCapture();

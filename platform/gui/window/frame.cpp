@@ -120,6 +120,7 @@ bool is_button(int hit) { return hit == HTCLOSE || hit == HTMAXBUTTON || hit == 
 int hit_test_frame(const facts& window, draw::point place) {
     if (!draw::rectangle{0, 0, window.outer.width(), window.outer.height()}.contains(place)) return HTNOWHERE;
     if (window.inner.contains(place)) return HTCLIENT;
+    if (frame_bar_place(window).contains(place)) return HTMENU;
     if (bar_area(window, SB_VERT).contains(place)) return HTVSCROLL;
     if (bar_area(window, SB_HORZ).contains(place)) return HTHSCROLL;
     const caption_buttons buttons = buttons_of(window);
@@ -138,7 +139,12 @@ int hit_test_frame(const facts& window, draw::point place) {
     return caption_of(window).contains(place) ? HTCAPTION : HTBORDER;
 }
 
-void invalidate_frame(HWND window) { invalidate_outer(window); }
+void invalidate_frame(HWND window) {
+    const facts found = facts_of(window);
+    draw::region frame(draw::rectangle{0, 0, found.outer.width(), found.outer.height()});
+    frame.subtract(found.inner);
+    for (const draw::rectangle& area : frame.parts()) invalidate_part(window, area);
+}
 
 void paint_frame(HWND window) {
     const painting painter(window);
@@ -157,6 +163,8 @@ void paint_frame(HWND window) {
                                      theme::when(mine().focus == window, theme::state::focused),
                                  frame.inside(whole), ground_of(window).value_or(draw::transparent));
     }
+    if (const auto bar = frame_bar_of(window); bar && part_of(window)->bar_height)
+        bar->paint(*painter, frame_bar_place(found));
     paint_bar(*painter, window, SB_HORZ);
     paint_bar(*painter, window, SB_VERT);
     const draw::rectangle across = bar_area(found, SB_HORZ), down = bar_area(found, SB_VERT);
@@ -169,6 +177,8 @@ void press_frame(HWND window, int hit, draw::point on_screen) {
     if (hit == HTVSCROLL || hit == HTHSCROLL)
         return press_bar(window, hit == HTVSCROLL ? SB_VERT : SB_HORZ, on_screen);
     const facts found = facts_of(window);
+    if (const auto bar = hit == HTMENU ? frame_bar_of(window) : nullptr)
+        return bar->press(on_screen - frame_bar_area(window).corner());
     if (display_frame_of(found).top || (!is_button(hit) && hit != HTCAPTION && !sizing_edge(hit))) return;
     if (hit == HTCAPTION && found.style & (WS_MAXIMIZE)) return;
     SetCapture(window);

@@ -71,6 +71,7 @@ edges display_frame_of(const facts& window) {
 draw::rectangle default_inner(const facts& window, draw::size outer) {
     draw::rectangle area =
         frame_of(window.style, window.extended_style).inside({0, 0, outer.width, outer.height});
+    area.top += measure_frame_bar(window, outer.width);
     if (window.extended_style & WS_EX_CLIENTEDGE) area = area.shrunk(sunken_edge);
     if (window.has(WS_VSCROLL) && area.width() >= bar_width)
         (at_left(window) ? area.left : area.right) += at_left(window) ? bar_width : -bar_width;
@@ -92,9 +93,7 @@ draw::rectangle bar_area(const facts& window, int bar) {
 
 draw::rectangle seen_outer(const win::window& record) {
     const draw::rectangle outer = as_rectangle(record.rect);
-    if (!(record.style & WS_CHILD) || !(record.parent->extended_style & WS_EX_LAYOUTRTL) ||
-        !record.parent->part)
-        return outer;
+    if (!record.parent->part || !(record.parent->extended_style & WS_EX_LAYOUTRTL)) return outer;
     const int width = static_cast<const part&>(*record.parent->part).inner.width();
     return {width - outer.right, outer.top, width - outer.left, outer.bottom};
 }

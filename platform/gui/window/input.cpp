@@ -3,8 +3,7 @@
 // The screen's thread puts it into the queue of the thread that owns the surface. There it gets its window
 // when it is taken: by capture, by what is enabled, by what lies under the pointer or has the focus at that
 // moment. Taking it also does what comes with it: another window becomes active, the pointer gets its shape,
-// the window that the pointer has left is told. Input that is no message, such as a window moved by the user,
-// is handled on the spot.
+// the window that the pointer has left is told.
 #include <algorithm>
 
 #include "gui/keys.h"
@@ -19,48 +18,13 @@ constexpr int near_enough = 2;                   // pixels between the two press
 constexpr std::uint32_t double_clicks = 0x0008;  // class style
 enum mouse_activate : LRESULT { and_take = 1, and_drop, not_and_take, not_and_drop };
 
-// The desktop's session wants to end: every thread with windows is asked, the last one answers.
-struct session_poll {
-    std::atomic<bool> agreed{true};
-    ~session_poll() { the_screen()->answer_session_end(agreed); }
-};
-
-struct waiting_input final : win::raw_input {
-    explicit waiting_input(input&& what, std::shared_ptr<session_poll> poll = nullptr)
-        : what(std::move(what)), poll(std::move(poll)) {}
-
-    static bool about_activity(const input& what) {
-        return what.kind == input_kind::activated || what.kind == input_kind::deactivated;
-    }
-    // Of several moves the last counts, and of several changes of the active window.
-    bool join(const raw_input& next) override {
-        const input& later = static_cast<const waiting_input&>(next).what;
-        const bool same = later.kind == what.kind && later.window == what.window;
-        const bool replaces =
-            same && ((later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers) ||
-                     later.kind == input_kind::placed || later.kind == input_kind::exposed);
-        if (!replaces && !(about_activity(later) && about_activity(what))) return false;
-        what = later;
-        return true;
-    }
-
-    input what;
-    std::shared_ptr<session_poll> poll;
-};
-
 bool is_pointer(input_kind kind) {
-    return kind == input_kind::pointer_moved || kind == input_kind::button_down ||
+    return kind == input_kind::pointer_moved || kind == looks_again || kind == input_kind::button_down ||
            kind == input_kind::button_up || kind == input_kind::wheel;
 }
 bool is_key(input_kind kind) { return kind == input_kind::key_down || kind == input_kind::key_up; }
 
 std::uint8_t bit_of(int button) { return button == 1 ? MK_LBUTTON : button == 2 ? MK_RBUTTON : MK_MBUTTON; }
-
-// Keys that also stand in the number block.
-bool is_extended(std::uint16_t key) {
-    return (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_DIVIDE ||
-           key == VK_NUMLOCK || key == VK_LWIN || key == VK_RWIN || key == VK_APPS;
-}
 
 struct target {
     HWND window = nullptr;
@@ -114,51 +78,9 @@ MSG pointer_message(const input& what, const target& to) {
     return message;
 }
 
-MSG key_message(const input& what) {
+bool is_known(const target& to) {
     const thread_state& state = mine();
-    const HWND window = state.focus ? state.focus : state.active;
-    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
-    const bool up = what.kind == input_kind::key_up;
-    const bool system = (alt && !control) || what.key == VK_MENU || what.key == VK_F10 || !state.focus;
-    const bool was_down = up || what.repeated;
-    const std::uint32_t details =
-        1u | static_cast<std::uint32_t>(what.scan_code & 0xFF) << 16 |
-        static_cast<std::uint32_t>(is_extended(what.key)) << 24 | static_cast<std::uint32_t>(alt) << 29 |
-        static_cast<std::uint32_t>(was_down) << 30 | static_cast<std::uint32_t>(up) << 31;
-    return {window,    (system ? WM_SYSKEYDOWN : WM_KEYDOWN) + (up ? 1u : 0u),
-            what.key,  static_cast<LPARAM>(details),
-            what.time, {what.on_screen.x, what.on_screen.y}};
-}
-
-void set_key(std::uint16_t key, bool down) {
-    std::uint8_t& state = mine().keys[key & 0xFF];
-    state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
-}
-
-void take_modifiers(std::uint8_t modifiers) {
-    set_key(VK_SHIFT, modifiers & MK_SHIFT);
-    set_key(VK_CONTROL, modifiers & MK_CONTROL);
-    set_key(VK_MENU, modifiers & modifier_alt);
-    set_key(VK_LBUTTON, modifiers & MK_LBUTTON);
-    set_key(VK_RBUTTON, modifiers & MK_RBUTTON);
-    set_key(VK_MBUTTON, modifiers & MK_MBUTTON);
-    const auto set_lock = [](std::uint16_t key, bool on) {
-        std::uint8_t& state = mine().keys[key];
-        state = static_cast<std::uint8_t>((state & ~1) | on);
-    };
-    set_lock(VK_CAPITAL, modifiers & modifier_caps_lock);
-    set_lock(VK_NUMLOCK, modifiers & modifier_num_lock);
-}
-
-void take_key(const input& what) {
-    thread_state& state = mine();
-    const bool down = what.kind == input_kind::key_down;
-    take_modifiers(what.modifiers);
-    set_key(what.key, down);
-    if (down && !what.repeated && what.key == VK_SCROLL) state.keys[what.key] ^= 1;
-    state.key = what.key;
-    state.key_time = what.time;
-    state.key_text = down ? what.text : std::u16string();
+    return state.capture || (state.under_pointer == to.window && state.inside == (to.hit == HTCLIENT));
 }
 
 // Tells the window that the pointer has left.
@@ -195,10 +117,13 @@ bool activate_by_press(const MSG& press, const target& to) {
 // What comes with a message of the pointer. False when it is none any more.
 bool take_pointer(const input& what, target& to, MSG& message) {
     thread_state& state = mine();
-    take_modifiers(what.modifiers);
+    std::uint8_t held = what.modifiers;
+    if (what.kind == input_kind::button_down) held |= bit_of(what.button);
+    if (what.kind == input_kind::button_up) held &= static_cast<std::uint8_t>(~bit_of(what.button));
+    take_modifiers(held);
     state.pointer = what.on_screen;
-    if (what.kind == input_kind::button_down)
-        set_key(static_cast<std::uint16_t>(std::array{0, 1, 2, 4}[what.button & 3]), true);
+    state.pointer_top = what.window;
+    state.looks_again = false;
     if (drag_frame(what)) return false;
     const bool captured = state.capture;
     if (!captured) {
@@ -222,103 +147,27 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     return true;
 }
 
-// Windows that the user or the window manager has moved.
-void take_place(const input& what) {
-    const facts found = facts_of(what.window);
-    if (!found) return;
-    const edges frame = display_frame_of(found);
-    const draw::rectangle outer{what.place.left - frame.left, what.place.top - frame.top,
-                                what.place.right + frame.right, what.place.bottom + frame.bottom};
-    if (outer == found.outer) return;
-    RECT wanted = as_rect(outer);
-    if (outer.area() != found.outer.area())
-        SendMessageW(what.window, WM_SIZING, WMSZ_BOTTOMRIGHT, reinterpret_cast<LPARAM>(&wanted));
-    const draw::rectangle agreed = as_rectangle(wanted);
-    WINDOWPOS wish{what.window,
-                   nullptr,
-                   agreed.left,
-                   agreed.top,
-                   agreed.width(),
-                   agreed.height(),
-                   SWP_NOZORDER | SWP_NOACTIVATE};
-    place_window(wish);
-    SendMessageW(what.window, WM_EXITSIZEMOVE, 0, 0);
-}
-
-std::vector<HWND> own_top_windows() {
-    std::vector<HWND> found;
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-        if (each->part && each->thread_id == win::this_thread_id()) found.push_back(each->handle);
-    return found;
-}
-
-void ask_for_end(session_poll* poll) {
-    for (HWND window : own_top_windows())
-        if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
-            if (poll) poll->agreed = false;
-            return;
-        }
-}
-
-void tell_end(bool ends) {
-    for (HWND window : own_top_windows()) SendMessageW(window, WM_ENDSESSION, ends, 0);
-    if (ends) PostQuitMessage(0);
-}
-
-void take_other(const input& what, session_poll* poll) {
-    thread_state& state = mine();
-    const bool disabled = facts_of(what.window).has(WS_DISABLED);
-    top_part* const top = top_part_of(what.window);
-    switch (what.kind) {
-        case input_kind::pointer_left: return follow_pointer({});
-        case input_kind::text:
-            for (const char16_t unit : what.text) PostMessageW(state.focus, WM_CHAR, unit, 1);
-            return;
-        case input_kind::composing:
-            SendMessageW(state.focus, own_composing, 0, reinterpret_cast<LPARAM>(&what.text));
-            return;
-        case input_kind::activated:
-            if (disabled)
-                raise_modal_over(what.window);
-            else if (top)
-                activate(what.window, reason::display);
-            return;
-        case input_kind::deactivated:
-            if (state.active == what.window) activate(nullptr, reason::display);
-            return;
-        case input_kind::placed: return take_place(what);
-        case input_kind::state:
-            if (what.new_state != surface_state::hidden)
-                restore_as(what.window, what.new_state == surface_state::iconic      ? WS_MINIMIZE
-                                        : what.new_state == surface_state::maximised ? WS_MAXIMIZE
-                                                                                     : 0);
-            return;
-        case input_kind::close:
-            if (disabled)
-                raise_modal_over(what.window);
-            else
-                PostMessageW(what.window, WM_SYSCOMMAND, SC_CLOSE, 0);
-            return;
-        case input_kind::exposed:
-            if (top && top->shown)
-                top->shown->present(
-                    draw::rectangle{0, 0, top->shown->area().width, top->shown->area().height});
-            return;
-        case input_kind::session_end: return ask_for_end(poll);
-        case input_kind::session_over:
-        case input_kind::display_lost: return tell_end(true);
-        case input_kind::session_goes_on: return tell_end(false);
-        default: return;
-    }
-}
-
 bool may_be_input(const win::message_filter& filter) {
     if (!filter.first && !filter.last) return true;
     return filter.first <= WM_MOUSEHWHEEL && filter.last >= WM_NCMOUSEMOVE;
 }
 
 }  // namespace
+
+// Of several moves the last counts, and of several changes of the active window.
+bool waiting_input::join(const raw_input& next) {
+    const input& later = static_cast<const waiting_input&>(next).what;
+    const auto about_activity = [](const input& one) {
+        return one.kind == input_kind::activated || one.kind == input_kind::deactivated;
+    };
+    const bool same = later.kind == what.kind && later.window == what.window;
+    const bool replaces =
+        same && ((later.kind == input_kind::pointer_moved && later.modifiers == what.modifiers) ||
+                 later.kind == input_kind::placed || later.kind == input_kind::exposed);
+    if (!replaces && !(about_activity(later) && about_activity(what))) return false;
+    what = later;
+    return true;
+}
 
 int hit_test(HWND window, draw::point on_screen) {
     return static_cast<int>(SendMessageW(window, WM_NCHITTEST, 0, pack(on_screen.x, on_screen.y)));
@@ -357,7 +206,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
-            take_other(what, static_cast<const waiting_input&>(*waiting).poll.get());
+            take_event(static_cast<const waiting_input&>(*waiting));
             return result::handled;
         }
         target to;
@@ -369,8 +218,14 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         }
         if (!message.hwnd) {
             queue.drop_input(*waiting);
+            if (pointer) follow_pointer({});
             if (what.kind == input_kind::button_down && facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
+            return result::handled;
+        }
+        if (what.kind == looks_again && is_known(to)) {
+            queue.drop_input(*waiting);
+            mine().looks_again = false;
             return result::handled;
         }
         if (!filter.takes(message.hwnd, message.message)) continue;
@@ -389,32 +244,21 @@ void add_input(input&& what) {
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
 }
 
-void add_input_for_all(input&& what) {
-    std::vector<std::pair<std::uint32_t, HWND>> threads;
-    {
-        std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
-            if (each->part && std::ranges::find(threads, each->thread_id,
-                                                &std::pair<std::uint32_t, HWND>::first) == threads.end())
-                threads.emplace_back(each->thread_id, each->handle);
-    }
-    const auto poll = what.kind == input_kind::session_end ? std::make_shared<session_poll>() : nullptr;
-    for (const auto& [id, window] : threads) {
-        input copy = what;
-        copy.window = window;
-        if (const auto owner = win::find_thread(id))
-            owner->queue.add_input(std::make_unique<waiting_input>(std::move(copy), poll));
-    }
+void leave_pointer() {
+    mine().pointer_top = nullptr;
+    follow_pointer({});
 }
 
-bool translate(const MSG& message) {
+void look_under_pointer_again() {
     thread_state& state = mine();
-    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
-    if (state.key != message.wParam || state.key_time != message.time || state.key_text.empty()) return false;
-    const std::uint32_t number = message.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
-    for (const char16_t unit : std::exchange(state.key_text, {}))
-        PostMessageW(message.hwnd, number, unit, message.lParam);
-    return true;
+    if (!IsWindow(state.pointer_top)) state.pointer_top = nullptr;
+    if (!state.pointer_top || std::exchange(state.looks_again, true)) return;
+    input what{looks_again};
+    what.window = state.pointer_top;
+    what.time = GetTickCount();
+    what.on_screen = state.pointer;
+    what.modifiers = state.modifiers;
+    add_input(std::move(what));
 }
 
 }  // namespace gui
@@ -442,25 +286,6 @@ HWND ChildWindowFromPoint(HWND parent, POINT point) {
     for (const win::window* child = record->first_child; child; child = child->next)
         if (gui::seen_outer(*child).contains(draw::point{point.x, point.y})) return child->handle;
     return parent;
-}
-
-std::int16_t GetKeyState(int key) {
-    const std::uint8_t state = gui::mine().keys[static_cast<std::size_t>(key) & 0xFF];
-    return static_cast<std::int16_t>((state & 0x80 ? 0xFF80 : 0) | (state & 1));
-}
-
-std::int16_t GetAsyncKeyState(int key) {
-    gui::screen* const shown_on = gui::the_screen();
-    const std::uint8_t now = shown_on ? shown_on->modifiers() : 0;
-    const std::uint8_t bit = key == VK_SHIFT     ? MK_SHIFT
-                             : key == VK_CONTROL ? MK_CONTROL
-                             : key == VK_MENU    ? gui::modifier_alt
-                             : key == VK_LBUTTON ? MK_LBUTTON
-                             : key == VK_RBUTTON ? MK_RBUTTON
-                             : key == VK_MBUTTON ? MK_MBUTTON
-                                                 : 0;
-    if (!bit) return GetKeyState(key) < 0 ? INT16_MIN : 0;
-    return now & bit ? INT16_MIN : 0;
 }
 
 bool GetCursorPos(POINT* on_screen) {

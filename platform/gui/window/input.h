@@ -1,5 +1,8 @@
-// Input from the screen to the messages of a thread, and keys to characters.
+// Input from the screen to the messages of a thread.
 #pragma once
+
+#include <atomic>
+#include <memory>
 
 #include "gui/screen.h"
 #include "win/layer.h"
@@ -7,16 +10,44 @@
 
 namespace gui {
 
+// The desktop's session wants to end: every thread with windows is asked, and the last one answers.
+struct session_poll {
+    std::atomic<bool> agreed{true};
+    ~session_poll();
+};
+
+// Input of this kind is made by this layer when windows have changed: another one may be under the pointer.
+constexpr auto looks_again = static_cast<input_kind>(0xFF);
+
+struct waiting_input final : win::raw_input {
+    explicit waiting_input(input&& what) : what(std::move(what)) {}
+    bool join(const raw_input& next) override;
+
+    input what;
+    std::shared_ptr<session_poll> poll;  // of session_end
+};
+
 // From the screen's thread.
 void add_input(input&& what);
 void add_input_for_all(input&& what);  // to every thread that has windows
 // Where the clipboard's owner gives its data; set by whoever keeps it.
 extern std::vector<std::byte> (*clipboard_source)(std::string_view kind);
 
+// input.cpp
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message);
+
+void leave_pointer();  // it is over none of the thread's windows any more
+
+// keyboard.cpp
+MSG key_message(const input& what);
+void take_modifiers(std::uint8_t modifiers);
+void take_key(const input& what);
 bool translate(const MSG& message);
 
-// While something of a frame is dragged, it takes the pointer. False when nothing is.
+// displayevents.cpp
+void take_event(const waiting_input& event);
+
+// frame.cpp. While something of a frame is dragged, it takes the pointer. False when nothing is.
 bool drag_frame(const input& what);
 
 }  // namespace gui

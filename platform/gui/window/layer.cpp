@@ -74,16 +74,20 @@ class shown_windows final : public win::window_layer {
              {&state.focus, &state.capture, &state.active, &state.under_pointer, &state.last_click.window})
             if (*each == window) *each = nullptr;
         forget_foreground(window);
+        look_under_pointer_again();
     }
 
+    // A window that becomes a child has no surface any more, one that is no child needs one.
+    void left(HWND window) override { invalidate_outer(window); }
     void adopted(HWND window) override {
-        if (!is_mine(window)) return;
+        part* const its_part = is_mine(window) ? part_of(window) : nullptr;
+        if (!its_part) return;
         const facts found = facts_of(window);
-        part* const its_part = part_of(window);
         if (found.parent)
             its_part->top.reset();
         else if (!its_part->top)
             its_part->top = std::make_unique<top_part>();
+        if (!found.parent && found.has(WS_VISIBLE)) show_surface(window, true, false);
         invalidate_outer(window);
     }
 

@@ -157,9 +157,8 @@ void invalidate(HWND window, draw::rectangle area, bool inner) {
             const auto& its_part = static_cast<const part&>(*record->part);
             if (!its_part.redraws) return;
             const draw::rectangle outer = seen_outer(*record);
-            area = area &
-                   (record->handle == window && !inner ? draw::rectangle{0, 0, outer.width(), outer.height()}
-                                                       : its_part.inner);
+            const bool whole = record->handle == window && !inner;
+            area = area & (whole ? draw::rectangle{0, 0, outer.width(), outer.height()} : its_part.inner);
             if (area.empty()) return;
             if (record->parent == &desk.desktop) break;
             if (!record->parent->part) return;
@@ -192,6 +191,8 @@ void invalidate_on_screen(HWND top, const draw::rectangle& area) {
     const draw::point corner = outer_on_screen(top).corner();
     invalidate(top, area.moved(-corner.x, -corner.y), false);
 }
+
+void invalidate_part(HWND window, const draw::rectangle& area) { invalidate(window, area, false); }
 
 void paint_pass_for(HWND window) {
     const HWND top = top_of(window);

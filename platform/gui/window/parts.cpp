@@ -16,7 +16,7 @@ facts facts_of(HWND window) {
     const win::window* record = win::the_desk().find(window);
     if (!record || !record->part) return found;
     found.window = window;
-    if (record->style & WS_CHILD) found.parent = record->parent->handle;
+    found.parent = record->parent->handle;  // null for the two roots
     found.owner = record->owner;
     found.style = record->style;
     found.extended_style = record->extended_style;

@@ -17,6 +17,7 @@
 
 #include "draw/picture.h"
 #include "gui/control.h"
+#include "gui/framebar.h"
 #include "gui/screen.h"
 #include "gui/theme/scrollbar.h"
 #include "gui/window.h"
@@ -50,6 +51,7 @@ struct pointer_shape {
 // What only a window has that is no child.
 struct top_part {
     std::shared_ptr<surface> shown;  // from the first time that it is shown
+    surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
     std::vector<std::shared_ptr<const draw::picture>> icon;
@@ -78,6 +80,8 @@ struct part final : win::window_part {
     pointer_shape pointer;
     std::array<scroll_bar, 3> bars;  // SB_HORZ, SB_VERT, SB_CTL
     control* object = nullptr;
+    std::shared_ptr<frame_bar> bar;
+    int bar_height = 0;
     std::unique_ptr<top_part> top;
 };
 
@@ -114,17 +118,24 @@ struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
     bool inside = true;            // over its inner area
+    HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
+    bool looks_again = false;      // input waits that looks what is under the pointer now
     draw::point pointer;
+    std::uint8_t modifiers = 0;            // as input has them
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     click last_click;
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
     std::u16string key_text;
+    std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     paint_pass* pass = nullptr;
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;
+
+    HWND sized = nullptr;  // by its frame, which the user still holds
+    std::uintptr_t sizing_timer = 0;
 
     HWND caret_window = nullptr;
     draw::rectangle caret;
@@ -186,6 +197,13 @@ edges frame_of(std::uint32_t style, std::uint32_t extended_style);  // borders a
 edges display_frame_of(const facts&);
 draw::rectangle bar_area(const facts&, int bar);          // of a scroll bar, from the outer corner
 draw::rectangle default_inner(const facts&, draw::size);  // from the outer corner
+
+// framebar.cpp
+int measure_frame_bar(const facts&, int outer_width);  // its height
+draw::rectangle frame_bar_place(const facts&);         // from the outer corner
+std::shared_ptr<frame_bar> frame_bar_of(HWND window);
+
+// geometry.cpp
 // These are called with the lock held. Places on the screen.
 draw::rectangle outer_on_screen(const win::window&);
 draw::rectangle inner_on_screen(const win::window&);
@@ -195,13 +213,23 @@ draw::rectangle inner_on_screen(HWND);
 draw::rectangle seen_outer(const win::window&);
 
 // place.cpp
-bool place_window(WINDOWPOS& wish);  // as SetWindowPos, on the window's thread
-void measure(HWND window);           // WM_NCCALCSIZE
+bool place_window(WINDOWPOS& wish);                 // as SetWindowPos, on the window's thread
+inline constexpr std::uint32_t new_state = 0x8000;  // it becomes an icon, large, or as it was
+void measure(HWND window);                          // WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
-void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
-void tell_surface_place(HWND window);
 void answer_changed_place(HWND window, const WINDOWPOS& done);  // by default, with WM_MOVE and WM_SIZE
+
+// order.cpp. False when it stands there already.
+bool change_order(const facts& window, HWND behind, std::uint32_t how);
+
+// states.cpp
+void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
 MINMAXINFO limits_of(HWND window);
+
+// surfaces.cpp
+bool is_popup(const facts& window);  // an open list, a menu, a tip: never active
+void show_surface(HWND window, bool show, bool activates);
+void tell_surface_place(HWND window);  // and its frame
 
 // active.cpp
 enum class reason { call, click, display };
@@ -217,10 +245,12 @@ void paint_pass_for(HWND top);
 void invalidate_on_screen(HWND top, const draw::rectangle& area);
 void paint_ground(HWND top);  // frame and ground at once, when it is first shown
 void invalidate_outer(HWND window);
+void invalidate_part(HWND window, const draw::rectangle& area);  // from the outer corner
 
 // input.cpp
 HWND window_at(draw::point on_screen, HWND top, int& hit);
 int hit_test(HWND window, draw::point on_screen);
+void look_under_pointer_again();  // another window may be there now
 
 // frame.cpp: borders and captions
 void paint_frame(HWND window);

@@ -1,0 +1,147 @@
+// What the display tells beside keys and pointer: the user or the window manager has activated, moved, closed
+// a window, or the session ends. It is handled when its turn comes, as input is.
+#include <algorithm>
+
+#include "gui/keys.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+session_poll::~session_poll() { the_screen()->answer_session_end(agreed); }
+
+namespace {
+
+// The window is told when the user lets go of its frame. The display doesn't say so.
+void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
+    constexpr std::uint32_t next_look = 100;
+    thread_state& state = mine();
+    if (GetAsyncKeyState(VK_LBUTTON) < 0) {
+        if (!state.sizing_timer) state.sizing_timer = SetTimer(nullptr, 0, next_look, end_sizing);
+        return;
+    }
+    if (state.sizing_timer) KillTimer(nullptr, std::exchange(state.sizing_timer, 0));
+    if (const HWND window = std::exchange(state.sized, nullptr)) SendMessageW(window, WM_EXITSIZEMOVE, 0, 0);
+}
+
+// Windows that the user or the window manager has moved.
+void take_place(const input& what) {
+    const facts found = facts_of(what.window);
+    if (!found) return;
+    const edges frame = display_frame_of(found);
+    const draw::rectangle outer{what.place.left - frame.left, what.place.top - frame.top,
+                                what.place.right + frame.right, what.place.bottom + frame.bottom};
+    if (outer == found.outer) return;
+    RECT wanted = as_rect(outer);
+    if (outer.area() != found.outer.area()) {
+        const MINMAXINFO limits = limits_of(what.window);
+        wanted.right = wanted.left + std::clamp(outer.width(), limits.ptMinTrackSize.x,
+                                                std::max(limits.ptMinTrackSize.x, limits.ptMaxTrackSize.x));
+        wanted.bottom = wanted.top + std::clamp(outer.height(), limits.ptMinTrackSize.y,
+                                                std::max(limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y));
+        SendMessageW(what.window, WM_SIZING, WMSZ_BOTTOMRIGHT, reinterpret_cast<LPARAM>(&wanted));
+    }
+    const draw::rectangle agreed = as_rectangle(wanted);
+    WINDOWPOS wish{what.window,
+                   nullptr,
+                   agreed.left,
+                   agreed.top,
+                   agreed.width(),
+                   agreed.height(),
+                   SWP_NOZORDER | SWP_NOACTIVATE};
+    place_window(wish);
+    mine().sized = what.window;
+    end_sizing(nullptr, 0, 0, 0);
+}
+
+std::vector<HWND> own_top_windows() {
+    std::vector<HWND> found;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+        if (each->part && each->thread_id == win::this_thread_id()) found.push_back(each->handle);
+    return found;
+}
+
+void ask_for_end(session_poll& poll) {
+    for (HWND window : own_top_windows())
+        if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
+            poll.agreed = false;
+            return;
+        }
+}
+
+void tell_end(bool ends) {
+    for (HWND window : own_top_windows()) SendMessageW(window, WM_ENDSESSION, ends, 0);
+    if (ends) PostQuitMessage(0);
+}
+
+}  // namespace
+
+void take_event(const waiting_input& event) {
+    const input& what = event.what;
+    thread_state& state = mine();
+    const bool disabled = facts_of(what.window).has(WS_DISABLED);
+    top_part* const top = top_part_of(what.window);
+    switch (what.kind) {
+        case input_kind::pointer_left: return leave_pointer();
+        case input_kind::text:
+            for (const char16_t unit : what.text)
+                if (state.focus) PostMessageW(state.focus, WM_CHAR, unit, 1);
+            return;
+        case input_kind::composing:
+            SendMessageW(state.focus, own_composing, 0, reinterpret_cast<LPARAM>(&what.text));
+            return;
+        case input_kind::activated:
+            if (disabled)
+                raise_modal_over(what.window);
+            else if (top)
+                activate(what.window, reason::display);
+            return;
+        case input_kind::deactivated:
+            if (state.active == what.window) activate(nullptr, reason::display);
+            return;
+        case input_kind::placed: return take_place(what);
+        case input_kind::state:
+            if (what.new_state != surface_state::hidden)
+                restore_as(what.window, what.new_state == surface_state::iconic      ? WS_MINIMIZE
+                                        : what.new_state == surface_state::maximised ? WS_MAXIMIZE
+                                                                                     : 0);
+            return;
+        case input_kind::close:
+            if (disabled)
+                raise_modal_over(what.window);
+            else
+                PostMessageW(what.window, WM_SYSCOMMAND, SC_CLOSE, 0);
+            return;
+        case input_kind::exposed:
+            if (top && top->shown)
+                top->shown->present(
+                    draw::rectangle{0, 0, top->shown->area().width, top->shown->area().height});
+            return;
+        case input_kind::session_end: return ask_for_end(*event.poll);
+        case input_kind::session_over:
+        case input_kind::display_lost: return tell_end(true);
+        case input_kind::session_goes_on: return tell_end(false);
+        default: return;
+    }
+}
+
+void add_input_for_all(input&& what) {
+    std::vector<std::pair<std::uint32_t, HWND>> threads;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+            if (each->part && std::ranges::find(threads, each->thread_id,
+                                                &std::pair<std::uint32_t, HWND>::first) == threads.end())
+                threads.emplace_back(each->thread_id, each->handle);
+    }
+    const auto poll = what.kind == input_kind::session_end ? std::make_shared<session_poll>() : nullptr;
+    for (const auto& [thread, window] : threads) {
+        auto event = std::make_unique<waiting_input>(input(what));
+        event->what.window = window;
+        event->poll = poll;
+        if (const auto owner = win::find_thread(thread)) owner->queue.add_input(std::move(event));
+    }
+}
+
+}  // namespace gui

@@ -1,0 +1,95 @@
+// Keys: their messages, their state, and the characters that they give.
+#include "gui/keys.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+// Keys that also stand in the number block.
+bool is_extended(std::uint16_t key) {
+    return (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_DIVIDE ||
+           key == VK_NUMLOCK || key == VK_LWIN || key == VK_RWIN || key == VK_APPS;
+}
+
+void set_key(std::uint16_t key, bool down) {
+    std::uint8_t& state = mine().keys[key & 0xFF];
+    state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
+}
+
+}  // namespace
+
+MSG key_message(const input& what) {
+    const thread_state& state = mine();
+    const HWND window = state.focus ? state.focus : state.active;
+    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
+    const bool up = what.kind == input_kind::key_up;
+    const bool system = (alt && !control) || what.key == VK_MENU || what.key == VK_F10 || !state.focus;
+    const bool was_down = up || what.repeated;
+    const std::uint32_t details =
+        1u | static_cast<std::uint32_t>(what.scan_code & 0xFF) << 16 |
+        static_cast<std::uint32_t>(is_extended(what.key)) << 24 | static_cast<std::uint32_t>(alt) << 29 |
+        static_cast<std::uint32_t>(was_down) << 30 | static_cast<std::uint32_t>(up) << 31;
+    return {window,    (system ? WM_SYSKEYDOWN : WM_KEYDOWN) + (up ? 1u : 0u),
+            what.key,  static_cast<LPARAM>(details),
+            what.time, {what.on_screen.x, what.on_screen.y}};
+}
+
+void take_modifiers(std::uint8_t modifiers) {
+    mine().modifiers = modifiers;
+    set_key(VK_SHIFT, modifiers & MK_SHIFT);
+    set_key(VK_CONTROL, modifiers & MK_CONTROL);
+    set_key(VK_MENU, modifiers & modifier_alt);
+    set_key(VK_LBUTTON, modifiers & MK_LBUTTON);
+    set_key(VK_RBUTTON, modifiers & MK_RBUTTON);
+    set_key(VK_MBUTTON, modifiers & MK_MBUTTON);
+    const auto set_lock = [](std::uint16_t key, bool on) {
+        std::uint8_t& state = mine().keys[key];
+        state = static_cast<std::uint8_t>((state & ~1) | on);
+    };
+    set_lock(VK_CAPITAL, modifiers & modifier_caps_lock);
+    set_lock(VK_NUMLOCK, modifiers & modifier_num_lock);
+}
+
+void take_key(const input& what) {
+    thread_state& state = mine();
+    const bool down = what.kind == input_kind::key_down;
+    take_modifiers(what.modifiers);
+    set_key(what.key, down);
+    if (down && !what.repeated && what.key == VK_SCROLL) state.keys[what.key] ^= 1;
+    state.key = what.key;
+    state.key_time = what.time;
+    state.key_text = down ? what.text : std::u16string();
+}
+
+bool translate(const MSG& message) {
+    thread_state& state = mine();
+    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
+    if (state.key != message.wParam || state.key_time != message.time || state.key_text.empty()) return false;
+    const std::uint32_t number = message.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
+    for (const char16_t unit : std::exchange(state.key_text, {}))
+        PostMessageW(message.hwnd, number, unit, message.lParam);
+    return true;
+}
+
+}  // namespace gui
+
+std::int16_t GetKeyState(int key) {
+    const std::uint8_t state = gui::mine().keys[static_cast<std::size_t>(key) & 0xFF];
+    return static_cast<std::int16_t>((state & 0x80 ? 0xFF80 : 0) | (state & 1));
+}
+
+std::int16_t GetAsyncKeyState(int key) {
+    gui::screen* const shown_on = gui::the_screen();
+    const std::uint8_t now = shown_on ? shown_on->modifiers() : 0;
+    const std::uint8_t bit = key == VK_SHIFT     ? MK_SHIFT
+                             : key == VK_CONTROL ? MK_CONTROL
+                             : key == VK_MENU    ? gui::modifier_alt
+                             : key == VK_LBUTTON ? MK_LBUTTON
+                             : key == VK_RBUTTON ? MK_RBUTTON
+                             : key == VK_MBUTTON ? MK_MBUTTON
+                                                 : 0;
+    if (!bit) return GetKeyState(key) < 0 ? INT16_MIN : 0;
+    return now & bit ? INT16_MIN : 0;
+}

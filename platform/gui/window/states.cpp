@@ -1,0 +1,125 @@
+// Showing and hiding; icons, and windows that take all the room there is.
+#include <algorithm>
+
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+constexpr int icon_width = 160, icon_height = 26;
+
+std::uint32_t state_of(std::uint32_t style) { return style & (WS_MINIMIZE | WS_MAXIMIZE); }
+
+MINMAXINFO limits_of(const facts& window) {
+    const edges frame = frame_of(window.style, window.extended_style);
+    draw::rectangle most;
+    if (window.parent) {
+        const draw::rectangle room = facts_of(window.parent).inner;
+        most = {-frame.left, -frame.top, room.width() + frame.right, room.height() + frame.bottom};
+    } else {
+        most = {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+        if (screen* const shown_on = the_screen())
+            for (const monitor& each : shown_on->monitors())
+                if (each.primary || each.whole.contains(window.outer.corner())) most = each.work;
+    }
+    MINMAXINFO limits{{},
+                      {most.width(), most.height()},
+                      {most.left, most.top},
+                      {frame.left + frame.right, frame.top + frame.bottom},
+                      {32767, 32767}};
+    SendMessageW(window.window, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&limits));
+    return limits;
+}
+
+draw::rectangle icon_place(const facts& window) {
+    const draw::rectangle room = facts_of(window.parent).inner;
+    const int in_row = std::max(1, room.width() / icon_width);
+    std::vector<draw::point> taken;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        if (const win::window* parent = win::the_desk().find(window.parent))
+            for (const win::window* each = parent->first_child; each; each = each->next)
+                if (each->handle != window.window && each->style & WS_MINIMIZE)
+                    taken.push_back({each->rect.left, each->rect.top});
+    }
+    for (int place = 0;; ++place) {
+        const draw::point corner{place % in_row * icon_width,
+                                 room.height() - (place / in_row + 1) * icon_height};
+        if (std::ranges::find(taken, corner) == taken.end())
+            return draw::rectangle::at(corner, {icon_width, icon_height});
+    }
+}
+
+bool show_here(HWND window, int how) {
+    const facts found = facts_of(window);
+    if (!found) return false;
+    const bool was = found.has(WS_VISIBLE);
+    if (how == SW_HIDE) {
+        if (!was) return false;
+        SendMessageW(window, WM_SHOWWINDOW, 0, 0);
+        WINDOWPOS wish{window,
+                       nullptr,
+                       0,
+                       0,
+                       0,
+                       0,
+                       SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_NOZORDER | SWP_HIDEWINDOW};
+        place_window(wish);
+        return true;
+    }
+    const bool quiet = how == SW_SHOWNOACTIVATE || how == SW_SHOWMINNOACTIVE || how == SW_SHOWNA;
+    const bool keeps_state = how == SW_SHOW || how == SW_SHOWNA || how == SW_SHOWDEFAULT;
+    const std::uint32_t state = how == SW_MAXIMIZE ? WS_MAXIMIZE
+                                : how == SW_SHOWMINIMIZED || how == SW_MINIMIZE || how == SW_SHOWMINNOACTIVE
+                                    ? WS_MINIMIZE
+                                    : 0;
+    if (!was) SendMessageW(window, WM_SHOWWINDOW, 1, 0);
+    const bool large_again =
+        how == SW_RESTORE && found.has(WS_MINIMIZE) && part_of(window) && part_of(window)->was_maximised;
+    if (!keeps_state) restore_as(window, large_again ? WS_MAXIMIZE : state);
+    if (was && keeps_state) return true;
+    const std::uint32_t rest =
+        quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
+    WINDOWPOS wish{window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_SHOWWINDOW | rest};
+    place_window(wish);
+    if (state == WS_MINIMIZE && mine().active == window) leave_active(window);
+    return was;
+}
+
+}  // namespace
+
+MINMAXINFO limits_of(HWND window) { return limits_of(facts_of(window)); }
+
+void restore_as(HWND window, std::uint32_t state) {
+    const facts found = facts_of(window);
+    part* const its_part = part_of(window);
+    if (!found || !its_part) return;
+    const std::uint32_t before = state_of(found.style);
+    if (state == before) return;
+    if (!before) its_part->normal = found.outer;
+    its_part->was_maximised = state == WS_MINIMIZE && before == WS_MAXIMIZE;
+    draw::rectangle outer = state ? found.outer : its_part->normal;
+    if (state == WS_MAXIMIZE) {
+        const MINMAXINFO limits = limits_of(found);
+        outer = draw::rectangle::at({limits.ptMaxPosition.x, limits.ptMaxPosition.y},
+                                    {limits.ptMaxSize.x, limits.ptMaxSize.y});
+    } else if (state == WS_MINIMIZE && found.parent) {
+        outer = icon_place(found);
+    }
+    change_style(window, state, WS_MINIMIZE | WS_MAXIMIZE);
+    WINDOWPOS wish{window,
+                   nullptr,
+                   outer.left,
+                   outer.top,
+                   outer.width(),
+                   outer.height(),
+                   SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state};
+    place_window(wish);
+}
+
+}  // namespace gui
+
+bool ShowWindow(HWND window, int how) {
+    return gui::on_thread_of(window, [=] { return gui::show_here(window, how); });
+}
