@@ -51,33 +51,15 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
       clipboard(*connection_, jobs, sink),
       pointer_shapes(*connection_),
       input_method(*connection_, {.key = [this](const xcb_key_press_event_t& event) { key(event); },
-                                  .text =
-                                      [this](xcb_window_t window, std::u16string text) {
-                                          gui::input typed{gui::input_kind::text};
-                                          typed.text = std::move(text);
-                                          typed.time = ticks_now();
-                                          if (const toplevel* const to = find(window)) {
-                                              typed.window = to->window();
-                                              sink_.take(std::move(typed));
-                                          }
-                                      },
-                                  .unfinished =
-                                      [this](xcb_window_t window, std::u16string text) {
-                                          gui::input typed{gui::input_kind::composing};
-                                          typed.text = std::move(text);
-                                          typed.time = ticks_now();
-                                          if (const toplevel* const to = find(window)) {
-                                              typed.window = to->window();
-                                              sink_.take(std::move(typed));
-                                          }
-                                      }}),
+                                  .text = typed(gui::input_kind::text),
+                                  .unfinished = typed(gui::input_kind::composing)}),
       session(sink, jobs,
               [this](const std::string& id) {
                   connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
               }),
       keyboard_(*connection_),
       leader_(make_leader(*connection_)) {
-    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
     if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
     find_manager();
@@ -86,6 +68,19 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
 }
 
 display::~display() = default;
+
+// Tells what an input method gives for one of our windows.
+std::function<void(xcb_window_t, std::u16string)> display::typed(gui::input_kind kind) {
+    return [this, kind](xcb_window_t window, std::u16string text) {
+        const toplevel* const to = find(window);
+        if (!to) return;
+        gui::input made{kind};
+        made.window = to->window();
+        made.time = ticks_now();
+        made.text = std::move(text);
+        sink_.take(std::move(made));
+    };
+}
 
 // Whether the display can read our memory: it must be on this machine, and whatever stands between must hand
 // files on.
@@ -146,12 +141,17 @@ void display::run() {
 }
 
 void display::finish() {
-    jobs.post([this] {
-        if (clipboard.hand_over([this] { jobs.end(); }))
-            jobs.later(std::chrono::seconds(2), [this] { jobs.end(); });
-        else
-            jobs.end();
+    keep_clipboard();
+    jobs.end();
+}
+
+void display::keep_clipboard() {
+    const auto kept = std::make_shared<std::promise<void>>();
+    std::future<void> end = kept->get_future();
+    jobs.post([this, kept] {
+        if (!clipboard.hand_over([kept] { kept->set_value(); })) kept->set_value();
     });
+    end.wait_for(std::chrono::seconds(2));
 }
 
 void display::lose() {
@@ -202,8 +202,6 @@ bool display::handle_shared(const xcb_generic_event_t& event) {
         const auto& change = as<xcb_property_notify_event_t>(event);
         if (change.window == connection_->root() && change.atom == connection_->atoms().check) find_manager();
     }
-    if (type == XCB_CONFIGURE_NOTIFY && as<xcb_configure_notify_event_t>(event).window == connection_->root())
-        return false;
     if (keyboard_.handle(event)) {
         modifiers_ = keyboard::modifiers(keyboard_.state());
         return true;

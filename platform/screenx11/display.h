@@ -28,6 +28,7 @@ class display {
 
     void run();  // until `finish` has been done
     void finish();
+    void keep_clipboard();  // waits until the desktop has it, or a moment
 
     // For all threads.
     loop jobs;
@@ -66,6 +67,7 @@ class display {
     void move_pointer(draw::point on_screen);
 
   private:
+    std::function<void(xcb_window_t, std::u16string)> typed(gui::input_kind);
     void handle(event);
     bool handle_shared(const xcb_generic_event_t&);
     void key(const xcb_key_press_event_t&);

@@ -57,7 +57,10 @@ std::vector<std::byte> (*clipboard_source)(std::string_view kind) = nullptr;
 
 screen* open_screen() {
     opened_screen& all = opened();
-    std::call_once(all.once, [&all] { open(all); });
+    std::call_once(all.once, [&all] {
+        open(all);
+        if (all.found) std::atexit([] { the_screen()->keep_clipboard(); });
+    });
     return all.found;
 }
 
