@@ -17,8 +17,8 @@ std::intptr_t hand_to_parent(HWND window, std::uint32_t message, std::uintptr_t 
 std::optional<draw::colour> ground_of(HWND window) {
     const part* const found = part_of(window);
     if (found->has_look) {
-        if (found->its_look.see_through) return std::nullopt;
         const facts its = facts_of(window);
+        if (found->its_look.see_through && its.parent) return std::nullopt;
         const bool field = its.extended_style & WS_EX_CLIENTEDGE;
         return field && its.has(WS_DISABLED) ? theme::ground_of_disabled_field(found->its_look.background)
                                              : found->its_look.background;

@@ -88,9 +88,7 @@ void take_event(const waiting_input& event) {
             for (const char16_t unit : what.text)
                 if (state.focus) PostMessageW(state.focus, WM_CHAR, unit, 1);
             return;
-        case input_kind::composing:
-            SendMessageW(state.focus, own_composing, 0, reinterpret_cast<LPARAM>(&what.text));
-            return;
+        case input_kind::composing: return tell_control_composing(state.focus, what.text);
         case input_kind::activated:
             if (disabled)
                 raise_modal_over(what.window);

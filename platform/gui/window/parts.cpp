@@ -1,6 +1,46 @@
 #include "gui/window/parts.h"
 
+#include <mutex>
+#include <unordered_map>
+
 namespace gui {
+
+namespace {
+
+struct call_table {
+    std::mutex lock;
+    std::uintptr_t last = 0;
+    std::unordered_map<std::uintptr_t, const std::function<void()>*> calls;
+
+    const std::function<void()>* take(std::uintptr_t number) {
+        std::scoped_lock guard(lock);
+        const auto node = calls.extract(number);
+        return node ? node.mapped() : nullptr;
+    }
+};
+
+call_table& waiting_calls() {
+    static call_table& only = *new call_table;
+    return only;
+}
+
+}  // namespace
+
+void run_on_thread_of(HWND window, const std::function<void()>& call) {
+    call_table& all = waiting_calls();
+    std::uintptr_t number;
+    {
+        std::scoped_lock guard(all.lock);
+        number = ++all.last;
+        all.calls.emplace(number, &call);
+    }
+    SendMessageW(window, own_call, number, 0);
+    all.take(number);  // nobody has run it when the other thread has ended
+}
+
+void run_waiting_call(std::uintptr_t number) {
+    if (const auto* const call = waiting_calls().take(number)) (*call)();
+}
 
 thread_state& mine() {
     win::thread& me = win::this_thread();

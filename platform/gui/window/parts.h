@@ -11,6 +11,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -279,22 +280,21 @@ std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
 void tell_control_composing(HWND window, std::u16string_view text);
 
-// The layer's own messages.
+// The layer's own messages. Anybody may send them, so they carry nothing that could do harm.
 enum : std::uint32_t {
-    own_call = win::first_layer_message,  // runs a call on the window's thread: function and argument
-    own_changed,                          // the control reads look and style anew
-    own_invalidate,                       // an area of the inner area
-    own_composing,                        // the input method's unfinished text
+    own_call = win::first_layer_message,  // runs the waiting call of this number
+    own_invalidate,                       // left and top, right and bottom of an inner area, 32 bits each
 };
-// Runs a call on the thread of a window and answers its result.
+
+// Runs a call on the thread of a window, and waits for it.
+void run_on_thread_of(HWND window, const std::function<void()>& call);
+void run_waiting_call(std::uintptr_t number);
+// The same with a result, which is 0 when there is no such window.
 template <class Call>
 auto on_thread_of(HWND window, Call call) -> decltype(call()) {
-    decltype(call()) result{};
     if (is_mine(window)) return call();
-    auto run = [&] { result = call(); };
-    SendMessageW(window, own_call,
-                 reinterpret_cast<WPARAM>(+[](void* what) { (*static_cast<decltype(run)*>(what))(); }),
-                 reinterpret_cast<LPARAM>(&run));
+    decltype(call()) result{};
+    run_on_thread_of(window, [&] { result = call(); });
     return result;
 }
 
