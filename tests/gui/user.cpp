@@ -71,7 +71,7 @@ std::vector<std::string_view> parts_of(std::string_view text, char between) {
 }
 
 std::vector<std::function<void()>> steps;
-std::uint32_t steps_thread;
+std::atomic<std::uint32_t> steps_thread;
 
 // Runs when the program's thread has no more messages, also in a loop of its own.
 bool next_step() {

@@ -1,7 +1,10 @@
 // Where windows lie, what stands above what, who is active, who gets input.
+#include <malloc.h>
+
 #include "draw/painter.h"
 #include "gui/framebar.h"
 #include "user.h"
+#include "win/win.h"
 
 namespace {
 
@@ -203,6 +206,48 @@ TEST_F(ShownWindows, BecomeIconsAndLarge) {
     gui::memory_screen::get()->change_state(top, gui::surface_state::iconic);
     user.wait();
     EXPECT_TRUE(IsIconic(top)) << "by the window manager";
+}
+
+TEST_F(ShownWindows, VanishWithTheirOwner) {
+    const HWND owner = form(u"owner"), dialog = form(u"dialog", framed | WS_VISIBLE, owner),
+               hidden = form(u"hidden", framed, owner);
+    ShowWindow(owner, SW_MINIMIZE);
+    EXPECT_FALSE(IsWindowVisible(dialog));
+    EXPECT_FALSE(GetActiveWindow());
+    ShowWindow(owner, SW_RESTORE);
+    EXPECT_TRUE(IsWindowVisible(dialog));
+    EXPECT_FALSE(IsWindowVisible(hidden));
+}
+
+TEST_F(ShownWindows, TakeMessagesInTheirOrder) {
+    const HWND top = form(u"f");
+    user.wait();
+    SetTimer(top, 1, 10, nullptr);
+    InvalidateRect(top, nullptr, true);
+    gui::memory_screen::get()->press_key('A');
+    PostQuitMessage(0);
+    PostMessageW(top, WM_USER, 0, 0);
+    Sleep(12);
+    std::vector<std::uint32_t> taken;
+    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW(&message))
+        taken.push_back(message.message);
+    EXPECT_EQ(taken, (std::vector{WM_USER, WM_QUIT, WM_KEYDOWN, WM_PAINT, WM_TIMER}));
+}
+
+TEST_F(ShownWindows, LeaveNothingBehind) {
+    const auto memory = [] { return mallinfo2().uordblks; };
+    std::size_t before = 0;
+    for (int round = 0; round < 10'000; ++round) {
+        if (round == 1'000) before = memory();
+        const HWND top = CreateWindowExW(0, log.window_class(), u"f", framed | WS_VISIBLE, 0, 0, 100, 80,
+                                         nullptr, nullptr, nullptr, nullptr);
+        child(top, u"one", {0, 0, 20, 20});
+        if (round % 100 == 0) user.wait();
+        DestroyWindow(top);
+        log.take();
+    }
+    user.wait();
+    EXPECT_LT(memory(), before + 100'000);
 }
 
 TEST_F(ShownWindows, AreSizedByPeople) {

@@ -12,6 +12,9 @@ namespace gui {
 
 namespace {
 
+// Only WS_VISIBLE of these: a window that can be active.
+constexpr std::uint32_t shown_states = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE;
+
 std::atomic<HWND> foreground{nullptr};
 
 WPARAM as_first(HWND window) { return reinterpret_cast<WPARAM>(window); }
@@ -39,12 +42,11 @@ void tell_inactive(HWND old, HWND next) {
 // The next window that may be active when this one goes: its owner, else the highest one of the thread.
 HWND next_active(HWND window) {
     const HWND owner = GetWindow(window, GW_OWNER);
-    if (owner && is_mine(owner) && IsWindowVisible(owner) && IsWindowEnabled(owner)) return owner;
+    if (owner && is_mine(owner) && (facts_of(owner).style & shown_states) == WS_VISIBLE) return owner;
     std::scoped_lock guard(win::the_desk().lock);
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
         if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
-            !each->ending && each->owner != window &&
-            (each->style & (WS_VISIBLE | WS_DISABLED | WS_MINIMIZE)) == WS_VISIBLE &&
+            !each->ending && each->owner != window && (each->style & shown_states) == WS_VISIBLE &&
             !(each->extended_style & WS_EX_TOOLWINDOW && !each->owner))
             return each->handle;
     return nullptr;

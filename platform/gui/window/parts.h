@@ -71,9 +71,10 @@ struct part final : win::window_part {
     draw::rectangle normal;  // outer area before it became an icon or maximised
     look its_look;
     bool has_look = false;
-    bool was_maximised = false;   // before it became an icon
-    bool active_caption = false;  // WM_NCACTIVATE
-    bool redraws = true;          // WM_SETREDRAW
+    bool was_maximised = false;      // before it became an icon
+    bool hidden_with_owner = false;  // which has become an icon
+    bool active_caption = false;     // WM_NCACTIVATE
+    bool redraws = true;             // WM_SETREDRAW
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
     pointer_shape pointer;
@@ -217,7 +218,9 @@ void measure(HWND window);                          // WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
 void answer_changed_place(HWND window, const WINDOWPOS& done);  // by default, with WM_MOVE and WM_SIZE
 
-// order.cpp. False when it stands there already.
+// order.cpp
+std::vector<HWND> owned_by(HWND owner);  // lowest first
+// False when it stands there already.
 bool change_order(const facts& window, HWND behind, std::uint32_t how);
 
 // states.cpp

@@ -87,6 +87,23 @@ bool show_here(HWND window, int how) {
     return was;
 }
 
+// The windows that belong to one that becomes an icon vanish with it.
+void show_owned(HWND owner, bool show) {
+    enum : LPARAM { owner_closes = 1, owner_opens = 3 };
+    for (HWND owned : owned_by(owner)) {
+        part* const its_part = is_mine(owned) ? part_of(owned) : nullptr;
+        if (!its_part) continue;
+        const bool changes =
+            show ? std::exchange(its_part->hidden_with_owner, false) : facts_of(owned).has(WS_VISIBLE);
+        if (!changes) continue;
+        its_part->hidden_with_owner = !show;
+        SendMessageW(owned, WM_SHOWWINDOW, show, show ? owner_opens : owner_closes);
+        SetWindowPos(owned, nullptr, 0, 0, 0, 0,
+                     SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
+                         (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+    }
+}
+
 }  // namespace
 
 MINMAXINFO limits_of(HWND window) { return limits_of(facts_of(window)); }
@@ -116,6 +133,7 @@ void restore_as(HWND window, std::uint32_t state) {
                    outer.height(),
                    SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state};
     place_window(wish);
+    if ((state == WS_MINIMIZE) != (before == WS_MINIMIZE)) show_owned(window, state != WS_MINIMIZE);
 }
 
 }  // namespace gui
