@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "../tests/runtime/testgroup.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "shr/library.h"
 

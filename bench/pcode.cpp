@@ -2,7 +2,7 @@
 // beside Lua.
 //
 //     bench_pcode PROGRAM [exact | OPCODE]      the exact loop alone, or one opcode left to its handler
-#include "../runtime/engine/translations.h"
+#include "../runtime/engine/translation/translations.h"
 #include "../tests/runtime/codeprogram.h"
 
 namespace {

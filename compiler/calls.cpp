@@ -4,7 +4,7 @@
 // else, when the first argument is an object that has such a function, that one.
 #include "calls.h"
 #include "constants.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "script.h"
 #include "systemtypes.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "pcode.h"
-#include "routlist.h"
+#include "routinelist.h"
 
 namespace quillon {
 

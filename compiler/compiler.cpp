@@ -1,12 +1,12 @@
 #include "compiler.h"
 
-#include "blocks.h"
 #include "calls.h"
 #include "classes.h"
 #include "keepsources.h"
 #include "loader.h"
-#include "parser.h"
 #include "script.h"
+#include "syntax/blocks.h"
+#include "syntax/parser.h"
 
 using namespace quillon;
 

@@ -6,7 +6,7 @@
 #include "constants.h"
 #include "fields.h"
 #include "inheritedtypes.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "lifetime.h"
 #include "objects.h"
 #include "prototypes.h"

@@ -2,7 +2,7 @@
 
 #include "constants.h"
 #include "fields.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "variables.h"
 

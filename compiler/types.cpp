@@ -1,8 +1,8 @@
 #include "types.h"
 
 #include "convert.h"
-#include "habits.h"
 #include "objects.h"
+#include "syntax/habits.h"
 
 namespace quillon {
 

@@ -7,7 +7,7 @@
 
 #include "classes.h"
 #include "names.h"
-#include "syntax.h"
+#include "syntax/syntax.h"
 
 namespace quillon {
 

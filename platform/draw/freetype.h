@@ -16,10 +16,10 @@ inline const shr::late_library& freetype_library() {
     return library;
 }
 
-#define DRAW_FREETYPE(f)                                                                            \
-    f(Init_FreeType) f(New_Face) f(Get_Char_Index) f(Get_Advance) f(Set_Char_Size) f(Select_Size)   \
-        f(Load_Glyph) f(Render_Glyph) f(Outline_Translate) f(Outline_Transform) f(Outline_Embolden) \
-            f(Get_Sfnt_Table)
+#define DRAW_FREETYPE(f)                                                                          \
+    f(Init_FreeType) f(New_Face) f(Get_Char_Index) f(Set_Charmap) f(Get_Advance) f(Set_Char_Size) \
+        f(Select_Size) f(Load_Glyph) f(Render_Glyph) f(Outline_Translate) f(Outline_Transform)    \
+            f(Outline_Embolden) f(Get_Sfnt_Table)
 #define DRAW_MEMBER(name) LATE_MEMBER(freetype_library(), FT_##name, name)
 struct freetype_functions {
     DRAW_FREETYPE(DRAW_MEMBER)

@@ -113,21 +113,20 @@ class glyph_writer {
     static_assert(strike::phases == 4);
 
     void copy(const glyph_picture& picture, int left, int top, const rectangle& part) {
+        const int width = part.width();
         for (int y = part.top; y < part.bottom; ++y) {
-            std::uint32_t* const row = on_.target().row(y);
-            const std::size_t from = static_cast<std::size_t>(y - top) * picture.width - left;
+            std::uint32_t* const row = on_.target().row(y) + part.left;
+            const std::size_t first = static_cast<std::size_t>(y - top) * picture.width + (part.left - left);
             const std::uint8_t* const bytes = picture.bytes.data();
             switch (picture.kind) {
-                case glyph_kind::grey:
-                    grey_.lay(row + part.left, bytes + from + part.left, part.width());
-                    break;
+                case glyph_kind::grey: grey_.lay(row, bytes + first, width); break;
                 case glyph_kind::triple:
-                    for (int x = part.left; x < part.right; ++x) lay_triple(row[x], bytes + (from + x) * 3);
+                    for (int x = 0; x < width; ++x) lay_triple(row[x], bytes + (first + x) * 3);
                     break;
                 case glyph_kind::coloured:
-                    for (int x = part.left; x < part.right; ++x) {
+                    for (int x = 0; x < width; ++x) {
                         std::uint32_t pixel;
-                        std::memcpy(&pixel, bytes + (from + x) * 4, 4);
+                        std::memcpy(&pixel, bytes + (first + x) * 4, 4);
                         row[x] = over(row[x], part_of(pixel, ink_ >> 24));
                     }
             }

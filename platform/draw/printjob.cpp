@@ -1,15 +1,19 @@
 #include "draw/printjob.h"
 
+#include <fcntl.h>
 #include <langinfo.h>
 #include <locale.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cmath>
+#include <filesystem>
 #include <optional>
 
 #include "draw/draw.h"
 #include "draw/painterstate.h"
 #include "draw/printqueue.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 namespace draw {
@@ -71,7 +75,7 @@ struct print_job::state {
     std::string title;
     std::optional<print_queue> queue;  // none when a file is written
     paper sheet;                       // as it lies, with its margins
-    std::string part_name;             // of the file, until it is whole
+    std::string target, part_name;     // the file, and its name until it is whole
     std::FILE* pages = nullptr;
     std::FILE* raw = nullptr;
     cairo_surface_t* surface = nullptr;
@@ -90,9 +94,17 @@ struct print_job::state {
 
     bool open_file() {
         if (settings.file.empty()) return (pages = std::tmpfile()) != nullptr;
-        // Beside the file, which is replaced when all is written.
-        part_name = settings.file + ".XXXXXX";
-        const int descriptor = mkstemp(part_name.data());
+        std::error_code none;
+        target = win::native_path(settings.file);
+        if (const auto real = std::filesystem::canonical(target, none); !none) target = real;
+        // A device or a pipe takes the bytes as they come. Any other file is written beside the old one,
+        // which it replaces when it is whole.
+        const auto status = std::filesystem::status(target, none);
+        if (std::filesystem::exists(status) && !std::filesystem::is_regular_file(status))
+            return (pages = std::fopen(target.c_str(), "wb")) != nullptr;
+        static std::atomic<unsigned> count;
+        part_name = target + "." + std::to_string(getpid()) + "-" + std::to_string(++count);
+        const int descriptor = ::open(part_name.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
         if (descriptor < 0) return part_name.clear(), false;
         pages = fdopen(descriptor, "wb");
         return pages != nullptr;
@@ -105,11 +117,8 @@ struct print_job::state {
     }
 
     bool keep_file() {
-        // As any new file of the user, which mkstemp makes private.
-        const mode_t mask = umask(0);
-        umask(mask);
-        if (fchmod(fileno(pages), 0666 & ~mask) != 0 || fsync(fileno(pages)) != 0) return false;
-        if (std::rename(part_name.c_str(), settings.file.c_str()) != 0) return false;
+        if (part_name.empty()) return true;
+        if (fsync(fileno(pages)) != 0 || std::rename(part_name.c_str(), target.c_str()) != 0) return false;
         part_name.clear();
         return true;
     }

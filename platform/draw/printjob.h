@@ -44,7 +44,7 @@ enum class print_sides : unsigned char { one, long_edge, short_edge };
 
 struct print_settings {
     std::u16string printer;  // empty: the usual one
-    std::string file;        // writes this PDF and prints nothing
+    std::u16string file;     // writes this PDF and prints nothing
     std::string paper;       // empty: what the printer usually has
     std::string tray;
     int width = 0, height = 0;  // of a paper without a name, in 1/100 mm, upright

@@ -15,8 +15,13 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// More than any screen or printed page shows; a damaged or hostile file may tell any size.
-constexpr std::int64_t most_pixels = 100'000'000;
+// A damaged or hostile file may tell any size. The first is more than any screen or printed page shows, the
+// second more than the best packed format holds.
+constexpr std::int64_t most_pixels = 100'000'000, most_in_a_byte = 10'000;
+
+std::int64_t most_in(bytes file) {
+    return std::min(most_pixels, static_cast<std::int64_t>(file.size()) * most_in_a_byte);
+}
 
 // Little-endian; 0 beyond the end.
 std::uint32_t number(bytes from, std::size_t place, int length) {
@@ -31,14 +36,22 @@ bool begins(bytes from, std::string_view with, std::size_t place = 0) {
            std::memcmp(from.data() + place, with.data(), with.size()) == 0;
 }
 
+bool is_png(bytes file) { return begins(file, "\x89PNG\r\n\x1A\n"); }
+
 const char* format_of(bytes file) {
     using namespace std::string_view_literals;
-    if (begins(file, "\x89PNG\r\n\x1A\n")) return "png";
+    if (is_png(file)) return "png";
     if (begins(file, "\xFF\xD8\xFF")) return "jpeg";
     if (begins(file, "GIF8")) return "gif";
     if (begins(file, "BM")) return "bmp";
     if (begins(file, "II*\0"sv) || begins(file, "MM\0*"sv)) return "tiff";
     return nullptr;
+}
+
+// The decoder makes room for whatever these places claim.
+bool places_inside(bytes bitmap_file) {
+    return number(bitmap_file, 10, 4) <= bitmap_file.size() &&
+           number(bitmap_file, 14, 4) <= bitmap_file.size();
 }
 
 std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
@@ -83,13 +96,13 @@ int gif_frames(bytes file) {
     return frames;
 }
 
-void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
+void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t most) {
     const auto& p = pixbuf();
     const std::int64_t each = std::int64_t{to.area().width} * to.area().height;
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     GTimeVal time{};
     GdkPixbufAnimationIter* const frame = p.animation_get_iter(from, &time);
-    for (int i = 0; i < frames && each * i <= most_pixels; ++i) {
+    for (int i = 0; i < frames && each * i <= most; ++i) {
         GdkPixbuf* const shown = p.animation_iter_get_pixbuf(frame);
         if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
         const int delay = std::max(p.animation_iter_get_delay_time(frame), 0);
@@ -107,8 +120,9 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
     p.unref(frame);
 }
 
-void refuse_giants(GdkPixbufLoader* loader, int width, int height, void*) {
-    if (std::int64_t{width} * height > most_pixels) pixbuf().loader_set_size(loader, 0, 0);
+void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* file) {
+    if (std::int64_t{width} * height > most_in(*static_cast<const bytes*>(file)))
+        pixbuf().loader_set_size(loader, 0, 0);
 }
 
 std::shared_ptr<picture> decode(bytes file, const char* format) {
@@ -116,7 +130,7 @@ std::shared_ptr<picture> decode(bytes file, const char* format) {
     if (!pixbuf_library()) return nullptr;
     GdkPixbufLoader* const loader = p.loader_new_with_type(format, nullptr);
     if (!loader) return nullptr;
-    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), nullptr, nullptr,
+    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), &file, nullptr,
               GConnectFlags{});
     const bool written =
         p.loader_write(loader, reinterpret_cast<const guchar*>(file.data()), file.size(), nullptr);
@@ -128,7 +142,7 @@ std::shared_ptr<picture> decode(bytes file, const char* format) {
         GdkPixbufAnimation* const all = p.loader_get_animation(loader);
         const int frames = std::string_view(format) == "gif" ? gif_frames(file) : 1;
         if (frames > 1 && all && !p.animation_is_static_image(all))
-            add_frames(*result, all, frames);
+            add_frames(*result, all, frames, most_in(file));
         else
             std::ranges::copy(pixels_of(first), result->pixels().begin());
     }
@@ -154,7 +168,7 @@ std::vector<icon_entry> icon_entries(bytes file) {
         icon_entry entry{
             side(number(file, at, 1)), side(number(file, at + 1, 1)), 0, {}, file.subspan(from, length)};
         // Pictures that are no PNG begin with a header that tells their depth.
-        entry.depth = format_of(entry.data) ? 32 : static_cast<int>(number(entry.data, 14, 2));
+        entry.depth = is_png(entry.data) ? 32 : static_cast<int>(number(entry.data, 14, 2));
         if (number(file, 2, 2) == 2)
             entry.hot_spot = {static_cast<int>(number(file, at + 4, 2)),
                               static_cast<int>(number(file, at + 6, 2))};
@@ -169,7 +183,8 @@ std::vector<icon_entry> icon_entries(bytes file) {
 }
 
 std::shared_ptr<picture> read_entry(const icon_entry& entry) {
-    if (const char* const format = format_of(entry.data)) return decode(entry.data, format);
+    if (is_png(entry.data)) return decode(entry.data, "png");
+    if (number(entry.data, 0, 4) > entry.data.size()) return nullptr;  // the length of its header
     // A file with this picture alone.
     const auto low = [](auto value, int shift) { return static_cast<std::byte>(value >> shift & 255); };
     const std::uint32_t length = static_cast<std::uint32_t>(entry.data.size());
@@ -209,7 +224,8 @@ std::shared_ptr<picture> read_picture(bytes file, size wanted) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
     const char* const format = format_of(file);
-    return format ? decode(file, format) : nullptr;
+    if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
+    return decode(file, format);
 }
 
 }  // namespace draw

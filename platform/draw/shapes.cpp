@@ -189,25 +189,33 @@ void painter::area(std::span<const point> points, const pen& line, const brush& 
     finish_path(s, c, line, inside, width);
 }
 
-void painter::edge(const rectangle& area, edge_kind kind, sides which, const edge_colours& colours) {
+namespace {
+
+// The colours above and to the left, and those below and to the right.
+struct ring {
+    colour upper, lower;
+};
+struct two_rings {
+    ring outer, inner;
+    bool both = true;
+};
+
+two_rings rings_of(edge_kind kind, const edge_colours& colours) {
     const auto& [light, face, shadow, dark] = colours;
-    struct ring {
-        colour upper, lower;
-    };
-    struct two_rings {
-        ring outer, inner;
-        bool both = true;
-    };
-    const two_rings rings = [&]() -> two_rings {
-        switch (kind) {
-            case edge_kind::raised: return {{face, dark}, {light, shadow}};
-            case edge_kind::sunken: return {{shadow, light}, {dark, face}};
-            case edge_kind::raised_thin: return {{light, shadow}, {}, false};
-            case edge_kind::sunken_thin: return {{shadow, light}, {}, false};
-            case edge_kind::etched: return {{shadow, light}, {light, shadow}};
-            default: return {{light, shadow}, {shadow, light}};
-        }
-    }();
+    switch (kind) {
+        case edge_kind::raised: return {{face, dark}, {light, shadow}};
+        case edge_kind::sunken: return {{shadow, light}, {dark, face}};
+        case edge_kind::raised_thin: return {{light, shadow}, {}, false};
+        case edge_kind::sunken_thin: return {{shadow, light}, {}, false};
+        case edge_kind::etched: return {{shadow, light}, {light, shadow}};
+        default: return {{light, shadow}, {shadow, light}};
+    }
+}
+
+}  // namespace
+
+void painter::edge(const rectangle& area, edge_kind kind, sides which, const edge_colours& colours) {
+    const two_rings rings = rings_of(kind, colours);
     if (area.empty()) return;
     state& s = *state_;
     const int thick = s.by_cairo() ? std::max(1, static_cast<int>(std::lround(s.now().dot))) : s.thickness(1);

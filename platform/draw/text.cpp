@@ -256,8 +256,8 @@ void lay_out(const rectangle& area, std::u16string_view source, const font& with
                                        ? shown.marked - line.begin
                                        : nowhere;
         lay_out_line(text, {left_of(area, width, options.across), y}, marked, with, options, use);
-        if (ends_here) return;
         y += with.height();
+        if (ends_here || (y >= area.bottom && !options.beyond)) return;
     }
 }
 

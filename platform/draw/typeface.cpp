@@ -127,6 +127,8 @@ const typeface* typeface::of_pattern(FcPattern* pattern) {
         found->face_ = nullptr;
         return nullptr;
     }
+    if (!found->face_->charmap && found->face_->num_charmaps > 0)
+        freetype().Set_Charmap(found->face_, found->face_->charmaps[0]);
     found->file_ = {reinterpret_cast<const char*>(file), index};
     fc.PatternReference(pattern);
     found->pattern_ = pattern;
@@ -175,7 +177,9 @@ void typeface::read_measures() {
 
 std::uint32_t typeface::glyph(char32_t letter) const {
     const std::lock_guard hold(lock_);
-    return freetype().Get_Char_Index(face_, letter);
+    const std::uint32_t found = freetype().Get_Char_Index(face_, letter);
+    // Fonts of signs have them at a place of their own.
+    return found || letter > 0xFF ? found : freetype().Get_Char_Index(face_, 0xF000 + letter);
 }
 
 double typeface::advance(std::uint32_t glyph) const {
@@ -192,7 +196,9 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
     const std::lock_guard hold(lock_);
     int flags = load_flags_;
     if (FT_IS_SCALABLE(face_)) {
-        if (ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return made;
+        // Another size makes FreeType prepare its hints anew.
+        if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return made;
+        prepared_ = size;
     } else {
         if (face_->num_fixed_sizes == 0 || ft.Select_Size(face_, 0) != 0) return made;
     }

@@ -4,6 +4,7 @@
 // in pixels and kept in a strike. Reading a strike takes no lock.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -81,6 +82,7 @@ class typeface {
 
     mutable std::mutex lock_;  // of the face, which one thread at a time may use
     FT_FaceRec_* face_ = nullptr;
+    mutable glyph_size prepared_{};  // what the face is set to
     _FcPattern* pattern_ = nullptr;
     std::string family_;
     std::pair<std::string, int> file_;  // and the font in it

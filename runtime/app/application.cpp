@@ -8,10 +8,10 @@
 #include "files.h"
 #include "loader.h"
 #include "objects.h"
-#include "obtimer.h"
 #include "routineexec.h"
 #include "shr/text.h"
 #include "systemtypes.h"
+#include "timingobjects.h"
 #include "usualglobals.h"
 #include "variables.h"
 

@@ -6,11 +6,11 @@
 #include <filesystem>
 
 #include "app.h"
-#include "obtimer.h"
 #include "processmanager.h"
 #include "program.h"
 #include "shr/heap.h"
 #include "sources.h"
+#include "timingobjects.h"
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;

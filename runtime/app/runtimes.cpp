@@ -2,7 +2,7 @@
 #include "app.h"
 #include "classes.h"
 #include "engine.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "processmanager.h"

@@ -6,7 +6,7 @@
 // The library is the first one of the session that makes it, so that it needs no other.
 #include "declare.h"
 #include "exports.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "session.h"
 #include "shr/library.h"

@@ -1,7 +1,7 @@
 #include "declare.h"
 
 #include "classes.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "variables.h"
 
 namespace classes {

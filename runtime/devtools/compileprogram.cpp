@@ -12,7 +12,7 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
 #include "win/module.h"

@@ -1,5 +1,5 @@
+#include "groupsource.h"
 #include "shr/text.h"
-#include "sourcetext.h"
 #include "sourcetexts.h"
 
 namespace {

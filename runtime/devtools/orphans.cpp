@@ -1,8 +1,8 @@
 // Orphans: items of an inherited menu whose item in the ancestor is gone.
 #include "classes.h"
 #include "editing.h"
-#include "glbsym.h"
-#include "liblist.h"
+#include "globalsymbols.h"
+#include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "sources.h"

@@ -1,10 +1,10 @@
 // The scripts of a class, by the slots of its virtual table.
 #include "classes.h"
 #include "editing.h"
+#include "groupsource.h"
 #include "linker.h"
 #include "prototypes.h"
 #include "sources.h"
-#include "sourcetext.h"
 #include "storedtext.h"
 #include "variables.h"
 

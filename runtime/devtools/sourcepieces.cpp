@@ -1,10 +1,10 @@
 // What the development tools ask about the source of an entry.
 #include "classes.h"
 #include "editing.h"
+#include "groupsource.h"
 #include "linker.h"
 #include "loader.h"
 #include "sources.h"
-#include "sourcetext.h"
 #include "sourcetexts.h"
 
 namespace {

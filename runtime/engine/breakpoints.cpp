@@ -1,7 +1,7 @@
 // Breakpoints, and the lines of routines that have code.
 #include "classes.h"
 #include "compilercontext.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "loop.h"
 #include "prototypes.h"

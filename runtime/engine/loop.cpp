@@ -7,10 +7,10 @@
 
 #include "errors.h"
 #include "exceptions.h"
-#include "frames.h"
 #include "opcodes.h"
 #include "results.h"
-#include "translations.h"
+#include "translation/frames.h"
+#include "translation/translations.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Opcodes that take operands away, and put the last result in their place.
 #include "assign.h"
-#include "conpool.h"
+#include "constantpool.h"
 #include "operands.h"
 
 using namespace engine;

@@ -2,7 +2,7 @@
 // to compile makes a context with it.
 #pragma once
 
-#include "liblist.h"
+#include "librarylist.h"
 
 struct compiler_message {
     compiler_message* next;

@@ -6,7 +6,7 @@
 // stands in the slot.
 #pragma once
 
-#include "glbsym.h"
+#include "globalsymbols.h"
 #include "shr/containers.h"
 #include "typedef.h"
 

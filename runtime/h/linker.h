@@ -1,5 +1,4 @@
-// What the development tools give the object manager: resolving references between groups, reporting what
-// can't be resolved, and queries on classes.
+// Resolving references between groups, reporting what can't be resolved, and queries on classes.
 #pragma once
 
 #include "group.h"

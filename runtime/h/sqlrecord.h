@@ -10,7 +10,7 @@
 #include <cstring>
 #include <optional>
 
-#include "conpool.h"
+#include "constantpool.h"
 
 namespace sql {
 

@@ -3,7 +3,7 @@
 // lives (ob_class_indirect follows it).
 #pragma once
 
-#include "routlist.h"
+#include "routinelist.h"
 
 enum type_kind : std::uint16_t {
     kind_class = 0,

@@ -1,7 +1,7 @@
 // Functions on the session's library list. To scripts it is one text, with commas between the names.
+#include "librarylist.h"
 #include "app.h"
 #include "arguments.h"
-#include "liblist.h"
 #include "loader.h"
 #include "shr/library.h"
 #include "shr/text.h"

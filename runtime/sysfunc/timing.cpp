@@ -1,8 +1,8 @@
 // The functions of timing objects.
 #include "arguments.h"
 #include "objects.h"
-#include "obtimer.h"
 #include "systemtypes.h"
+#include "timingobjects.h"
 
 using namespace sysfunc;
 

@@ -4,7 +4,7 @@
 // that group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the
 // group that the data came from.
 #include "classes.h"
-#include "conpool.h"
+#include "constantpool.h"
 #include "convert.h"
 #include "loader.h"
 #include "shr/decimal.h"

@@ -1,8 +1,8 @@
 // Compiles texts that may be anything, each as an entry of its own that is forgotten afterwards.
 #pragma once
 
-#include "../../compiler/blocks.h"
 #include "../../compiler/compiler.h"
+#include "../../compiler/syntax/blocks.h"
 #include "../runtime/testsession.h"
 #include "soundness.h"
 

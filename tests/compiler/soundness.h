@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "../../runtime/engine/verify.h"
+#include "../../runtime/engine/translation/verify.h"
 #include "classes.h"
 #include "loader.h"
 

@@ -5,8 +5,8 @@
 //     program.call(u"f_double", {4});
 #pragma once
 
-#include "../../compiler/blocks.h"
 #include "../../compiler/compiler.h"
+#include "../../compiler/syntax/blocks.h"
 #include "../runtime/testlibrary.h"
 #include "../runtime/testsession.h"
 #include "../runtime/testvalues.h"

@@ -25,16 +25,16 @@ void append(std::vector<std::byte>& to, std::uint32_t value, int length) {
 std::vector<std::byte> plain_entry(int side, colour ink) {
     std::vector<std::byte> all;
     for (const auto& [value, length] : {std::pair{40, 4},
-                                       {side, 4},
-                                       {2 * side, 4},
-                                       {1, 2},
-                                       {32, 2},
-                                       {0, 4},
-                                       {0, 4},
-                                       {0, 4},
-                                       {0, 4},
-                                       {0, 4},
-                                       {0, 4}})
+                                        {side, 4},
+                                        {2 * side, 4},
+                                        {1, 2},
+                                        {32, 2},
+                                        {0, 4},
+                                        {0, 4},
+                                        {0, 4},
+                                        {0, 4},
+                                        {0, 4},
+                                        {0, 4}})
         append(all, value, length);
     for (int i = 0; i < side * side; ++i) append(all, ink.with_alpha(255).pixel(), 4);
     for (int i = 0; i < side; ++i) append(all, 0, (side + 31) / 32 * 4);

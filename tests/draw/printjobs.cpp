@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "pictures.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -19,6 +20,7 @@ class PrintJobs : public testing::Test {
   protected:
     const std::string folder = testing::TempDir() + "printjobs";
     const std::string file = folder + "/invoice.pdf";
+    const std::u16string name = win::from_utf8(file);
 
     void SetUp() override {
         std::filesystem::remove_all(folder);
@@ -34,7 +36,7 @@ class PrintJobs : public testing::Test {
 TEST_F(PrintJobs, WriteAFile) {
     const auto font = find_font({.face = u"Arial", .pixels = 167});
     const auto job =
-        print_job::open(u"Invoices", {.file = file, .paper = "iso_a5_148x210mm", .landscape = true});
+        print_job::open(u"Invoices", {.file = name, .paper = "iso_a5_148x210mm", .landscape = true});
     ASSERT_TRUE(job);
     EXPECT_EQ(job->page_size(), (size{8268, 5827}));
     job->page().write({500, 500, 8000, 800}, u"Invoice 17", *font, black);
@@ -50,21 +52,28 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_NE(pdf.find("/Count 3"), std::string::npos);
     EXPECT_EQ(files(), 1);
     EXPECT_FALSE(job->close());
+
+    // What is no plain file stays what it is.
+    const auto nowhere = print_job::open(u"", {.file = u"\\dev\\null"});
+    ASSERT_TRUE(nowhere);
+    nowhere->page().fill({0, 0, 100, 100}, black);
+    EXPECT_TRUE(nowhere->close());
+    EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
 // Only a whole job takes the place of an older file.
 TEST_F(PrintJobs, LeaveTheOldFileWhenCancelled) {
     std::ofstream(file) << "old";
     {
-        const auto job = print_job::open(u"", {.file = file});
+        const auto job = print_job::open(u"", {.file = name});
         job->page().fill({0, 0, 100, 100}, black);
         job->cancel();
         EXPECT_EQ(job->page_number(), 0);
     }
-    EXPECT_TRUE(print_job::open(u"", {.file = file})->close());  // nothing was drawn
+    EXPECT_TRUE(print_job::open(u"", {.file = name})->close());  // nothing was drawn
     EXPECT_EQ(text_of(file), "old");
     EXPECT_EQ(files(), 1);
-    EXPECT_FALSE(print_job::open(u"", {.file = folder + "/missing/invoice.pdf"}));
+    EXPECT_FALSE(print_job::open(u"", {.file = win::from_utf8(folder) + u"/missing/invoice.pdf"}));
 }
 
 }  // namespace

@@ -81,6 +81,10 @@ TEST(Text, CaretAndClickAgree) {
             }
         }
     EXPECT_EQ(position_at(sans(), u"Customer", 1000), 8U);
+    // Too long to be kept once it is shaped.
+    const std::u16string page(2000, u'ש');
+    EXPECT_EQ(position_at(sans(), page, -1), page.size());
+    EXPECT_EQ(spans_of(sans(), page, 0, page.size()).size(), 1U);
     EXPECT_EQ(position_at(sans(), u"Customer", -5), 0U);
 }
 

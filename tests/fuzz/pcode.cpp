@@ -1,7 +1,7 @@
 // Any code of a routine: refused, or translated into instructions that stay within their frame. An odd first
 // byte stands for raw words; otherwise the bytes choose instructions that find their operands.
-#include "../../runtime/engine/translations.h"
-#include "../../runtime/engine/verify.h"
+#include "../../runtime/engine/translation/translations.h"
+#include "../../runtime/engine/translation/verify.h"
 #include "../runtime/assembler.h"
 
 namespace {

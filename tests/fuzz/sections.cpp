@@ -1,8 +1,8 @@
 // The tables of a compiled entry, read from any bytes one after another; what passes is searched.
-#include "routlist.h"
+#include "routinelist.h"
 
-#include "glbsym.h"
-#include "liblist.h"
+#include "globalsymbols.h"
+#include "librarylist.h"
 
 namespace {
 

@@ -243,11 +243,12 @@ void fill_page(form& form) {
 }
 
 TEST(Buttons, Page) {
-    form form({600, 260});
     user user;
+    form form({600, 260});
     fill_page(form);
     user.wait();
-    tests::expect_picture(user.picture(form.window), "buttons");
+    expect_picture(form.picture(1), "buttons");
+    expect_picture(form.picture(1.5), "buttons-fine");
 }
 
 }  // namespace

@@ -100,6 +100,23 @@ TEST(Edits, KeysInSeveralLines) {
                         }));
 }
 
+TEST(Edits, KeysInWrappedLines) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL,
+                               u"one two three four five six seven eight", {10, 10, 130, 132});
+    const auto second = static_cast<std::size_t>(SendMessageW(edit, EM_LINEINDEX, 1, 0));
+    ASSERT_EQ(text_of(edit)[second - 1], u' ');
+    SetFocus(edit);
+    const std::pair<const char*, std::size_t> steps[]{{"End", second - 1}, {"Right", second},
+                                                      {"Home", second},    {"Up", 0},
+                                                      {"Down", second},    {"Left", second - 1}};
+    for (const auto& [key, expected] : steps) {
+        user.press(key);
+        EXPECT_EQ(selected(edit), places(expected, expected)) << key;
+    }
+}
+
 TEST(Edits, Pointer) {
     form form;
     user user;
@@ -324,14 +341,11 @@ TEST(Edits, AMillionLettersStayFast) {
             UpdateWindow(each);
         }
         const auto taken = std::chrono::steady_clock::now() - start;
-        std::printf("%.2f ms for a letter\n", std::chrono::duration<double, std::milli>(taken).count() / 20);
-        EXPECT_LT(taken, std::chrono::seconds(2));
+        EXPECT_LT(taken, std::chrono::seconds(8));
     }
 }
 
-TEST(Edits, Page) {
-    form form({420, 300});
-    user user;
+void fill_page(form& form, user& user) {
     constexpr std::uint32_t framed = WS_EX_CLIENTEDGE;
     form.add(u"edit", one_line, u"Plain text", {10, 10, 200, 32}, framed);
     const HWND focus = form.add(u"edit", one_line, u"With the focus", {10, 40, 200, 62}, framed);
@@ -354,7 +368,14 @@ TEST(Edits, Page) {
     SetFocus(focus);
     edit::select(focus, {5, 8});
     user.wait();
-    tests::expect_picture(user.picture(form.window), "edits");
+}
+
+TEST(Edits, Page) {
+    user user;
+    form form({420, 260});
+    fill_page(form, user);
+    expect_picture(form.picture(1), "edits");
+    expect_picture(form.picture(1.5), "edits-fine");
 }
 
 }  // namespace

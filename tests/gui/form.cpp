@@ -1,5 +1,7 @@
 #include "form.h"
 
+#include "draw/painter.h"
+
 namespace tests {
 
 form::form(draw::size inner) {
@@ -31,6 +33,16 @@ HWND form::add(const char16_t* kind, std::uint32_t style, const char16_t* text, 
     look.background = gui::theme::colours().window;
     look.see_through = std::u16string_view(kind) == u"button";
     gui::set_look(made, look);
+    return made;
+}
+
+draw::picture form::picture(double scale) const {
+    RECT inner;
+    GetClientRect(window, &inner);
+    const draw::size area{static_cast<int>(inner.right * scale), static_cast<int>(inner.bottom * scale)};
+    draw::picture made(area);
+    draw::painter on(draw::canvas{made.pixels().data(), area.width, area.height, area.width, scale, {}});
+    gui::paint_into(on, window);
     return made;
 }
 

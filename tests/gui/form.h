@@ -20,6 +20,9 @@ class form {
     HWND add(const char16_t* kind, std::uint32_t style, const char16_t* text, draw::rectangle place,
              std::uint32_t extended_style = 0);
 
+    // As on a screen with so many pixels for a logical one.
+    draw::picture picture(double scale) const;
+
     HWND window;
     std::string told;                          // "Save:0 ", the text or number of the control and the code
     std::function<void(HWND, int code)> also;  // may destroy whatever it likes

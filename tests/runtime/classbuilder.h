@@ -19,7 +19,7 @@
 #include "../../runtime/classes/declare.h"
 #include "classes.h"
 #include "fields.h"
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "prototypes.h"
 #include "testlibrary.h"

@@ -1,4 +1,4 @@
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "testgroup.h"
 #include "testlibrary.h"

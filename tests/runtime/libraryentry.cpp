@@ -1,4 +1,4 @@
-#include "liblist.h"
+#include "librarylist.h"
 #include "testlibrary.h"
 #include "testsession.h"
 

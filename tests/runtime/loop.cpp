@@ -2,7 +2,7 @@
 // opcode with that opcode left to its handler.
 #include <set>
 
-#include "../../runtime/engine/translations.h"
+#include "../../runtime/engine/translation/translations.h"
 #include "codeprogram.h"
 #include "routineexec.h"
 

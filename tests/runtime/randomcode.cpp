@@ -1,7 +1,7 @@
 // Random routines run in both loops with the same results.
 #include <random>
 
-#include "../../runtime/engine/translations.h"
+#include "../../runtime/engine/translation/translations.h"
 #include "codeprogram.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Sections of an entry: the bytes that a writer makes, and readers fed with any bytes.
 #pragma once
 
-#include "liblist.h"
+#include "librarylist.h"
 #include "testlibrary.h"
 
 // Calls the writer with an entry open. No bytes when the entry was not stored.

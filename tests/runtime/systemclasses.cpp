@@ -4,6 +4,7 @@
 #include <map>
 
 #include "../../runtime/classes/files.h"
+#include "../folders.h"
 #include "classbuilder.h"
 #include "objects.h"
 #include "systemtypes.h"
@@ -38,7 +39,7 @@ class SystemClasses : public testing::Test {
 TEST_F(SystemClasses, HaveTheNumbersThatTheTextTells) {
     ob_group* group = session->system_typedef_group;
     ASSERT_TRUE(group);
-    const classes::declarations all = classes::read_system_types(SOURCE_FOLDER "/runtime/classes");
+    const classes::declarations all = classes::read_system_types(source_folder("/runtime/classes"));
     std::map<std::u16string, std::uint16_t> tokens;
     for (const classes::system_event& each : all.events) tokens[each.name] = each.token;
     std::size_t fields = 0, slots = 0, bound = 0;

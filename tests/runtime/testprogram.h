@@ -1,7 +1,7 @@
 // Compiled libraries for tests: one with a few system classes, others with objects that descend from them.
 #pragma once
 
-#include "liblist.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "testlibrary.h"
 #include "testsession.h"

@@ -4,7 +4,7 @@
 // others; the last one stays in the file that OV_RANDOM_SOURCE names.
 #include <random>
 
-#include "../../runtime/engine/translations.h"
+#include "../../runtime/engine/translation/translations.h"
 #include "script.h"
 
 namespace {

@@ -204,6 +204,8 @@ void edit_control::update_caret() {
     const draw::rectangle room = area();
     draw::point at = place_of(caret_);
     if (!composing_.empty()) at.x += font().width(composing_);
+    // Spaces at the end of a wrapped line may go beyond the edge.
+    if (lines_.options().wrap) at.x = std::min(at.x, text_area().right);
     const draw::rectangle line{at.x, at.y, at.x + 1, at.y + font().height()};
     if ((line & room).empty())
         hide_caret(window());

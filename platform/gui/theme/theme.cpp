@@ -404,8 +404,10 @@ void paint_field(draw::painter& on, state how, const rectangle& area, draw::colo
 
 void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground) {
     if (area.empty()) return;
-    box(on, area.shrunk(1), pen(ground), {}, {3, 3});
-    box(on, area, field_line({on, colours(), part::field, how, area}), {});
+    draw::region frame(area);
+    frame.subtract(area.shrunk(size_of(part::field_frame).width));
+    const auto outside = on.clip(frame);
+    paint_field(on, how, area, ground);
 }
 
 }  // namespace gui::theme

@@ -1,0 +1,43 @@
+#include "draw/draw.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include "draw/cairo.h"
+#include "draw/fontconfig.h"
+#include "draw/freetype.h"
+
+namespace draw {
+
+const shr::late_library& needed_library(const shr::late_library& library, const char* file) {
+    if (library) return library;
+    std::fprintf(stderr, "%s is missing on this machine; nothing can be drawn without it.\n", file);
+    std::_Exit(1);
+}
+
+const char* missing_library() {
+    if (!fontconfig_library()) return "libfontconfig.so.1";
+    if (!freetype_library()) return "libfreetype.so.6";
+    if (!cairo_library()) return "libcairo.so.2";
+    return nullptr;
+}
+
+void prepare() {
+    static std::once_flag begun;
+    std::call_once(begun, [] {
+        try {
+            std::thread([] {
+                if (missing_library()) return;
+                (void)find_font({});
+                (void)cairo();
+            }).detach();
+        } catch (const std::system_error&) {
+            // Without another thread the first who draws waits longer.
+        }
+    });
+}
+
+}  // namespace draw

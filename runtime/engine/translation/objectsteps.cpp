@@ -1,0 +1,204 @@
+#include "objectsteps.h"
+
+#include "../exceptions.h"
+#include "classes.h"
+#include "places.h"
+#include "systemtypes.h"
+#include "transfersteps.h"
+
+namespace engine {
+
+namespace {
+
+// The operand counts the new object.
+inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLASS& its_class) {
+    ++made->on_stack.operands;
+    to.value.set_pointer(made);
+    put_type(to, its_class.class_id, value_word::heap);
+    to.group_id = its_class.group->id;
+    to.flags = 0;
+}
+
+[[gnu::noinline]] void construct(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
+    push_null(session, no_class, no_index);
+    OB_OBJECT* made;
+    if (OB_OBJECT_LOCAL::create(session, its_class, nullptr, &made) >= 0)
+        put_made(operand(session, 1), made, *its_class);
+    else if (!session->pending_exception)
+        session->routine_failed = 1;
+}
+
+position create_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
+    construct(session, static_cast<OB_RUNTIME_CLASS*>(ip->data));
+    return proceed(session, ip + 1, at);
+}
+
+position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
+    OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
+    if (!made) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_made(slot(at, ip->c), made, *its_class);
+    NEXT(ip + 1, at);
+}
+
+// The only places on the stack that scripts assign to are variables.
+inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
+    auto offset = reinterpret_cast<std::uintptr_t>(&record) -
+                  reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
+    return offset < sizeof(ob_call_stacks::slots);
+}
+
+// Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
+[[gnu::noinline]] position end_object(COB_THIS* session, const rt_instruction* behind, frame* at,
+                                      OB_OBJECT* object) {
+    complete(session, behind, at);
+    objmgr::destroy_unused(session, object);
+    return proceed(session, behind + 1, at);
+}
+
+inline void put_answer(expr_stack_slot& to, bool answer, std::uint16_t flags) {
+    to.value.bits = answer;
+    put_type(to, type_boolean, value_word::inline16 | (flags & value_flag::null));
+}
+
+[[gnu::noinline]] position release(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ++session->pcode_pc;
+    drop(session);
+    return proceed(session, ip + 1, at);
+}
+
+}  // namespace
+
+// The first object is left to the exact loop: finding the class may load groups.
+position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ob_group* group = session->current_group;
+    auto class_id = static_cast<ob_class_id>(ip->a);
+    bool is_found = ob_class_indirect(session, &group, &class_id) == 1;
+    if (OB_RUNTIME_CLASS* its_class = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr) {
+        auto* linked = const_cast<rt_instruction*>(ip);
+        linked->data = its_class;
+        linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object : create_object;
+    }
+    return leave(at);
+}
+
+position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
+                    bool is_counted) {
+    const value_record& value = slot(at, ip->c).value;
+    auto *given = value.pointer<OB_OBJECT>(), *former = record.pointer<OB_OBJECT>();
+    // A structure that somebody holds may have to be copied.
+    if ((given && (value.is_null() || !holds_object(value))) ||
+        (record.flags & value_flag::autoinstantiated && (!given || given->holder_count()))) [[unlikely]]
+        return bail_out(session, ip, at);
+    bool is_variable = is_on_stack(session, record);
+    if (given) {
+        if (is_variable)
+            ++given->on_stack.variables;
+        else if (given != former && !given->holders.add(&record, false)) [[unlikely]]
+            return bail_out(session, ip, at);
+        given->on_stack.operands -= is_counted;
+    }
+    take_null(record, value.flags);
+    record.set_pointer(given);
+    if (former) {
+        if (is_variable)
+            --former->on_stack.variables;
+        else if (given != former)
+            former->holders.remove(&record);
+        if (former->is_unused()) return end_object(session, ip + 1, at, former);
+    }
+    NEXT(ip + 2, at);
+}
+
+position copy_structure(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record& value = slot(at, ip->c).value;
+    auto* original = value.pointer<OB_OBJECT>();
+    if (!original || !original->holder_count()) NEXT(ip + 1, at);
+    OB_OBJECT* copy = typeid(*original) == typeid(OB_OBJECT_LOCAL)
+                          ? static_cast<OB_OBJECT_LOCAL*>(original)->clone_plain()
+                          : nullptr;
+    if (!copy) return run_handler(session, ip, at);
+    --original->on_stack.operands;
+    ++copy->on_stack.operands;
+    value.set_pointer(copy);
+    NEXT(ip + 1, at);
+}
+
+position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!places::field::find(ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+position test_null(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_answer(slot(at, ip->c), is_null(slot(at, ip->a)), 0);
+    NEXT(ip + 1, at);
+}
+position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    put_answer(slot(at, ip->c), value.bits && !value.is_null() && holds_object(value), value.flags);
+    NEXT(ip + 1, at);
+}
+position take_upper_bound(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    if (!value.is_array() || !value.bits || value.is_null()) [[unlikely]]
+        return bail_out(session, ip, at);
+    const auto* array = value.pointer<ob_array>();
+    auto used = static_cast<std::int32_t>(array->size());
+    put_complete<type_long>(slot(at, ip->c), array->is_unbounded() ? used : array->bounds()->upper, 0);
+    NEXT(ip + 1, at);
+}
+
+position compare_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
+    std::uint16_t flags = a.flags | b.flags;
+    if (flags & value_flag::autoinstantiated) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_answer(slot(at, ip->c), (a.bits == b.bits) != ip->bits, flags);
+    NEXT(ip + 1, at);
+}
+
+// The runtime's own errors learn where they are thrown, which takes complete frames.
+position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const value_record& value = slot(at, ip->a).value;
+    auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+    if (!thrown || !thrown->runtime_class ||
+        thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
+        !thrown->holders.add(&session->pending_exception, true))
+        return bail_out(session, ip, at);
+    session->last_thrown = session->pending_exception = thrown;
+    const rt_translation& code = *translation_of(at);
+    session->last_throw = {code.group->id, code.class_id, code.routine_index,
+                           line_of(*code.code, ip->pc * sizeof(std::uint16_t))};
+    --thrown->on_stack.operands;
+    return unwind(session, ip + 1, at);
+}
+
+position begin_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_push_try].words;
+    if (!ob_push_exception(session, ip->a, ip->b)) [[unlikely]]
+        return leave(at);
+    NEXT(ip + 1, at);
+}
+position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    ++session->pcode_pc;
+    ob_pop_exception(session);
+    return proceed(session, ip + 1, at);
+}
+
+position drop_operand(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const expr_stack_slot& dropped = slot(at, ip->a);
+    constexpr std::uint16_t owns = expr_stack_slot::owns_value | expr_stack_slot::owns_packet;
+    if (dropped.flags & owns || (dropped.value.bits && holds_object(dropped.value))) [[unlikely]]
+        return release(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace engine

@@ -1,0 +1,361 @@
+#include "textsteps.h"
+
+#include "../operands.h"
+#include "assign.h"
+#include "convert.h"
+#include "shr/text.h"
+#include "steps.h"
+#include "textcuts.h"
+
+namespace engine {
+
+namespace {
+
+struct text {
+    const char16_t* units;  // null for null, and without a text
+    std::uint32_t length;
+};
+
+inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant) return static_cast<const char16_t*>(ip->data);
+    const value_record& value = slot(at, ip->a).value;
+    if (value.is_null()) return nullptr;
+    if (value.kind() == storage_kind::heap) return value.pointer<char16_t>();
+    return static_cast<const char16_t*>(ot_get_valptr(session, &value));
+}
+inline bool is_owned(const rt_instruction* ip, frame* at) {
+    return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
+}
+// Of a text in a block of a heap.
+inline std::uint32_t length_of(char16_t* cell) {
+    const std::uint32_t* length = shr_heap_measure(cell).number;
+    return length && *length != values::unknown_length ? *length : shr_text_length(cell);
+}
+inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (ip->b == text_constant)
+        return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
+    const expr_stack_slot& from = slot(at, ip->a);
+    constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
+    if (values::owns_text(from.value) && !is_null(from) && (ip->b == text_record || from.flags & in_heap))
+        return {from.value.pointer<char16_t>(), length_of(from.value.pointer<char16_t>())};
+    const char16_t* units = units_at(session, ip, at);
+    return {units, shr_text_length(units)};
+}
+
+inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) {
+    for (std::int32_t i = 0; i < count; ++i) {
+        if (!is_owned(texts + i, at)) continue;
+        expr_stack_slot& operand = slot(at, texts[i].a);
+        shr_heap_free(session->heap, operand.value.pointer<void>());
+        operand.value.bits = 0;
+        operand.flags = 0;
+    }
+}
+
+inline void copy_units(char16_t* to, const char16_t* from, std::uint32_t length) {
+    // The two halves may overlap.
+    auto copy_ends = [&]<std::uint32_t half> {
+        std::memcpy(to, from, half * sizeof(char16_t));
+        std::memcpy(to + length - half, from + length - half, half * sizeof(char16_t));
+    };
+    if (length > 8)
+        std::memcpy(to, from, length * sizeof(char16_t));
+    else if (length >= 4)
+        copy_ends.operator()<4>();
+    else if (length >= 2)
+        copy_ends.operator()<2>();
+    else if (length)
+        *to = *from;
+}
+
+// The texts behind an instruction, all read before anything is written.
+class pieces {
+  public:
+    pieces(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at) : count_(count) {
+        for (std::int32_t i = 0; i < count; ++i) {
+            each_[i] = text_at(session, texts + i, at);
+            length_ += each_[i].length;
+            if (!each_[i].units) [[unlikely]]
+                is_null_ |= engine::is_null(slot(at, texts[i].a));
+        }
+    }
+    std::uint64_t length() const { return length_; }
+    bool is_null() const { return is_null_; }
+    bool contain(const char16_t* cell) const {
+        return std::any_of(each_, each_ + count_, [cell](const text& each) { return each.units == cell; });
+    }
+    // Behind the text of a measured block.
+    void append_to(char16_t* cell, std::uint32_t& length) const {
+        char16_t* end = cell + length;
+        for (std::int32_t i = 0; i < count_; end += each_[i++].length)
+            copy_units(end, each_[i].units, each_[i].length);
+        *end = 0;
+        length = static_cast<std::uint32_t>(end - cell);
+    }
+
+  private:
+    text each_[most_pieces];
+    std::int32_t count_;
+    std::uint64_t length_ = 0;
+    bool is_null_ = false;
+};
+
+inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
+    if (!values::owns_text(target) || !cell) return values::store_cell(session, &target, cell, !cell);
+    shr_heap_free(session->heap, target.pointer<void>());
+    target.set_pointer(cell);
+    if (target.is_null()) take_null(target, 0);
+}
+
+// The target gets a new block, in which so much of its text stays in front. What grows will do so again.
+[[gnu::noinline]] bool move_out(COB_THIS* session, value_record& target, std::uint32_t kept, bool grows,
+                                const pieces& added) {
+    std::uint64_t length = kept + added.length();
+    if (length > values::longest_text) return false;
+    char16_t* cell = new_text(
+        session, grows ? std::min<std::uint64_t>(length + length / 2, values::longest_text) : length);
+    if (!cell) return false;
+    copy_units(cell, target.pointer<char16_t>(), kept);
+    added.append_to(cell, *shr_heap_measure(cell).number = kept);
+    replace(session, target, cell);
+    return true;
+}
+
+// These three are false when there is no memory, and then nothing has happened. The target has a text of its
+// own to be appended to.
+inline bool append(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
+                   frame* at) {
+    const pieces added(session, texts, count, at);
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    // An unknown length is past the end of every block.
+    bool has_room = block.number && *block.number + added.length() < block.size / sizeof(char16_t);
+    if (added.is_null()) [[unlikely]]
+        replace(session, target, nullptr);
+    else if (has_room) [[likely]]
+        added.append_to(cell, *block.number);
+    else
+        return move_out(session, target, length_of(cell), true, added);
+    return true;
+}
+
+// A text that is no longer than the old one takes its place, if not too much room stays unused.
+bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
+               frame* at) {
+    constexpr std::size_t small = 2048;
+    const pieces added(session, texts, count, at);
+    if (added.is_null()) {
+        replace(session, target, nullptr);
+        return true;
+    }
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block{};
+    if (values::owns_text(target) && !target.is_null()) block = shr_heap_measure(cell);
+    if (!block.number || block.size > small || added.length() >= block.size / sizeof(char16_t) ||
+        added.contain(cell))
+        return move_out(session, target, 0, false, added);
+    added.append_to(cell, *block.number = 0);
+    return true;
+}
+
+// A first text that its operand owns is handed on, with the others behind it.
+[[gnu::noinline]] bool assign(COB_THIS* session, value_record& target, const rt_instruction* texts,
+                              std::int32_t count, frame* at) {
+    value_record& first = slot(at, texts->a).value;
+    bool can_grow = texts->b != text_constant && values::owns_text(first) && !first.is_null();
+    if (can_grow && first.bits == target.bits && values::owns_text(target)) {
+        if (!append(session, target, texts + 1, count - 1, at)) return false;
+    } else if (can_grow && is_owned(texts, at)) {
+        if (count > 1 && !append(session, first, texts + 1, count - 1, at)) return false;
+        replace(session, target, reinterpret_cast<char16_t*>(std::exchange(first.bits, 0)));
+    } else if (!overwrite(session, target, texts, count, at)) {
+        return false;
+    }
+    release(session, texts, count, at);
+    return true;
+}
+
+// The most frequent case: constants, variables and items are appended to a text that has room for them.
+inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count,
+                            frame* at) {
+    if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits ||
+        !values::owns_text(target) || target.is_null())
+        return false;
+    auto* cell = target.pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    if (!block.number || *block.number == values::unknown_length) return false;
+    std::size_t end = *block.number;
+    const rt_instruction *each = texts + 1, *last = texts + count;
+    for (; each != last && each->b != text_operand; ++each) {
+        text added{static_cast<const char16_t*>(each->data), static_cast<std::uint32_t>(each->c)};
+        if (each->b == text_record) {
+            const value_record& value = slot(at, each->a).value;
+            if (!values::owns_text(value) || value.is_null()) break;
+            added = {value.pointer<char16_t>(), length_of(value.pointer<char16_t>())};
+        }
+        if (end + added.length >= block.size / sizeof(char16_t)) break;
+        copy_units(cell + end, added.units, added.length);
+        end += added.length;
+    }
+    if (each == last) *block.number = static_cast<std::uint32_t>(end);
+    cell[*block.number] = 0;
+    return each == last;
+}
+
+// The operand owns it. Null for null.
+inline void put_text(expr_stack_slot& to, char16_t* cell) {
+    to.value.set_pointer(cell);
+    put_type(to, type_string, value_word::heap | (cell ? 0 : value_flag::null));
+    to.group_id = no_index;
+    to.flags = cell ? expr_stack_slot::owns_value : 0;
+}
+
+[[gnu::noinline]] bool join(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record made{0, value_word::heap, type_string};
+    if (!assign(session, made, ip + 1, ip->c, at)) return false;
+    put_text(slot(at, ip->a), made.pointer<char16_t>());
+    return true;
+}
+
+template <typename Relation>
+void compare(COB_THIS* session, const rt_instruction* texts, frame* at, expr_stack_slot& to) {
+    const char16_t *a = units_at(session, texts, at), *b = units_at(session, texts + 1, at);
+    bool null = !a || !b;
+    bool holds = !null && Relation::of(shr_text_compare(a, b), 0);
+    release(session, texts, 2, at);
+    to.value.bits = holds;
+    put_type(to, type_boolean, value_word::inline16 | (null ? value_flag::null : 0));
+    to.flags = 0;
+}
+
+}  // namespace
+
+char16_t* new_text(COB_THIS* session, std::uint64_t room) {
+    auto* cell = static_cast<char16_t*>(
+        shr_heap_alloc_measured(session->heap, (room + 1) * sizeof(char16_t), session->value_subpool));
+    if (cell) *cell = 0;
+    return cell;
+}
+
+position join_texts(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!join(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    ip += 1 + ip->c;
+    NEXT(ip, at);
+}
+
+position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (!appends_at_once(record, ip + 1, ip->c, at) && !assign(session, record, ip + 1, ip->c, at))
+        [[unlikely]]
+        return bail_out(session, ip, at);
+    ip += 1 + ip->c;
+    NEXT(ip, at);
+}
+
+// What the operands of a routine share is known once the routine that it calls is complete.
+position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    if (at != session->call_stack_list) complete_frames(session, at);
+    if (session->shared_operands && objmgr::is_shared_by_operand(session, record.pointer<void>()))
+        return bail_out(session, ip, at);
+    return put_texts(session, ip, at, record);
+}
+
+namespace {
+
+void put_length(COB_THIS* session, const rt_instruction* source, frame* at, expr_stack_slot& to) {
+    text from = text_at(session, source, at);
+    std::uint16_t null = source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
+    release(session, source, 1, at);
+    std::int32_t length = from.units ? static_cast<std::int32_t>(from.length) : -1;
+    put_complete<type_long>(to, length, null);
+    to.flags = 0;
+}
+
+}  // namespace
+
+position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_length(session, ip + 1, at, slot(at, ip->c));
+    NEXT(ip + 2, at);
+}
+
+namespace {
+
+// Null arguments are left to the function itself.
+template <std::size_t count>
+inline bool has_numbers(const rt_instruction* ip, frame* at) {
+    return (count < 1 || !is_null(slot(at, ip->a))) && (count < 2 || !is_null(slot(at, ip->b)));
+}
+
+template <bool has_start>
+[[gnu::noinline]] bool finds(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    text whole = text_at(session, ip + 1, at), sought = text_at(session, ip + 2, at);
+    if (!whole.units || !sought.units || !has_numbers<has_start>(ip, at)) return false;
+    std::int32_t found = text_cuts::position_in({whole.units, whole.length}, {sought.units, sought.length},
+                                                has_start ? slot(at, ip->a).value.as_long() : 1);
+    release(session, ip + 1, 2, at);
+    put_complete<type_long>(slot(at, ip->c), found, 0);
+    return true;
+}
+
+// `cut` gives a part of the text, of which `change` may change the copy.
+template <std::size_t numbers, typename Cut>
+[[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at, Cut cut,
+                                  void (*change)(std::span<char16_t>) = nullptr) {
+    text whole = text_at(session, ip + 1, at);
+    if (!whole.units || !has_numbers<numbers>(ip, at)) return false;
+    std::u16string_view part =
+        cut({whole.units, whole.length}, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
+    char16_t* cell = new_text(session, part.size());
+    if (!cell) return false;
+    copy_units(cell, part.data(), *shr_heap_measure(cell).number = static_cast<std::uint32_t>(part.size()));
+    cell[part.size()] = 0;
+    if (change) change({cell, part.size()});
+    release(session, ip + 1, 1, at);
+    put_text(slot(at, ip->c), cell);
+    return true;
+}
+
+}  // namespace
+
+position find_text(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<false>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+position find_text_from(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!finds<true>(session, ip, at)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+
+#define TAKE_PART(name, numbers, part, ...)                                                     \
+    position take_##name(COB_THIS* session, const rt_instruction* ip, frame* at) {              \
+        auto cut = [](std::u16string_view text, [[maybe_unused]] std::int32_t a,                \
+                      [[maybe_unused]] std::int32_t b) { return part; };                        \
+        if (!takes_part<numbers>(session, ip, at, cut __VA_OPT__(, ) __VA_ARGS__)) [[unlikely]] \
+            return bail_out(session, ip, at);                                                   \
+        NEXT(ip + 2, at);                                                                       \
+    }
+TAKE_PART(left, 1, text_cuts::left_part(text, a))
+TAKE_PART(right, 1, text_cuts::right_part(text, a))
+TAKE_PART(rest, 1, text_cuts::middle_part(text, a, INT32_MAX))
+TAKE_PART(middle, 2, text_cuts::middle_part(text, a, b))
+TAKE_PART(trimmed, 0, shr::trim_right(shr::trim_left(text)))
+TAKE_PART(upper, 0, text, shr::make_upper)
+TAKE_PART(lower, 0, text, shr::make_lower)
+#undef TAKE_PART
+
+#define COMPARE_TEXTS(name, relation)                                               \
+    position name##_texts(COB_THIS* session, const rt_instruction* ip, frame* at) { \
+        compare<relation>(session, ip + 1, at, slot(at, ip->c));                    \
+        NEXT(ip + 3, at);                                                           \
+    }
+COMPARE_TEXTS(equal, equal)
+COMPARE_TEXTS(unequal, unequal)
+COMPARE_TEXTS(greater, greater)
+COMPARE_TEXTS(less, less)
+COMPARE_TEXTS(greater_or_equal, greater_or_equal)
+COMPARE_TEXTS(less_or_equal, less_or_equal)
+#undef COMPARE_TEXTS
+
+}  // namespace engine

@@ -1,0 +1,110 @@
+#include "translations.h"
+
+#include "../loop.h"
+#include "group.h"
+#include "translator.h"
+#include "variablesteps.h"
+#include "verify.h"
+
+namespace engine {
+
+namespace {
+
+rt_translations& translations_of(COB_THIS* session) {
+    if (!session->translations) session->translations = new rt_translations;
+    return *session->translations;
+}
+
+code_scope scope_of(COB_THIS* session, const ob_group* group, const ob_routine* routine) {
+    const ob_looksym* shared = group ? session->group_table[group->id].shared_variables : nullptr;
+    return {group, routine ? routine->pool : nullptr,
+            routine && routine->locals.names ? routine->locals.names->count : 0,
+            shared && shared->names ? shared->names->count : 0};
+}
+
+rt_translations::known_code& look_at(COB_THIS* session, const ob_pcode_blk* code, const ob_group* group,
+                                     const ob_routine* routine) {
+    auto [found, is_new] = translations_of(session).code.try_emplace(code);
+    if (is_new) found->second.shape = inspect(*code, scope_of(session, group, routine));
+    return found->second;
+}
+
+rt_translation describe(ob_routine* routine, ob_group* group, std::uint16_t class_id,
+                        std::uint16_t routine_index, std::uint32_t parameters) {
+    rt_translation described{};
+    described.routine = routine;
+    described.group = group;
+    described.class_id = class_id;
+    described.routine_index = routine_index;
+    described.variable_count = routine->locals.names ? routine->locals.names->count : 0;
+    described.parameters = std::min(parameters, described.variable_count);
+    describe_variables(described);
+    return described;
+}
+
+// What translating needs to know of a routine.
+struct routine_place {
+    ob_routine* routine;
+    ob_group* group;
+    std::uint16_t class_id;
+    std::uint16_t routine_index;
+    std::uint32_t parameters;
+};
+
+rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, const routine_place& place) {
+    if (known.translation || !known.can_translate) return known.translation.get();
+    if (translations_of(session).options.only_exact) return nullptr;
+    auto made = std::make_unique<rt_translation>(
+        describe(place.routine, place.group, place.class_id, place.routine_index, place.parameters));
+    made->code = place.routine->pcode;
+    made->deepest = known.shape.deepest;
+    known.can_translate = known.shape.is_sound && translator(session, *made, known.shape).run();
+    if (known.can_translate) known.translation = std::move(made);
+    return known.translation.get();
+}
+
+}  // namespace
+
+prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
+    const ob_routine_instance* at = session->call_stack_list;
+    if (at && !at->below && session->translations) session->translations->outdated.reset();
+    ob_routine* routine = at && at == session->current_routine_instance ? at->locals : nullptr;
+    if (!routine || routine->pcode != code) {
+        code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
+        return {shape.is_sound, shape.deepest, nullptr};
+    }
+    rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
+    if (!known.shape.is_sound) return {false, 0, nullptr};
+    // With a stop request there is one instruction to run.
+    bool watched = session->stop_requested || is_watched(session) || session->run_mode == mode_debug ||
+                   session->run_mode == mode_minimal;
+    const rt_translation* translation = nullptr;
+    if (!watched)
+        translation =
+            translate(session, known,
+                      {routine, session->current_group, at->class_id, at->routine_index, at->argument_count});
+    return {true, known.shape.deepest, translation};
+}
+
+rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
+                                std::uint16_t class_id, std::uint16_t routine_index,
+                                std::uint32_t parameters) {
+    if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
+    rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
+    return translate(session, known, {routine, group, class_id, routine_index, parameters});
+}
+
+call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
+translation_options& options_of(COB_THIS* session) { return translations_of(session).options; }
+
+}  // namespace engine
+
+void rt_forget_code(COB_THIS* session) {
+    std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
+    if (!forgotten || !session->call_stack_list) return;
+    for (auto& [code, known] : forgotten->code)
+        if (known.translation) known.translation->is_outdated = true;
+    session->translations = new rt_translations;
+    session->translations->options = forgotten->options;
+    session->translations->outdated = std::move(forgotten);
+}

@@ -1,0 +1,233 @@
+// Checking the arguments of a call against the prototype, and converting those of calls by name.
+//
+// The compiler has converted the arguments of other calls already; of these only the passing modes are looked
+// at. The arguments lie in the topmost operands and change there.
+#include "any.h"
+#include "assign.h"
+#include "calls.h"
+#include "convert.h"
+#include "engine.h"
+#include "numbers.h"
+#include "objects/objectparts.h"
+#include "types/routineplace.h"
+#include "variables.h"
+
+using namespace objmgr;
+
+namespace {
+
+bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
+
+bool shares_data(const expr_stack_slot& slot) {
+    return !(slot.flags & expr_stack_slot::owns_value) && has_data(slot.value);
+}
+void lend(expr_stack_slot& slot) {
+    if (shares_data(slot)) slot.value.flags |= value_flag::read_only;
+}
+
+// For a call that was compiled against the prototype.
+bool is_passed_right(expr_stack_slot& slot, pass_mode mode) {
+    switch (mode) {
+        case pass_reference: return is_packet(slot.value);
+        case pass_variable: return true;
+        case pass_readonly: lend(slot); [[fallthrough]];
+        default: return !is_packet(slot.value);
+    }
+}
+
+struct parameter {
+    ob_group* group;
+    std::uint16_t type;
+    bool is_array;
+    pass_mode mode;
+    const ob_arraydef* bounds;  // null for an unbounded array
+};
+
+bool same_bounds(const ob_array& array, const ob_arraydef* bounds) {
+    if (!bounds) return array.is_unbounded();
+    if (array.is_unbounded() || array.dimensions != bounds->dimensions()) return false;
+    for (unsigned i = 0; i < array.dimensions; ++i)
+        if (array.bounds()[i].lower != bounds->bounds[i].lower ||
+            array.bounds()[i].upper != bounds->bounds[i].upper)
+            return false;
+    return true;
+}
+
+class converter {
+  public:
+    converter(COB_THIS* session, expr_stack_slot& slot, const parameter& wanted)
+        : session_(session), slot_(slot), wanted_(wanted) {}
+
+    bool run() {
+        if (wanted_.mode == pass_reference)
+            return is_packet(slot_.value) && (is_same(referenced()) || are_both_any(referenced()));
+        bool is_lent = slot_.value.reference_mode() != 0;
+        if (is_packet(slot_.value)) {
+            const value_record* variable = referenced();
+            if (!variable) return false;
+            fetch(*variable);
+        }
+        if (is_lent && wanted_.mode != pass_readonly) copy_structure();
+        return fit();
+    }
+
+  private:
+    const value_record* referenced() const {
+        return packet_target(session_, *slot_.value.pointer<ot_refpak>());
+    }
+
+    // The packet goes; the variable's value stands in its place, its data lent. That of a field is copied,
+    // since the packet may be the last to hold its object.
+    void fetch(const value_record& variable) {
+        expr_stack_slot packet = slot_;
+        const bool is_field = packet.value.pointer<ot_refpak>()->kind != refpak_variable;
+        slot_.group_id = packet.value.pointer<ot_refpak>()->class_group;
+        slot_.flags = 0;
+        slot_.value = variable;
+        slot_.value.flags &= ~(value_flag::reference_mode | value_flag::declared);
+        if (is_number_in_cell()) {
+            numbers::visit(variable.type, [&](auto type) {
+                numbers::put<type>(slot_, numbers::get<type>(session_, variable), variable.is_null());
+                return 0;
+            });
+        } else if (variable.bits && holds_object(slot_.value)) {
+            ++variable.pointer<OB_OBJECT>()->on_stack.operands;
+        } else if (variable.kind() == storage_kind::constant || (is_field && has_data(variable))) {
+            ot_duplicate_any(session_, &slot_.value);
+            own(slot_);
+        }
+        if (packet.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session_, &packet.value);
+    }
+
+    // The routine may change it.
+    void copy_structure() {
+        if (!holds_object(slot_.value) || !(slot_.value.flags & value_flag::autoinstantiated)) return;
+        expr_stack_slot original = slot_;
+        ot_dup_value_data(session_, slot_.group_id, &slot_.value, 0, 1, 1);
+        release_operand(session_, original);
+    }
+
+    bool is_number_in_cell() const {
+        const value_record& value = slot_.value;
+        return !value.is_array() &&
+               (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
+    }
+
+    bool is_same(const value_record* value) const {
+        if (!value || value->is_array() != wanted_.is_array) return false;
+        std::uint16_t type, group_id;
+        std::uint32_t is_array;
+        ob_get_arg_lvalue_info(session_, &slot_.value, slot_.group_id, &group_id, &type, &is_array);
+        return ot_types_match(session_, wanted_.group, wanted_.type, find_group(session_, group_id), type) &&
+               (!wanted_.is_array || !value->bits ||
+                same_bounds(*value->pointer<ob_array>(), wanted_.bounds));
+    }
+
+    bool are_both_any(const value_record* variable) const {
+        return variable && variable->flags & value_flag::takes_any && wanted_.type == type_any &&
+               !wanted_.is_array;
+    }
+
+    // Gives the operand the type and the shape of the parameter.
+    bool fit() {
+        value_record& value = slot_.value;
+        if (wanted_.type == type_any) values::name_enumeration(session_, value, slot_.group_id);
+        if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
+            !wanted_.is_array)
+            return true;
+        // An any that was given nothing yet.
+        if (value.type == type_any && !value.is_null() && !value.is_array() &&
+            (wanted_.is_array || is_class_type(wanted_.type)))
+            return false;
+        if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
+        if (!is_assignable()) return false;
+        if (value.is_array() && wanted_.is_array) return convert_array();
+        if (wanted_.is_array) return replace(ot_cnv_string_to_chararray);
+        if (value.is_array()) return replace(ot_cnv_chararray_to_string);
+        if (wanted_.type == value.type || is_class_type(wanted_.type)) return true;
+        if (ot_type_attr(wanted_.type) == 1) {
+            numbers::visit(wanted_.type, [this](auto type) {
+                numbers::put<type>(slot_, numbers::read<numbers::number<type>>(session_, slot_.value));
+                return 0;
+            });
+            return true;
+        }
+        ot_conversion conversion = ot_find_conversion(value.type, wanted_.type);
+        return conversion && replace(conversion);
+    }
+
+    bool is_assignable() const {
+        std::uint16_t type, group_id;
+        std::uint32_t is_array;
+        std::int32_t relation;
+        ob_get_arg_lvalue_info(session_, &slot_.value, slot_.group_id, &group_id, &type, &is_array);
+        return ot_check_types(session_, wanted_.group, wanted_.type, wanted_.is_array,
+                              find_group(session_, group_id), type, is_array, &relation) == 0;
+    }
+
+    // The converted value is the operand's own; what it had before goes.
+    template <typename Conversion>
+    bool replace(Conversion conversion) {
+        expr_stack_slot old = slot_;
+        if (!conversion(session_, &slot_.value)) return false;
+        slot_.flags = 0;
+        own(slot_);
+        if (old.flags & expr_stack_slot::owns_value) ot_free_out_node(session_, &old.value);
+        return true;
+    }
+
+    bool convert_array() {
+        return replace([this](COB_THIS* session, value_record* record) {
+            // The type of the items is read in the current group.
+            ob_group* caller = std::exchange(session->current_group, wanted_.group);
+            ob_array* array = convert(session, record->pointer<ob_array>());
+            session->current_group = caller;
+            if (!array) return false;
+            record->set_pointer(array);
+            record->type = wanted_.type;
+            record->flags &= ~value_flag::reference_mode;
+            return true;
+        });
+    }
+    ob_array* convert(COB_THIS* session, ob_array* array) const {
+        if (!wanted_.bounds)
+            return array->is_unbounded() ? ot_convert_unbounded_to_unbounded(session, array, wanted_.type)
+                                         : ot_convert_bounded_to_unbounded(session, array, wanted_.type);
+        std::uint32_t dimensions = wanted_.bounds->dimensions();
+        std::uint32_t items = ob_get_array_len(session, wanted_.bounds);
+        return array->is_unbounded() ? ot_convert_unbounded_to_bounded(session, array, wanted_.type, items,
+                                                                       dimensions, wanted_.bounds->bounds)
+                                     : ot_convert_bounded_to_bounded(session, array, wanted_.type, items,
+                                                                     dimensions, wanted_.bounds->bounds, 0);
+    }
+
+    COB_THIS* session_;
+    expr_stack_slot& slot_;
+    const parameter& wanted_;
+};
+
+}  // namespace
+
+bool objmgr::prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count,
+                               bool convert) {
+    const ob_prototype& prototype = routine.prototype();
+    std::uint32_t parameters = prototype.argument_count();
+    const ob_prototype_argument* wanted = arguments_of(routine.group, prototype);
+    // A list of any length stands last, and may be empty.
+    std::uint32_t single =
+        parameters && wanted[parameters - 1].mode() == pass_variable ? parameters - 1 : parameters;
+    if (count < single || (count > single && single == parameters)) return false;
+    expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (!convert) {
+            if (!is_passed_right(first[i], i < parameters ? wanted[i].mode() : pass_value)) return false;
+            continue;
+        }
+        parameter each{routine.group, type_any, false, pass_value, nullptr};
+        if (i < single)
+            each = {routine.group, wanted[i].type, wanted[i].is_array(), wanted[i].mode(),
+                    bounds_of(routine.group, wanted[i])};
+        if (!converter(session, first[i], each).run()) return false;
+    }
+    return true;
+}

@@ -1,0 +1,170 @@
+// How arguments become parameters.
+//
+// A caller computes its arguments as the topmost operands. There the routine has its first variables, so most
+// of them stay where they are and only change their flags. Native callers have theirs pushed first.
+//
+// A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed
+// for a read-only parameter. Arguments beyond the count that the routine's names give, which a list of any
+// length brings, are dropped.
+#include "assign.h"
+#include "calls.h"
+#include "convert.h"
+#include "engine.h"
+#include "numbers.h"
+#include "objects/objectparts.h"
+
+namespace {
+
+constexpr std::uint16_t own_flags = value_flag::null | value_flag::storage | value_flag::reference_mode;
+
+bool has_cell(const value_record& value) {
+    return !value.is_array() &&
+           (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
+}
+
+// Whether the value needs no conversion, rounding or resizing.
+bool is_as_declared(const value_record& declared, const value_record& given) {
+    if (declared.type == type_any) return !declared.is_array();
+    if (declared.is_array() != given.is_array()) return false;
+    if (declared.type != given.type && !(is_class_type(declared.type) && is_class_type(given.type)))
+        return false;
+    if (given.is_null()) return true;
+    bool fixed_length = declared.type == type_blob && declared.detail() == 1;
+    bool fixed_places = declared.type == type_decimal && declared.detail() != no_places;
+    // Items keep the places of the array that they came from.
+    bool has_items_to_change = declared.type == type_decimal && given.is_array() && !given.reference_mode();
+    return !fixed_length && !fixed_places && !has_items_to_change;
+}
+
+void take_flags(const value_record& declared, value_record& value) {
+    if (declared.type == type_any) {
+        value.flags |= value_flag::declared;
+        if (value.type == type_decimal) value.flags |= no_places << 1;
+        if (value.type == type_blob) value.flags &= ~value_flag::detail;
+        return;
+    }
+    // A bare null does not say how values of its type lie.
+    std::uint16_t taken = value.kind() == storage_kind::none ? value_flag::null : own_flags;
+    value.flags = (declared.flags & ~taken) | (value.flags & taken) | value_flag::declared;
+    value.type = declared.type;
+}
+
+// A number lies in the slot's own cell.
+void bring_number(COB_THIS* session, expr_stack_slot& slot) {
+    slot.value.flags &= ~value_flag::reference_mode;
+    if (!slot.value.bits || slot.value.pointer<std::byte>() == slot.cell) return;
+    std::uint16_t detail = slot.value.flags & value_flag::detail;
+    numbers::visit(slot.value.type, [&](auto type) {
+        numbers::put<type>(slot, numbers::get<type>(session, slot.value), slot.value.is_null());
+        return 0;
+    });
+    slot.value.flags |= detail;
+}
+
+// The operand's data and its use of an object are the variable's from now on.
+void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_slot& slot) {
+    value_record& value = slot.value;
+    if (has_cell(value)) {
+        bring_number(session, slot);
+    } else if (value.bits && holds_object(value)) {
+        auto* object = value.pointer<OB_OBJECT>();
+        --object->on_stack.operands;
+        ++object->on_stack.variables;
+        value.flags &= ~value_flag::reference_mode;
+    } else if (objmgr::has_data(value) && !(slot.flags & expr_stack_slot::owns_value) &&
+               value.reference_mode() != value_flag::read_only) {
+        ot_duplicate_any(session, &value);
+    } else if (slot.flags & expr_stack_slot::owns_value) {
+        value.flags &= ~value_flag::reference_mode;
+    }
+    take_flags(declared, value);
+    slot.flags = expr_stack_slot::variable;
+}
+
+// Through an operand above the routine's, which keeps the value alive meanwhile.
+std::uint32_t take_converted(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index) {
+    expr_stack_slot& slot = routine->variables[index];
+    expr_stack_slot* given = session->expr_stack_top++;
+    copy_slot(*given, slot);
+    if (objmgr::has_data(given->value) && !(given->flags & expr_stack_slot::owns_value)) {
+        ot_duplicate_any(session, &given->value);
+        objmgr::own(*given);
+    }
+    objmgr::init_parameter(session, routine, index);
+    std::uint32_t result = ot_set_lvalue(session, routine->group_id, &slot.value, &given->value, 0);
+    given->flags = 0;  // the variable has the data
+    objmgr::cut_stack(session, given);
+    return result;
+}
+
+std::uint32_t take_argument(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index) {
+    expr_stack_slot& slot = routine->variables[index];
+    const value_record& declared = routine->locals->locals.names->entries[index].value;
+    if (slot.value.reference_mode() == value_flag::reference_packet) {
+        // The routine shares the variable that the packet refers to.
+        slot.value.flags |= value_flag::declared;
+        slot.flags = expr_stack_slot::variable | (slot.flags & expr_stack_slot::owns_packet);
+        return 1;
+    }
+    if (!is_as_declared(declared, slot.value)) return take_converted(session, routine, index);
+    take_in_place(session, declared, slot);
+    return 1;
+}
+
+// Numbers lie in the operand's own cell. A hold of an object stays the caller's.
+void push_argument(COB_THIS* session, value_record& argument, std::uint16_t group_id) {
+    expr_stack_slot& slot = *session->expr_stack_top++;
+    slot.flags = 0;
+    slot.group_id = is_system_class(argument.type) ? session->system_typedef_group_id : group_id;
+    slot.value = argument;
+    slot.value.flags &= ~value_flag::declared;
+    if (argument.reference_mode() == value_flag::reference_packet) return;
+    if (has_cell(argument)) {
+        bring_number(session, slot);
+        ot_free_val_ptr(session, &argument);
+        return;
+    }
+    if (argument.bits && holds_object(argument)) {
+        ++argument.pointer<OB_OBJECT>()->on_stack.operands;
+        return;
+    }
+    if (argument.kind() == storage_kind::constant && !argument.is_null())
+        ot_duplicate_any(session, &slot.value);
+    if (slot.value.reference_mode() == value_flag::read_only || !objmgr::has_data(slot.value)) return;
+    slot.flags = expr_stack_slot::owns_value;
+    argument.bits = 0;
+}
+
+}  // namespace
+
+bool objmgr::push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count,
+                            std::uint16_t group_id) {
+    if (!has_room(session, count)) return false;
+    for (std::uint32_t i = 0; i < count; ++i) push_argument(session, arguments[i], group_id);
+    return true;
+}
+
+std::uint32_t objmgr::open_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
+                                   std::uint32_t count) {
+    std::uint32_t variables = routine->locals.names ? routine->locals.names->count : 0;
+    if (std::uint32_t kept = std::min(names.argument_count, variables); count > kept) {
+        cut_stack(session, session->expr_stack_top - (count - kept));
+        count = kept;
+    }
+    ob_routine_instance* caller = session->current_routine_instance;
+    ob_routine_instance* opened = push_routine(session, routine, names, count);
+    if (!opened) {
+        cut_stack(session, session->expr_stack_top - count);
+        return 0;
+    }
+    // Constants among the arguments are the caller's.
+    session->current_routine_instance = caller;
+    std::uint32_t result = 1;
+    std::uint32_t taken = 0;
+    while (taken < count && result == 1) result = take_argument(session, opened, taken++);
+    session->current_routine_instance = opened;
+    if (result == 1) return 1;
+    while (taken < count) release_operand(session, opened->variables[taken++]);
+    ob_pop_routine(session);
+    return result;
+}

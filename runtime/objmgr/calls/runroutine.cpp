@@ -1,0 +1,277 @@
+// Running a routine of any kind: the one way in which everything is called, by scripts, native code, window
+// events and requests.
+//
+// The arguments are the topmost operands. A script finds them there as its first variables, a system function
+// reads them there; nothing is copied and nothing allocated.
+#include "calls.h"
+#include "callscopes.h"
+#include "engine.h"
+#include "linker.h"
+#include "objects/objectparts.h"
+#include "types/routineplace.h"
+#include "win/stack.h"
+
+using namespace objmgr;
+
+namespace {
+
+constexpr std::uint32_t trace_calls = 30, trace_invocation = 32, trace_events = 33, trace_always = 0;
+constexpr std::uint32_t traced_call_events = 0x02;
+constexpr std::uint32_t out_of_memory = 20608, secured_session = 20570;
+
+// Calls stop while there is still room to report and handle that; what is called meanwhile may use half of
+// it.
+bool has_native_room(COB_THIS* session) {
+    constexpr std::size_t reserve = 256 * 1024;
+    std::size_t room = win::stack_room();
+    if (room >= reserve) [[likely]]
+        return true;
+    if (session->reports_full_stack) return room >= reserve / 2;
+    session->reports_full_stack = 1;
+    rt_error(session, out_of_memory);
+    session->reports_full_stack = 0;
+    return false;
+}
+
+enum class call_origin { program, outside };
+
+struct trace_words {
+    const char16_t *begin = nullptr, *end = nullptr;
+};
+
+// None for a call that is not traced.
+trace_words words_for(COB_THIS* session, const ob_prototype& called, OB_OBJECT* object, call_origin origin) {
+    if (origin == call_origin::program)
+        return object ? trace_words{u"Executing object function", u"End object function"}
+                      : trace_words{u"Executing class function", u"End class function"};
+    if (called.kind() > routine_global_reference) return {};
+    if (!called.is_event()) return {u"Executing function", u"End function"};
+    return shr_trace_category_on(session->trace, trace_events) ? trace_words{u"Executing event", u"End event"}
+                                                               : trace_words{};
+}
+
+// Tells those who watch the calls of a session.
+class observed_call {
+  public:
+    observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, call_origin origin)
+        : session_(session), routine_(routine), object_(object) {
+        if (session->trace_file && session->trace_flags & traced_call_events) record(1);
+        if (trace_active(session) && shr_trace_category_on(session->trace, trace_calls)) [[unlikely]]
+            begin_trace(words_for(session, routine.prototype(), object, origin));
+    }
+    ~observed_call() {
+        if (end_words_) [[unlikely]]
+            end_trace();
+        if (session_->trace_file && session_->trace_flags & traced_call_events) record(2);
+    }
+    observed_call(const observed_call&) = delete;
+    observed_call& operator=(const observed_call&) = delete;
+
+  private:
+    void record(std::uint32_t phase) const {
+        _ob_trace_event(session_, 1, phase, routine_.handle(), std::uint32_t{routine_.prototype().slot},
+                        object_);
+    }
+    void trace(const char16_t* verb) const {
+        ot_dbg_funccall(session_, verb, routine_.group, routine_.record->header->class_id,
+                        plain_name(routine_.group, routine_.prototype()));
+    }
+    void begin_trace(trace_words words) {
+        if (!words.begin) return;
+        end_words_ = words.end;
+        trace(words.begin);
+        is_indented_ = !shr_trace_category_on(session_->trace, trace_invocation);
+        if (is_indented_) shr_trace_indent(session_->trace);
+    }
+    void end_trace() const {
+        if (is_indented_) shr_trace_outdent(session_->trace);
+        trace(end_words_);
+    }
+
+    COB_THIS* session_;
+    const ob_called_routine& routine_;
+    OB_OBJECT* object_;
+    const char16_t* end_words_ = nullptr;
+    bool is_indented_ = false;
+};
+
+// The events that the application object has at its end: "close" runs although a HALT CLOSE is on its way,
+// and "destroy" is not stepped into.
+class application_event {
+  public:
+    application_event(COB_THIS* session, const ob_called_routine& routine) : session_(session) {
+        if (!session->close_event_ran && !session->debugger) [[likely]]
+            return;
+        if (!routine.prototype().is_event() || routine.handle() != session->appl_class) return;
+        const char16_t* name = plain_name(routine.group, routine.prototype());
+        is_close_ = session->close_event_ran && same_name(name, u"close");
+        if (is_close_) {
+            ++session->in_close_event;
+            session->stop_requested = 0;
+        } else if (session->debugger && same_name(name, u"destroy")) {
+            rt_stop_stepping(session);
+        }
+    }
+    ~application_event() {
+        if (is_close_ && --session_->in_close_event == 0) session_->stop_requested = 1;
+    }
+    application_event(const application_event&) = delete;
+    application_event& operator=(const application_event&) = delete;
+
+  private:
+    COB_THIS* session_;
+    bool is_close_ = false;
+};
+
+ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJECT* object,
+                     std::uint32_t count) {
+    const ob_prototype& prototype = called.prototype();
+    std::uint32_t inherited;
+    ob_routine* body = prototype.routine_id == no_index
+                           ? nullptr
+                           : ob_fetch_routine(called.record, prototype.routine_id, &inherited);
+    if (!body) return prototype.is_event() ? status::nothing_ran : status::routine_not_found;
+    if (!begin_call(session, object)) return status::unwound;
+
+    application_event event(session, called);
+    const routine_names names{called.group->id, called.record->header->class_id, prototype.module_index,
+                              prototype.is_event() ? 2u : 1u,
+                              std::min<std::uint32_t>(count, prototype.argument_count())};
+    ob_status result = status::unwound;
+    const OB_OBJECT* earlier = session->pending_exception;
+    if (open_routine(session, body, names, count) == 1) {
+        ob_group* outer = std::exchange(session->current_group, called.group);
+        if (has_new_exception(session, earlier)) {
+            // Of the constructor of a variable: the routine ends with it as with one of its own.
+            ot_set_null_return_val(session, type_any);
+            result = status::ok;
+        } else {
+            result = rt_execute_pcode(session, called.record, body->pcode);
+        }
+        session->current_group = outer;
+        ob_close_routine_inst(session);
+    }
+    end_call(session);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        expr_stack_slot& used = *session->expr_stack_top++;
+        used.value = {0, value_flag::null, type_void};
+        used.flags = 0;
+    }
+    return result;
+}
+
+// These look after the frame and the arguments themselves as system functions do.
+template <typename Call>
+ob_status run_other(COB_THIS* session, OB_OBJECT* object, Call call) {
+    if (!begin_call(session, object)) return status::fail;
+    std::uint32_t done = call();
+    end_call(session);
+    return done ? status::ok : status::fail;
+}
+
+ob_status run_external(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                       std::uint32_t count) {
+    const char16_t* name = plain_name(routine.group, routine.prototype());
+    if (session->service_flags) {
+        rt_formatted_error(session, secured_session, name);
+        return status::fail;
+    }
+    trace_line(session, trace_calls, "Executing external function\n");
+    return run_other(session, object, [&] {
+        return ot_run_dllfunccall(session, routine.group, routine.record->header->class_id, name,
+                                  session->expr_stack_top - count, count, routine.slot);
+    });
+}
+
+ob_status run_remote_procedure(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* transaction,
+                               std::uint32_t count) {
+    if (!transaction) return status::fail;
+    trace_line(session, trace_calls, "Executing rpc function\n");
+    const ob_prototype& prototype = routine.prototype();
+    const char16_t* alias =
+        prototype.alias == no_offset ? nullptr : routine.group->types->name_pool->text(prototype.alias);
+    return run_other(session, transaction, [&] {
+        return ot_run_rpcfunccall(session, transaction, routine.group, routine.record->header->class_id,
+                                  plain_name(routine.group, prototype), session->expr_stack_top - count,
+                                  count, routine.slot, alias);
+    });
+}
+
+ob_status run_system_function(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                              std::uint32_t count) {
+    trace_line(session, trace_calls, "Executing system dll function\n");
+    native_routine body = native_body(session, routine);
+    return body && run_native(session, body, object, count) ? status::ok : status::fail;
+}
+
+ob_status refuse_definition(COB_THIS* session) {
+    constexpr char message[] = "We should never be executing an OB_SYSTEM_FUNC_DEF";
+    trace_line(session, trace_always, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
+    shr_internal_error(message, "obclass", __LINE__);
+    return status::system_function;
+}
+
+ob_status run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, std::uint32_t count,
+              call_origin origin) {
+    if (!has_native_room(session)) return status::unwound;
+    observed_call observed(session, routine, object, origin);
+    switch (routine.prototype().kind()) {
+        case routine_system: return run_system_function(session, routine, object, count);
+        case routine_external: return run_external(session, routine, object, count);
+        case routine_definition: return refuse_definition(session);
+        case routine_rpc: return run_remote_procedure(session, routine, object, count);
+        case routine_extension: return ob_run_extension_method(session, routine, object, count);
+        default: return run_script(session, routine, object, count);
+    }
+}
+
+}  // namespace
+
+ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                              std::uint32_t count) {
+    return run(session, routine, object, count, call_origin::program);
+}
+
+ob_status objmgr::run_from_outside(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                                   std::uint32_t count) {
+    return run(session, routine, object, count, call_origin::outside);
+}
+
+ob_status objmgr::run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
+                               OB_OBJECT* object, std::uint32_t count) {
+    bool has_function = runtime_class->functions && slot < runtime_class->record->ext->vtable_count;
+    auto function = has_function ? reinterpret_cast<native_routine>(runtime_class->functions[slot]) : nullptr;
+    if (!function) return status::nothing_ran;
+    ob_group* outer = std::exchange(session->current_group, runtime_class->group);
+    bool done = run_native(session, function, object, count);
+    session->current_group = outer;
+    return done ? status::ok : status::fail;
+}
+
+void objmgr::leave_null_result(COB_THIS* session, std::uint16_t type) {
+    if (!begin_call(session, nullptr)) return;
+    ot_set_null_return_val(session, type);
+    end_call(session);
+}
+
+static bool finds_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+    const ob_class_entry* record = runtime_class->record;
+    if (slot >= record->ext->vtable_count) return false;
+    if (session->native_code_app) return runtime_class->functions && runtime_class->functions[slot];
+    if (!record->vtable || record->vtable[slot].is_empty()) return false;
+    if (record->vtable[slot].routine_id != no_index) return true;
+    ob_called_routine routine = find_routine(session, runtime_class, slot);
+    return routine && routine.prototype().kind() > routine_global_reference;
+}
+
+// Classes don't change while a program runs. All threads find the same.
+bool objmgr::runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
+    if (session->development_env || session->native_code_app ||
+        slot >= std::size(runtime_class->lifetime_events))
+        return finds_event(session, runtime_class, slot);
+    std::atomic_ref known(runtime_class->lifetime_events[slot]);
+    if (std::uint8_t found = known.load(std::memory_order_relaxed)) return found == 2;
+    bool runs = finds_event(session, runtime_class, slot);
+    known.store(runs ? 2 : 1, std::memory_order_relaxed);
+    return runs;
+}

@@ -1,0 +1,132 @@
+#include "companions.h"
+
+#include "editing.h"
+#include "groups.h"
+#include "librarylist.h"
+#include "names.h"
+#include "shr/library.h"
+
+using namespace objmgr;
+
+namespace {
+
+constexpr std::uint32_t trace_io = 21;
+
+class library_handle {
+  public:
+    library_handle(COB_THIS* session, const char16_t* path, shr_lib_mode mode)
+        : library_(shr_lib_open(session->heap, path, mode)) {}
+    // What was begun and not committed is undone.
+    ~library_handle() { shr_lib_close(library_); }
+    library_handle(const library_handle&) = delete;
+    library_handle& operator=(const library_handle&) = delete;
+
+    operator shr_lib*() const { return library_; }
+    bool holds(const char16_t* entry) const { return library_ && !shr_lib_entry_missing(library_, entry); }
+
+  private:
+    shr_lib* library_;
+};
+
+enum class copied { nothing, without_source, whole };
+
+// Whatever goes wrong, the target stays as it was. Resources and properties that the source library lacks go
+// from the target too: they were another object's.
+copied copy_together(const char16_t* entry, const companions& others, shr_lib* from, shr_lib* to) {
+    if (shr_lib_begin(to) != SHR_LIB_OK || shr_lib_entry_copy(from, to, entry) != SHR_LIB_OK)
+        return copied::nothing;
+    std::int32_t source = SHR_LIB_OK;
+    if (!others.source.empty()) source = shr_lib_entry_copy(from, to, others.source.c_str());
+    if (source != SHR_LIB_OK && source != SHR_LIB_NO_ENTRY) return copied::nothing;
+    for (const std::u16string& each : {others.resources, others.properties}) {
+        if (each.empty()) continue;
+        std::int32_t result = shr_lib_entry_copy(from, to, each.c_str());
+        if (result == SHR_LIB_NO_ENTRY) result = shr_lib_entry_delete(to, each.c_str());
+        if (result != SHR_LIB_OK && result != SHR_LIB_NO_ENTRY) return copied::nothing;
+    }
+    if (shr_lib_commit(to) != SHR_LIB_OK) return copied::nothing;
+    return source == SHR_LIB_OK ? copied::whole : copied::without_source;
+}
+
+bool delete_together(const char16_t* entry, const companions& others, shr_lib* from) {
+    for (const std::u16string& each :
+         {std::u16string(entry), others.source, others.resources, others.properties}) {
+        std::int32_t result = each.empty() ? SHR_LIB_OK : shr_lib_entry_delete(from, each.c_str());
+        if (result != SHR_LIB_OK && result != SHR_LIB_NO_ENTRY) return false;
+    }
+    return shr_lib_commit(from) == SHR_LIB_OK;
+}
+
+}  // namespace
+
+companions objmgr::companions_of(std::u16string_view entry) {
+    companions found;
+    std::u16string name(name_part(entry));
+    if (!name.empty()) found.properties = name + u".prp";
+    std::u16string source = source_entry_name(entry);
+    if (source == entry) return found;
+    switch (shr_fold_case(source.back())) {
+        case u'a': found.resources = name + u".pra"; break;
+        case u'u':
+        case u'w': found.resources = name + u".bin"; break;
+    }
+    found.source = std::move(source);
+    return found;
+}
+
+bool objmgr::delete_with_companions(COB_THIS* session, const char16_t* entry) {
+    if (!ob_lib_entry_delete(session, entry)) return false;
+    companions others = companions_of(entry);
+    if (!others.source.empty() && ob_lib_entry_delete(session, others.source.c_str()) &&
+        !others.resources.empty())
+        ob_lib_entry_delete(session, others.resources.c_str());
+    if (!others.properties.empty()) ob_lib_entry_delete(session, others.properties.c_str());
+    return true;
+}
+
+stored_place objmgr::place_of_entry(COB_THIS* session, const ob_group* group) {
+    if (group->stored_library &&
+        library_handle(session, group->stored_library, SHR_LIB_READ).holds(group->stored_entry))
+        return {group->stored_library, group->stored_entry};
+    const ob_group_slot* slot = slot_of(session, group->id);
+    if (!slot || !slot->library || !slot->entry_name) return {};
+    return {slot->library->name, slot->entry_name};
+}
+
+void objmgr::keep_place_of_entry(COB_THIS* session, const ob_group* from, ob_group* group) {
+    stored_place place = place_of_entry(session, from);
+    group->stored_entry = shr_heap_strdup(session->heap, place.entry.c_str(), group->subpool);
+    group->stored_library =
+        group->stored_entry ? shr_heap_strdup(session->heap, place.library.c_str(), group->subpool) : nullptr;
+}
+
+ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* library, const char16_t* entry) {
+    shr::trace_scope trace(session->trace, trace_io, "ob_delete_lib_entry_with_source");
+    if (ob_open_lib_for_write(session, library)) return 0;
+    bool deleted = shr_lib_begin(session->open_library) == SHR_LIB_OK &&
+                   delete_with_companions(session, entry) &&
+                   shr_lib_commit(session->open_library) == SHR_LIB_OK;
+    ob_close_lib(session);
+    return deleted;
+}
+
+ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
+                                          const char16_t* to) {
+    library_handle source(session, from, SHR_LIB_READ), target(session, to, SHR_LIB_READ_WRITE);
+    return source && target && copy_together(entry, companions_of(entry), source, target) == copied::whole;
+}
+
+// The source library is locked for writers from the beginning, and gives its entries up when the target has
+// them safely.
+ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
+                                          const char16_t* to) {
+    shr::trace_scope trace(session->trace, trace_io, "ob_move_lib_entry_with_companions");
+    companions others = companions_of(entry);
+    library_handle source(session, from, SHR_LIB_READ_WRITE);
+    if (!source.holds(entry)) return 0;
+    if (shr_lib_same_file(from, to)) return others.source.empty() || source.holds(others.source.c_str());
+    library_handle target(session, to, SHR_LIB_READ_WRITE);
+    if (!target || shr_lib_begin(source) != SHR_LIB_OK) return 0;
+    copied result = copy_together(entry, others, source, target);
+    return result != copied::nothing && delete_together(entry, others, source) && result == copied::whole;
+}

@@ -1,0 +1,229 @@
+// Collection: ends the objects that nothing outside them leads to, then lets go of the groups that nothing
+// needs.
+//
+// It looks at loaded groups alone and never loads one. Ending objects runs their destructor events, which may
+// make objects, load groups and let the group table grow; so tables and lists are read anew after each.
+#include "collection.h"
+
+#include "calls.h"
+#include "classes.h"
+#include "groups/groups.h"
+#include "linker.h"
+#include "loader.h"
+#include "objectparts.h"
+#include "objectsbeingmade.h"
+#include "requestqueue.h"
+
+namespace {
+
+constexpr std::uint32_t trace_collections = 0x400;
+
+ob_group* loaded_group(COB_THIS* session, std::uint32_t id) {
+    ob_group_slot* slot = objmgr::slot_of(session, id);
+    return slot && slot->reference ? slot->reference->group.load() : nullptr;
+}
+
+template <typename Call>
+void for_each_group(COB_THIS* session, Call&& call) {
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        if (ob_group* group = loaded_group(session, id)) call(group);
+}
+
+template <typename Call>
+void for_each_instance(COB_THIS* session, const ob_group* group, Call&& call) {
+    std::uint16_t id = group->id;
+    for (std::uint32_t i = 0;; ++i) {
+        const ob_group_slot* slot = objmgr::slot_of(session, id);
+        if (!slot || !slot->live_instances || i >= slot->instances.count) return;
+        if (OB_OBJECT* object = slot->instance(i)) call(static_cast<OB_OBJECT_SYSTEM*>(object));
+    }
+}
+
+void trace_object(COB_THIS* session, std::uint32_t category, const char* format, OB_OBJECT* object) {
+    if (trace_active(session))
+        trace_line(session, category, format, trace_address(object), objmgr::class_name_of(object));
+}
+
+void trace_group(COB_THIS* session, const ob_group* group) {
+    if (!trace_active(session)) return;
+    trace_line(session, trace_marking, "For Group: %s\n",
+               group->entry_name ? group->entry_name : group->name());
+}
+
+// Whether the calls of the session still need the object.
+bool is_used(COB_THIS* session, OB_OBJECT* object) {
+    return !object->is_unused() || ob_is_instance_held(session, object);
+}
+
+bool needs_its_group(COB_THIS* session, ob_group* group) {
+    const ob_group_slot& slot = session->group_table[group->id];
+    const ob_looksym* variables = slot.shared_variables;
+    if (slot.lock_state != lock_none || !variables || (variables->names && variables->names->count))
+        return true;
+    ob_class_id main_class = ob_type_reference(session, group, group->name());
+    return obIsClassAutoinstantiate(session, class_handle(group->id, main_class));
+}
+
+// Groups whose code runs, or that are at work.
+void mark_working_groups(COB_THIS* session) {
+    auto mark = [session](std::uint32_t id) {
+        if (ob_group* group = loaded_group(session, id)) ob_mark_group_referenced(session, group);
+    };
+    for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+        mark(each->group_id);
+    for (const ob_creation* each = session->creations; each; each = each->outer) mark(each->caller_group_id);
+    if (session->current_group) mark(session->current_group->id);
+    if (session->system_typedef_group) mark(session->system_typedef_group->id);
+    if (!session->groups_in_use) return;
+    shr_list_for_each(
+        session->groups_in_use,
+        [](void* element, void* context) {
+            auto* owner = static_cast<COB_THIS*>(context);
+            auto id = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(element) - 1);
+            if (ob_group* group = loaded_group(owner, id)) ob_mark_group_referenced(owner, group);
+            return true;
+        },
+        session);
+}
+
+void mark(COB_THIS* session) {
+    for (std::uint32_t id = 0; id < session->group_table_size; ++id)
+        session->group_table[id].collection_mark = 0;
+    mark_working_groups(session);
+    ob_mark_object_references_in_stacks(session);
+    if (session->extension_session) ob_mark_extension_session_references(session);
+    for_each_group(session, [session](ob_group* group) {
+        if (needs_its_group(session, group)) ob_mark_group_referenced(session, group);
+        ob_mark_used_group_instances(session, group);
+    });
+    if (session->request_queue) session->request_queue->markQueuedObjects();
+}
+
+void remove_unused_groups(COB_THIS* session) {
+    for_each_group(session, [session](ob_group* group) {
+        if (session->group_table[group->id].collection_mark) return;
+        trace_line(session, trace_release, "Collecting unused group: %s\n", group->entry_name);
+        ob_remove_group(session, group);
+    });
+}
+
+// Whether the symbol is a class or function of another group that was looked up.
+bool leads_on(const ob_glbsym_entry& symbol) {
+    constexpr std::uint16_t declared_here = 0x18;
+    if (symbol.bits() & declared_here || !symbol.is_resolved()) return false;
+    return symbol.kind() == glbsym_function || (symbol.kind() == glbsym_class && symbol.level() == 0);
+}
+
+// Finds code that writes objects into slots without counting them, or drops them so.
+void check_stack_counts(COB_THIS* session) {
+    auto for_each_object = [session](auto&& call) {
+        for_each_group(session, [&](ob_group* group) { for_each_instance(session, group, call); });
+    };
+    for_each_object([](OB_OBJECT_SYSTEM* object) { object->used = 0; });
+    objmgr::for_each_slot(session, [](expr_stack_slot& slot) {
+        auto* object = static_cast<OB_OBJECT_SYSTEM*>(slot.value.pointer<OB_OBJECT>());
+        if (object && objmgr::names(slot, object)) ++object->used;
+        return true;
+    });
+    for_each_object([](OB_OBJECT_SYSTEM* object) {
+        if (object->used != object->on_stack.variables + object->on_stack.operands)
+            shr_internal_error("Objects on the stacks are not counted right", "collection", __LINE__);
+    });
+}
+
+void trace_run(COB_THIS* session, std::uint32_t phase) {
+    if (session->trace_file && session->trace_flags & trace_collections) _ob_trace_event(session, 10, phase);
+}
+
+}  // namespace
+
+std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
+    if (!session->runtime_flag || session->gc_running) return 0;
+    if (!forced && session->gc_interval_ms >= GetTickCount() - session->gc_last_tick) return 0;
+    session->gc_running = 1;
+    trace_run(session, 1);
+    if (session->collect_always) check_stack_counts(session);
+    {
+        shr::trace_scope trace(session->trace, trace_release, "ob_run_garbage_collection");
+        for_each_group(session,
+                       [session](ob_group* group) { ob_mark_group_instances_as_unused(session, group); });
+        mark(session);
+        session->gc_running = collection_sweeps;
+        ob_sweep_allgroup_instances(session);
+        remove_unused_groups(session);
+    }
+    trace_run(session, 2);
+    session->gc_running = 0;
+    session->gc_last_tick = GetTickCount();
+    return 0;
+}
+
+void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
+    trace_group(session, group);
+    for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
+        object->clearMark();
+        if (is_used(session, object)) return;
+        trace_object(session, trace_release, "Collecting unreferenced instance: %#08lX of class %s\n",
+                     object);
+        object->destroy(1, 0);
+    });
+}
+
+void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
+    trace_group(session, group);
+    for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
+        trace_object(session, trace_marking, "Checking object for external references: %#08lX of class %s\n",
+                     object);
+        if (object->isMarkedUsed()) return;
+        // Without holders it is about to end, and needs what it has until then.
+        if (object->is_unused() || object->on_stack.variables || ob_is_instance_held(session, object))
+            object->markUsed();
+        else
+            object->markIfExternallyReferenced();
+    });
+    trace_line(session, trace_marking, "Marking shared variables\n");
+    const ob_looksym* variables = session->group_table[group->id].shared_variables;
+    for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
+        ob_lookup_entry& entry = variables->names->entries[i];
+        if (entry.is_declared() && entry.reference_kind() == 0)
+            ob_mark_value_references(session, &entry.value);
+    }
+}
+
+void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group) {
+    trace_group(session, group);
+    for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
+        if (object->isMarkedUsed()) return;
+        trace_object(session, trace_release, "Collecting unused instance: %#08lX of class %s\n", object);
+        object->destroy(1, 0);
+    });
+}
+
+void ob_sweep_allgroup_instances(COB_THIS* session) {
+    for_each_group(session, [session](ob_group* group) { ob_sweep_unused_group_instances(session, group); });
+}
+
+// The groups that a marked group refers to are marked in turn; each waits in its slot.
+void ob_mark_group_referenced(COB_THIS* session, ob_group* group) {
+    constexpr std::uint32_t marked = 1, waiting = 2;
+    if (group->id >= session->group_table_size || session->group_table[group->id].collection_mark) return;
+    session->group_table[group->id].collection_mark = waiting;
+    std::uint32_t next = group->id, last = group->id;
+    session->group_table[next].next_marked = no_index;
+    while (next != no_index) {
+        ob_group_slot& slot = session->group_table[next];
+        slot.collection_mark = marked;
+        ob_group* from = loaded_group(session, next);
+        for (std::uint32_t i = 0; from && i < from->symbols->count; ++i) {
+            const ob_glbsym_entry* symbol = linked_symbol(session, from, i);
+            if (!symbol || !leads_on(*symbol) || !loaded_group(session, symbol->group_id)) continue;
+            ob_group_slot& other = session->group_table[symbol->group_id];
+            if (other.collection_mark) continue;
+            other.collection_mark = waiting;
+            other.next_marked = no_index;
+            session->group_table[last].next_marked = symbol->group_id;
+            last = symbol->group_id;
+        }
+        next = slot.next_marked;
+    }
+}

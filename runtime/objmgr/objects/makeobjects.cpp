@@ -1,0 +1,153 @@
+// Making objects, for the engine and for native callers.
+#include "assign.h"
+#include "calls.h"
+#include "classes.h"
+#include "engine.h"
+#include "librarylist.h"
+#include "loader.h"
+#include "localsession.h"
+#include "objectparts.h"
+#include "usualglobals.h"
+
+namespace {
+
+constexpr std::uint32_t no_such_type = 20530, makes_itself = 20531;
+constexpr ob_status unknown_class = status::no_vtable_entry;
+constexpr ob_status is_enumeration = status::code(0x80040C4B);
+constexpr ob_status is_autoinstantiated = status::code(0x80040C4C);
+constexpr ob_status not_made = status::code(0x80040C4D);
+
+// The class that the name means inside the context's class, else anywhere in the libraries.
+ob_class_id find_class(COB_THIS* session, OB_OBJECT* context, const char16_t* name, ob_group** group) {
+    ob_class_id found = no_class;
+    if (context) {
+        ob_group* from;
+        auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, context, &from));
+        ot_find_new_class(session, from, class_id, name, group, &found);
+    }
+    if (found != no_class) return ob_class_indirect(session, group, &found) == 1 ? found : no_class;
+    std::uint16_t group_id = no_index;
+    found = ob_global_class_search(session, name, &group_id);
+    *group = found == no_class ? nullptr : find_group(session, group_id);
+    return found;
+}
+
+ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, OB_OBJECT** object) {
+    if (class_id == no_class || !group) return unknown_class;
+    if (ob_is_type_enum(session, group, class_id)) return is_enumeration;
+    const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
+    if (record && record->header->is_autoinstantiated()) return is_autoinstantiated;
+    OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object);
+    return *object ? status::ok : not_made;
+}
+
+// Those of the group itself that hold an object, or will.
+template <typename Call>
+void for_each_object_variable(COB_THIS* session, ob_group* group, Call&& call) {
+    if (group->id >= session->group_table_size) return;
+    const ob_looksym* variables = session->group_table[group->id].shared_variables;
+    for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
+        ob_lookup_entry& entry = variables->names->entries[i];
+        if (entry.is_declared() && entry.reference_kind() == 0 && holds_object(entry.value))
+            call(entry.value);
+    }
+}
+
+// Variables that come with an object of their own.
+bool comes_with_object(const value_record& value) { return value.flags & value_flag::autoinstantiated; }
+
+void make_object(COB_THIS* session, ob_group* group, value_record& value) {
+    OB_OBJECT* object;
+    if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
+    value.set_pointer(object);
+    value.flags &= ~value_flag::null;
+    ob_add_reference_entry(object, &value, 1, nullptr, 0);
+}
+
+}  // namespace
+
+OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle) {
+    OB_OBJECT* object = nullptr;
+    OB_OBJECT_LOCAL::create(session, find_group(session, group_of(handle)), class_of(handle), nullptr,
+                            &object);
+    return object;
+}
+
+std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
+                               ob_class_id class_id) {
+    std::uint32_t resolved = ob_class_indirect(session, &group, &class_id);
+    if (resolved != 1) return resolved;
+    OB_OBJECT* object;
+    if (OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, &object) < 0) return 0;
+    objmgr::put_object(result, object, class_id);
+    return 1;
+}
+
+ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJECT* context,
+                                 const char16_t* class_name) {
+    ob_group* group = nullptr;
+    ob_class_id class_id = find_class(session, context, class_name, &group);
+    OB_OBJECT* object = nullptr;
+    ob_status done = make_named(session, group, class_id, &object);
+    if (done < 0)
+        rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, class_name);
+    objmgr::put_object(result, object, class_id);
+    return done;
+}
+
+ob_flag ob_instantiate_system_object(COB_THIS* session, ob_class_id class_id, OB_OBJECT** object) {
+    return OB_OBJECT_LOCAL::create(session, session->system_typedef_group, class_id, nullptr, object) >= 0;
+}
+
+ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_class_id class_id,
+                                    std::uint32_t field, OB_OBJECT** object) {
+    if (!ob_instantiate_system_object(session, class_id, object)) return 0;
+    if (ob_set_obinst_field(session, parent, field, *object)) return 1;
+    (*object)->destroy(1, 1);
+    *object = nullptr;
+    return 0;
+}
+
+ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
+                                           OB_OBJECT** object) {
+    return OB_OBJECT_LOCAL::create(session->getObThis(), runtime_class->group, runtime_class->class_id,
+                                   nullptr, object);
+}
+
+OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
+    if (!object || object->holder_count() == 0) return object;
+    OB_OBJECT* copy;
+    static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy);
+    trace_line(session, trace_instance_details,
+               "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
+               "     To "
+               "Obinst id: %#08lX\n",
+               objmgr::class_name_of(object), trace_address(object), trace_address(copy));
+    return copy;
+}
+
+ob_flag ob_clear_group_objects(COB_THIS* session, ob_group* group) {
+    ob_flag released = 0;
+    for_each_object_variable(session, group, [&](value_record& value) {
+        if (!value.bits || !comes_with_object(value)) return;
+        ob_clear_instance_ref(session, &value);
+        value.bits = 0;
+        released = 1;
+    });
+    return released;
+}
+
+void ob_make_global_objects(COB_THIS* session, ob_group* group) {
+    ob_looksym* variables = session->group_table[group->id].shared_variables;
+    if (!variables) return;
+    for (const usual_global& each : usual_globals) {
+        ob_lookup_entry* entry = variables->entry(ob_looksym_reference(session, variables, each.name.data()));
+        if (entry && holds_object(entry->value)) make_object(session, group, entry->value);
+    }
+}
+
+ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object) {
+    return !object || ob_destroy_rtinst(session, object);
+}
+
+ob_flag ob_destroy_rtinst(COB_THIS*, OB_OBJECT* object) { return object->destroy(0, 0) >= 0; }

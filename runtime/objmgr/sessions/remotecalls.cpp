@@ -1,0 +1,283 @@
+// What a proxy asks its object: calls, fields, and the end.
+//
+// Scripts run while it waits, and may destroy the proxy. So what is needed after a wait is taken before.
+#include <optional>
+
+#include "assign.h"
+#include "callscopes.h"
+#include "engine.h"
+#include "keptoperands.h"
+#include "linker.h"
+#include "objectrequests.h"
+#include "objects/objectparts.h"
+#include "objects/proxyparts.h"
+#include "remoteobject.h"
+#include "sessionobject.h"
+#include "systemtypes.h"
+#include "types/argumentmatch.h"
+#include "types/routineplace.h"
+#include "variables.h"
+
+using namespace objmgr;
+
+namespace {
+
+constexpr std::uint32_t trace_calls = 30;
+constexpr std::uint32_t no_dynamic_function = 20565, posted_reference = 20573, visual_argument = 20577;
+
+bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
+
+// False after the runtime error.
+bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
+    for (value_record& value : arguments) {
+        // A call by name offers every variable by reference; one that is posted takes their values.
+        if (is_packet(value) && by_name && !waits) {
+            const value_record* variable = packet_target(session, *value.pointer<ot_refpak>());
+            if (!variable) return false;
+            value = *variable;
+        }
+        bool is_object = holds_object(value) && value.bits && !value.is_null();
+        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
+                              : is_packet(value) && !waits                                  ? posted_reference
+                                                                                            : 0;
+        if (!error) continue;
+        rt_error(session, error);
+        return false;
+    }
+    return true;
+}
+
+// A call back may replace the array that such an argument lies in.
+bool refers_to_item(const expr_stack_slot& operand) {
+    const auto* packet = is_packet(operand.value) ? operand.value.pointer<ot_refpak>() : nullptr;
+    return packet && packet->kind == refpak_variable && packet->item_index;
+}
+
+// The value becomes the running call's result. Its type is in terms of the group, unless it is an object's.
+void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id) {
+    if (value.type == type_void) return;
+    if (value.bits && holds_object(value))
+        group_id = ob_get_obinst_record(value.pointer<OB_OBJECT>())->group->id;
+    else if (value.bits && value.is_array())
+        group_id = value.pointer<ob_array>()->item_group;
+    ot_set_return_val(session, &value);
+    if (is_class_type(value.type)) session->return_record->group_id = group_id;
+}
+
+// Unless the failure has raised an error of its own.
+ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
+    if (done < 0 && !session->pending_exception && !session->current_error)
+        rt_formatted_error(session, message, name ? name : u"<unknown>");
+    return done;
+}
+
+}  // namespace
+
+bool objmgr::may_travel(COB_THIS* session, OB_OBJECT* object) {
+    switch (ob_get_obinst_system_class(session, object)) {
+        case system_type::nonvisualobject::id:
+        case system_type::corbaobject::id:
+        case system_type::adoresultset::id:
+        case system_type::resultsets::id: return true;
+        default: return ob_is_rtinst_autoinstantiate(session, object);
+    }
+}
+
+// One request of a proxy, from its marshaler to its reply.
+template <typename Request>
+class OB_OBJECT_REMOTE::exchange {
+  public:
+    template <typename... Arguments>
+    explicit exchange(OB_OBJECT_REMOTE& proxy, Arguments... arguments)
+        : session_(proxy.session), connection_(proxy.connection_.get()) {
+        auto factory = ask_for<OB_IMARSHALING_FACTORY>(connection_.get(), IID_OB_IMARSHALING_FACTORY);
+        OB_IMARSHALING* made = nullptr;
+        if (!factory || factory->createMarshaler(proxy.local_, &made) < 0) return;
+        auto marshaler = slots::counted<OB_IMARSHALING>::adopt(made);
+        request_ = slots::counted<Request>(slots::make<Request>(made, arguments...));
+    }
+
+    Request* operator->() const { return request_.get(); }
+
+    // Has the request set up, sends it, and reads the reply if it gets one.
+    template <typename Setup>
+    ob_status run(Setup setup) {
+        ob_status result = request_ ? setup(*request_.get()) : status::fail;
+        if (result < 0) return result;
+        if (!request_->isSynchronous()) return connection_->addRequest(request_.get());
+        do {
+            slots::counted<OB_REQUEST> reply;
+            bool was_sent;
+            result = send_and_wait(session_, connection_.get(), request_.get(), reply, was_sent);
+            if (result >= 0) connection_->endCall();
+            if (was_sent) result = request_->readReply(result, reply.get());
+        } while (result == status::send_again);
+        return result;
+    }
+
+  private:
+    COB_THIS* session_;
+    slots::counted<OB_IREMOTE_SESSION> connection_;
+    slots::counted<Request> request_;
+};
+
+ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
+    auto setup = [this](auto& request) { return request.setup(this); };
+    ob_status done = release_only ? exchange<OB_OREQ_RELEASE>(*this).run(setup)
+                                  : exchange<OB_OREQ_DESTROY>(*this).run(setup);
+    return is_silent ? done : report(session, done, OB_OBJECT_REQUEST::call_failed, u"destroy");
+}
+
+// ---- calls
+
+// Sends the call on the topmost operands. One that waits gives the running call its result.
+ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, std::uint16_t count,
+                                      std::uint16_t result_group) {
+    COB_THIS* caller = session;
+    std::span<const expr_stack_slot> operands(caller->expr_stack_top - count, count);
+    short_array<value_record, usual_arguments> arguments(count);
+    std::ranges::transform(operands, arguments.get(), &expr_stack_slot::value);
+    if (!check_arguments(caller, {arguments.get(), count}, waits, called.name)) return status::fail;
+    std::optional<kept_operands> kept;
+    if (std::ranges::any_of(operands, refers_to_item)) kept.emplace(caller);
+
+    exchange<OB_OREQ_INVOKE> call(*this, waits);
+    ob_status done = call.run([&](OB_OREQ_INVOKE& request) {
+        if (!called.name) return request.setupById(this, called.slot, count, arguments.get(), waits);
+        std::u16string name = called.mode == 1 ? u"+" : u"";
+        return request.setupByName(this, name.append(called.name).c_str(), count, arguments.get(), waits);
+    });
+    value_record result{};
+    if (done >= 0 && waits && call->getResult(&result) >= 0) give_result(caller, result, result_group);
+    return done;
+}
+
+// Where the class is the same on both sides, a name is looked up here: only the caller knows the classes of
+// its arguments, and whether it may call the routine. A positive answer says that there is nothing to call.
+ob_status OB_OBJECT_REMOTE::resolve(ob_call_name& called, std::uint32_t count, ob_called_routine& routine) {
+    if (!called.name) {
+        routine = find_routine(session, class_, called.slot);
+        return status::ok;
+    }
+    if (!has_real_class_) return status::ok;
+    ob_status found = find_called(session, class_, called, count, &routine);
+    if (found == status::ok) called = {routine.prototype().slot};
+    if (found < 0) report_failed_call(session, found, no_dynamic_function);
+    return found;
+}
+
+ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t count,
+                                 value_record* arguments, value_record* result) {
+    COB_THIS* caller = session;
+    if (result) *result = {0, value_word::inline32 | value_flag::null, type_any};
+    object_in_use in_use(caller, this);
+    call_arguments operands(caller, arguments, count, class_->group->id);
+    if (!operands || count > no_index) return status::fail;
+    ob_called_routine routine;
+    ob_status done = resolve(called, count, routine);
+    if (done > 0) leave_null_result(caller, type_void);
+    if (done != status::ok) return done;
+
+    const char16_t* name = routine ? plain_name(routine.group, routine.prototype()) : called.name;
+    if (trace_active(caller) && shr_trace_category_on(caller->trace, trace_calls))
+        ot_dbg_funccall(caller, waits ? u"Executing remote function" : u"Executing POSTED remote function",
+                        class_->group, class_->class_id, name);
+    if (!begin_call(caller, this)) return status::fail;
+    done = send_call(called, waits, static_cast<std::uint16_t>(count),
+                     (routine ? routine.group : class_->group)->id);
+    end_call(caller);
+    if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
+        take_result(caller, result);
+    return report(caller, done, OB_OBJECT_REQUEST::call_failed, name);
+}
+
+ob_status OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
+                                          std::uint32_t count, value_record* arguments,
+                                          value_record* result) {
+    return call({no_index, name, mode}, true, count, arguments, result);
+}
+
+ob_status OB_OBJECT_REMOTE::invokeStatic(OB_RUNTIME_CLASS*, std::uint16_t routine_id, std::uint32_t count,
+                                         value_record* arguments, value_record* result) {
+    return call({routine_id}, true, count, arguments, result);
+}
+
+ob_status OB_OBJECT_REMOTE::invokeDynamicAsync(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
+                                               std::uint32_t count, value_record* arguments) {
+    return call({no_index, name, mode}, false, count, arguments, nullptr);
+}
+
+ob_status OB_OBJECT_REMOTE::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t routine_id,
+                                              std::uint32_t count, value_record* arguments) {
+    return call({routine_id}, false, count, arguments, nullptr);
+}
+
+// ---- fields
+
+// The record of the field takes the value over, in place of the one that was read before.
+void OB_OBJECT_REMOTE::remember(std::uint32_t field, const value_record& value) {
+    COB_THIS* owner = session;
+    value_record& place = read_fields_[field];
+    value_record old = std::exchange(place, value);
+    if (holds_object(old) && holds_object(value) && old.bits == value.bits) return;
+    if (value.bits && holds_object(value))
+        ob_add_reference_entry(value.pointer<OB_OBJECT>(), &place, 1, nullptr, 0);
+    if (old.kind() != storage_kind::heap || !old.bits) return;
+    kept_operands kept(owner);
+    values::let_go(owner, &place, old);
+}
+
+ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** value) {
+    COB_THIS* caller = session;
+    *value = nullptr;
+    object_in_use in_use(caller, this);
+    exchange<OB_OREQ_GET_PROP> read(*this);
+    ob_status done = read.run([&](OB_OREQ_GET_PROP& request) {
+        return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)));
+    });
+    value_record result{};
+    if (done >= 0) done = read->getResult(&result);
+    if (done >= 0 && in_use.exists())
+        remember(field, result);
+    else if (done >= 0 && !holds_object(result))
+        ot_free_out_node(caller, &result);
+    if (done >= 0 && in_use.exists()) *value = &read_fields_[field];
+    report(caller, *value ? done : status::fail, OB_OBJECT_REQUEST::access_failed, nullptr);
+    return *value != nullptr;
+}
+
+ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
+    value_record* read;
+    if (!getFieldLvalue(field, &read)) return status::fail;
+    *value = *read;
+    return status::ok;
+}
+
+ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
+    COB_THIS* caller = session;
+    // Native code may give a cell without saying what is in it.
+    if (value.type == type_void && class_->instance_image && field < class_->field_count)
+        value.type = class_->instance_image[field].type;
+    ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
+        return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
+                             &value);
+    });
+    return report(caller, done, OB_OBJECT_REQUEST::access_failed, nullptr);
+}
+
+ob_status OB_OBJECT_REMOTE::setField(std::uint32_t field, value_record* value) {
+    COB_THIS* caller = session;
+    ob_status done = write_field(field, *value);
+    bool stays = holds_object(*value) || (value->type == type_decimal && !value->is_array());
+    if (done >= 0 && !stays) ot_free_out_node(caller, value);
+    return done;
+}
+
+ob_status OB_OBJECT_REMOTE::send_field(std::uint32_t field) {
+    auto read = read_fields_.find(field);
+    return read == read_fields_.end() ? status::fail : write_field(field, read->second);
+}
+
+std::uint32_t ob_send_remote_array(COB_THIS*, OB_OBJECT* proxy, std::uint32_t field, std::uint32_t) {
+    return as_proxy(proxy)->send_field(field) >= 0;
+}

@@ -1,0 +1,63 @@
+#include "calls.h"
+#include "librarylist.h"
+#include "reflection.h"
+#include "requestqueue.h"
+#include "timingobjects.h"
+
+// The run mode, and what brackets a run.
+
+namespace {
+
+// The mode after a run: back to design, or to debugging when the next run starts.
+void leave_run_mode(COB_THIS* session) {
+    if (session->run_mode == mode_design && session->debug_pending) {
+        session->run_mode = mode_debug;
+        session->debug_pending = 0;
+        return;
+    }
+    if (session->run_mode == mode_debug) session->debug_pending = 1;
+    ob_free_liblist_entry_lists(session);
+    if (session->run_mode != mode_run) session->run_mode = mode_design;
+}
+
+}  // namespace
+
+std::uint32_t ob_get_mode(COB_THIS* session) { return session->run_mode; }
+
+std::uint32_t ob_set_mode(COB_THIS* session, std::uint32_t mode) {
+    std::uint32_t old = session->run_mode;
+    // The minimal mode sees other entries than the rest.
+    bool entries_change = (mode == mode_minimal) != (old == mode_minimal);
+    if (entries_change || (old == mode_debug && mode != mode_debug)) ob_free_liblist_entry_lists(session);
+    session->run_mode = mode;
+    return old;
+}
+
+void ob_set_runtime(COB_THIS* session, std::uint32_t flag) {
+    if (session->runtime_flag)
+        leave_run_mode(session);
+    else if (flag && session->run_mode == mode_design)
+        session->run_mode = mode_started_from_design;
+    session->runtime_flag = flag;
+}
+
+std::uint32_t ob_run_start_prepare(COB_THIS* session) {
+    objmgr::clear_stacks(session);
+    if (session->run_mode != mode_run) ob_clear_unlocked_groups(session);
+    ob_set_runtime(session, 1);
+    return ob_init_locked_groups(session);
+}
+
+void ob_run_stop_cleanup(COB_THIS* session) {
+    if (session->request_queue) session->request_queue->cancelAllRequests();
+    ob_grow_group_table(session);
+    ob_reset_locked_groups(session);
+    objmgr::clear_stacks(session);
+    ob_clear_unlocked_groups(session);
+    ob_drop_timers(session);
+    ob_free_reflection_sessions(session);
+    if (session->runtime_flag) leave_run_mode(session);
+    session->runtime_flag = 0;
+    ob_class_id application;
+    if (session->run_mode != mode_run) ob_get_appl_info(session, &application);
+}

@@ -1,0 +1,166 @@
+#include "session.h"
+
+#include "app.h"
+#include "context.h"
+#include "dispatch.h"
+#include "editing.h"
+#include "engine.h"
+#include "librarylist.h"
+#include "processmanager.h"
+#include "sessionobject.h"
+#include "win/module.h"
+#include "win/sync.h"
+
+namespace {
+
+constexpr std::uint32_t run_flags_of_children = 3;
+
+void prepare(COB_THIS* session, const char16_t* library_name) {
+    session->vm_library_name = library_name;
+    ob_set_liblist(session, nullptr, 0, 0);
+    ob_group_init(session);
+    ot_init_expr_stack(session);
+}
+
+// A child has a list and a group table of its own. Equal lists get the same loader, and with it the groups.
+void take_libraries(COB_THIS* session, COB_THIS* parent) {
+    std::uint32_t count = 0;
+    char16_t** names = ob_get_liblist(parent, &count);
+    if (names) ob_set_liblist(session, names, count, 0);
+    ob_free_memory(parent, names);
+    ob_share_typedef_group(session, parent);
+}
+
+// Without the lock: objects that go with their groups may run scripts.
+void free_libraries(COB_THIS* session) {
+    ob_release_group_table(session);
+    if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
+    session->liblist = nullptr;
+}
+
+void free_context(COB_THIS* session) {
+    if (session->context) session->context->destroy(slots::free_memory);
+    if (session->context_info) session->context_info->Release();
+}
+
+}  // namespace
+
+OVRESULT COB_THIS::QueryInterface(const OVIID& id, void** object) {
+    constexpr OVIID unknown{0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
+    *object = id == unknown ? this : nullptr;
+    return *object ? status::ok : status::no_interface;
+}
+
+COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
+    void* block = shr_new(sizeof(COB_THIS));
+    if (!block) return nullptr;
+    auto* session = new (block) COB_THIS();
+    session->frame = session->runtime = session;
+    session->trace = trace;
+    session->heap = heap;
+    session->value_subpool = shr_subpool_create(heap);
+    shr_subpool_set_name(session->value_subpool, u"lvalue_subpool");
+    session->appl_class = no_class_handle;
+    session->run_mode = mode_design;
+    session->development_env = 1;
+    session->group_table_step = 10;
+    session->owner_thread = no_thread;
+    session->gc_interval_ms = 500;
+    session->gc_last_tick = GetTickCount();
+    session->debug_last_line = session->trace_last_line = no_index;
+    session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));
+    if (!session->cs) {
+        shr_delete(session);
+        return nullptr;
+    }
+    InitializeCriticalSection(session->cs);
+    session->request_queue = slots::make<OB_REQUEST_QUEUE>(session);
+    session->context = ob_create_context();
+    rt_add_task(session);
+    return session;
+}
+
+COB_THIS* ob_mgr_init(shr_trace_context* trace, shr_heap* heap) {
+    return ob_mgr_init_ex(trace, heap, nullptr);
+}
+
+COB_THIS* ob_mgr_init_ex(shr_trace_context* trace, shr_heap* heap, const char16_t* library_name) {
+    COB_THIS* session = ob_create_session_context(trace, heap);
+    if (session) prepare(session, library_name);
+    return session;
+}
+
+ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
+    *session = nullptr;
+    shr_heap* heap = shr_heap_create(16384);
+    if (!heap) return status::fail;
+    shr_heap_set_name(heap, u"RuntimeCreate RTE/RTF");
+    COB_THIS* child = ob_create_session_context(parent->trace, heap);
+    if (!child) {
+        shr_heap_destroy(heap);
+        return status::fail;
+    }
+    // From the start, so that it locks what its parent locks.
+    child->parent = parent;
+    prepare(child, parent->vm_library_name);
+    ob_set_mode(child, mode_run);
+    child->run_flags |= run_flags_of_children;
+    rt_init(child, heap);
+    child->development_env = 0;
+    child->service_flags = parent->service_flags;  // what is secured stays so on other threads
+    child->native_code_app = parent->native_code_app;
+    FN_Init(child, heap, FN_GetExeInstance(parent), 1);
+    take_libraries(child, parent);
+    rt_start_run(child);
+    child->exe_path = shr_heap_strdup(heap, win::module_path(nullptr).c_str(), 0);
+    *session = child;
+    return status::ok;
+}
+
+void ob_mgr_terminate(COB_THIS* session) {
+    bool is_outlived = !ob_leave_process(session);
+    // While what the requests hold still exists.
+    if (session->request_queue) session->request_queue->close();
+    ob_delete_working_group(session);
+    free_libraries(session);
+    ot_free_loaded_dlls(session->runtime);
+    rt_forget_code(session);
+    ot_free_expr_stack(session);
+    if (session->current_error) rt_free_error_struct(session, session->current_error);
+    if (session->prototypes) shr_heap_free(session->heap, session->prototypes);
+    ob_free_subpool(session, session->value_subpool);
+    free_context(session);
+    rt_free_task();
+    // Other threads reach the queue through it until then. The heap may go with it.
+    if (session->local_session) session->local_session->detach();
+    if (session->request_queue) session->request_queue->destroy(slots::free_memory);
+    session->request_queue = nullptr;
+    // Children that still run use the record and its lock.
+    if (is_outlived) return;
+    DeleteCriticalSection(session->cs);
+    shr_delete(session->cs);
+    shr_delete(session);
+}
+
+void ob_mgr_restart(COB_THIS* session) { session->stop_requested = 0; }
+
+COB_THIS* objmgr::root_of(COB_THIS* session) {
+    while (session->parent) session = session->parent;
+    return session;
+}
+
+void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(objmgr::root_of(session)->cs); }
+void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(objmgr::root_of(session)->cs); }
+
+shr_list* ob_get_link_error_list(COB_THIS* session) { return session->link_errors; }
+
+void ob_free_link_error_list(COB_THIS* session) {
+    if (!session->link_errors) return;
+    for (void* error = shr_list_first(session->link_errors); error;
+         error = shr_list_next(session->link_errors))
+        shr_heap_free(session->heap, error);
+    shr_list_destroy(session->link_errors);
+    session->link_errors = nullptr;
+}
+
+void ob_check_for_locked_menu(COB_THIS* session) { session->locked_menu_check = 1; }

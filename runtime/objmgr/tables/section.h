@@ -1,0 +1,31 @@
+// What the readers and writers of an entry's sections share. Records are stored as they lie in memory.
+#pragma once
+
+#include "librarylist.h"
+
+namespace objmgr {
+
+// Counts a section's bytes for the report that byte dumps end with.
+inline void count_section(COB_THIS* session, io_section section, std::uint32_t bytes) {
+    constexpr std::uint32_t byte_dumps = 29;
+    if (trace_active(session) && shr_trace_category_on(session->trace, byte_dumps)) [[unlikely]]
+        ob_count_io(session, section, bytes);
+}
+
+template <typename T>
+std::uint32_t write_records(COB_THIS* session, const T* records, std::uint32_t count) {
+    return count ? ob_write(session, records, count * static_cast<std::uint32_t>(sizeof(T))) : 0;
+}
+template <typename T>
+std::uint32_t write_record(COB_THIS* session, const T& record) {
+    return write_records(session, &record, 1);
+}
+
+// For what the stored form has no room for: the entry that is being written must not take the old one's
+// place.
+inline std::uint32_t refuse_write(COB_THIS* session) {
+    session->entry_refused = 1;
+    return group_short_write;
+}
+
+}  // namespace objmgr

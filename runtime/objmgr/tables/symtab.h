@@ -1,0 +1,37 @@
+#pragma once
+
+#include "namedtable.h"
+#include "poolindex.h"
+
+struct ob_symtab {
+    ob_pool_index index;
+    ob_conpool* pool;
+    std::uint32_t declared;  // the next symbol index
+    // What was found last, for sessions at design time; others never write it.
+    std::atomic<ob_symbol_node> current;
+
+    using node = objmgr::pool_node;
+    const node* find(const char16_t* name) const { return named(index.find(objmgr::hash_name(name)), name); }
+    const node* find_next(const node* found, const char16_t* name) const {
+        return named(index.find_next(found), name);
+    }
+    const node* find(const char16_t* name, ob_index wanted) const {
+        const node* found = find(name);
+        while (found && found->index != wanted) found = find_next(found, name);
+        return found;
+    }
+
+  private:
+    const node* named(const node* found, const char16_t* name) const {
+        while (found && !objmgr::same_name(pool->text(found->offset), name)) found = index.find_next(found);
+        return found;
+    }
+};
+
+namespace objmgr {
+
+// Gives 64-bit values that don't fit their stored entry a constant in the table's pool; before the pool is
+// written. False when there is no room.
+bool place_wide_values(COB_THIS* session, ob_lookup& table);
+
+}  // namespace objmgr

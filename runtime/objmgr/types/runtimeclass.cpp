@@ -1,0 +1,56 @@
+// The descriptor through which the instances of a class find their class and run its routines.
+#include "classes.h"
+#include "objects.h"
+#include "systemtypes.h"
+#include "tables/create.h"
+
+using namespace objmgr;
+
+namespace {
+
+// False when the ancestors, going through several groups, come back to where they were.
+bool has_root(COB_THIS* session, ob_group* group, ob_class_id class_id) {
+    for (std::uint32_t level = 0; level < deepest_ancestry; ++level) {
+        ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
+        if (!record || !record->ext || record->ext->ancestor == no_class) return true;
+        class_id = record->ext->ancestor;
+    }
+    return false;
+}
+
+}  // namespace
+
+OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record) {
+    auto* made = create<OB_RUNTIME_CLASS>(session, group->subpool);
+    if (!made) return nullptr;
+    made->group = group;
+    made->class_id = record->header->class_id;
+    made->record = record;
+    made->field_count = record->ext->image_length;
+    made->instance_image = record->instance_image;
+    if (const ob_lookup_entry* entry = group->type_entry(made->class_id))
+        made->class_name =
+            shr_heap_strdup(session->heap, group->types->type_names.name(*entry), group->subpool);
+    if (record->ext->ancestor != no_class && has_root(session, group, made->class_id))
+        made->ancestor = ob_get_runtime_class(session, group, record->ext->ancestor);
+    if (made->ancestor) made->depth = made->ancestor->depth + 1;
+    made->is_menu = made->descends_from(system_type::menu::id);
+    return made;
+}
+
+OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
+    ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
+    if (!record || !record->ext) return nullptr;
+    OB_RUNTIME_CLASS* present = record->runtime_class.load(std::memory_order_acquire);
+    if (present) return present;
+    // Sessions may make it at the same time. The first one stays, the others go with the group.
+    OB_RUNTIME_CLASS* made = ob_new_runtime_class(session, group, record);
+    return record->runtime_class.compare_exchange_strong(present, made) ? made : present;
+}
+
+std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index) {
+    OB_RUNTIME_CLASS* found = nullptr;
+    object->getInstanceRecord(&found);
+    if (!found || !found->functions || index >= found->record->ext->vtable_count) return 0;
+    return reinterpret_cast<std::uint64_t>(found->functions[index]);
+}
