@@ -89,6 +89,7 @@ enum class input_kind : std::uint8_t {
     session_over,     // everybody has agreed: the program ends
     session_goes_on,  // somebody has refused
     display_lost,
+    reader,  // the desktop says that a screen reader is in use
 };
 
 struct input {

@@ -75,6 +75,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
               [this](const std::string& id) {
                   connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
               }),
+      readers([this] { sink_.take({gui::input_kind::reader}); }),
       keyboard_(*connection_),
       leader_(make_leader(*connection_)) {
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
@@ -130,8 +131,12 @@ void display::run() {
         if (busy) continue;  // an answer may have brought events with it
         pollfd wait[]{{jobs.wake_up(), POLLIN, 0},
                       {lost_ ? -1 : xcb_get_file_descriptor(*connection_), POLLIN, 0},
-                      {session.descriptor(), POLLIN, 0}};
-        poll(wait, std::size(wait), jobs.milliseconds());
+                      {session.descriptor(), POLLIN, 0},
+                      readers.waits_for()};
+        // The first wait that ends; -1 has none.
+        const auto shorter = [](int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; };
+        poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers.milliseconds()));
+        readers.handle();
         if (wait[2].revents) session.handle();
     }
     if (!lost_) xcb_flush(*connection_);

@@ -6,6 +6,7 @@
 #include <bitset>
 #include <unordered_map>
 
+#include "screenx11/assistance.h"
 #include "screenx11/clipboard.h"
 #include "screenx11/connection.h"
 #include "screenx11/inputmethod.h"
@@ -51,6 +52,7 @@ class display {
     pointers pointer_shapes;
     x11::input_method input_method;
     x11::session session;
+    assistance readers;
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
     xcb_timestamp_t user_time() const { return user_time_; }

@@ -13,6 +13,13 @@
 
 #include "win/module.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// One copies texts that have a length and no closing 0, which the strict checks take for a mistake; the other
+// forgets a record for each key that it sends to an input method.
+extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:xcb_xim_forward_event"; }
+#endif
+
 namespace {
 
 constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter

@@ -1,5 +1,8 @@
 // The whole layer of windows on a real display, used as a person does.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <systemd/sd-bus.h>
+#include <unistd.h>
 
 #include <thread>
 
@@ -9,9 +12,26 @@
 namespace {
 
 // A process has one screen, so these tests share a server, which ends with the process.
+struct shared_server {
+    x_server screen;
+    child_process bus;
+
+    shared_server() {
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("pipe");
+        bus = child_process(
+            {"dbus-daemon", "--session", "--nofork", "--print-address=" + std::to_string(ends[1])}, ends[1]);
+        close(ends[1]);
+        char address[512]{};
+        EXPECT_GT(read(ends[0], address, sizeof address - 1), 0);
+        close(ends[0]);
+        *std::strchr(address, '\n') = 0;
+        setenv("DBUS_SESSION_BUS_ADDRESS", address, 1);
+    }
+};
 x_server& server() {
-    static x_server& only = *new x_server;
-    return only;
+    static shared_server& only = *new shared_server;
+    return only.screen;
 }
 
 struct record {
@@ -70,4 +90,146 @@ TEST(X11Program, AButtonIsClicked) {
     meanwhile("xdotool key Caps_Lock", [](void*) { return (GetKeyState(VK_CAPITAL) & 1) == 0; });
     meanwhile("xdotool key alt+F4", [](void*) { return seen.closed; });
     EXPECT_FALSE(IsWindow(window));
+}
+
+namespace {
+
+// What a screen reader does: it says that it is there, looks for the program, and listens.
+class listener {
+  public:
+    listener() {
+        sd_bus* session = nullptr;
+        EXPECT_GE(sd_bus_open_user(&session), 0);
+        EXPECT_GE(sd_bus_set_property(session, "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Status",
+                                      "IsEnabled", nullptr, "b", 1),
+                  0);
+        sd_bus_message* answer = nullptr;
+        EXPECT_GE(sd_bus_call_method(session, "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress",
+                                     nullptr, &answer, ""),
+                  0);
+        const char* address = "";
+        sd_bus_message_read(answer, "s", &address);
+        sd_bus_new(&bus_);
+        sd_bus_set_address(bus_, address);
+        sd_bus_set_bus_client(bus_, 1);
+        EXPECT_GE(sd_bus_start(bus_), 0);
+        sd_bus_message_unref(answer);
+        sd_bus_close_unref(session);
+        const auto heard = [](sd_bus_message* message, void* self, sd_bus_error*) {
+            const char *detail = "", *text = "";
+            int first = 0, second = 0;
+            sd_bus_message_read(message, "siiv", &detail, &first, &second, "s", &text);
+            static_cast<listener*>(self)->heard_ += std::string(sd_bus_message_get_member(message)) + " " +
+                                                    detail + " " + std::to_string(first) + " " + text + "\n";
+            return 0;
+        };
+        EXPECT_GE(sd_bus_add_match(bus_, nullptr, "type='signal',interface='org.a11y.atspi.Event.Object'",
+                                   heard, this),
+                  0);
+    }
+    ~listener() { sd_bus_close_unref(bus_); }
+
+    struct thing {
+        std::string program, path;
+    };
+    std::vector<thing> children(const thing& of) {
+        std::vector<thing> result;
+        sd_bus_message* answer = nullptr;
+        if (sd_bus_call_method(bus_, of.program.c_str(), of.path.c_str(), "org.a11y.atspi.Accessible",
+                               "GetChildren", nullptr, &answer, "") >= 0) {
+            sd_bus_message_enter_container(answer, 'a', "(so)");
+            const char *program, *path;
+            while (sd_bus_message_read(answer, "(so)", &program, &path) > 0)
+                result.push_back({program, path});
+        }
+        sd_bus_message_unref(answer);
+        return result;
+    }
+    std::string text_of(const thing& of, const char* interface, const char* property) {
+        char* text = nullptr;
+        sd_bus_get_property_string(bus_, of.program.c_str(), of.path.c_str(), interface, property, nullptr,
+                                   &text);
+        const std::string result = text ? text : "nothing";
+        std::free(text);
+        return result;
+    }
+    std::string name(const thing& of) { return text_of(of, "org.a11y.atspi.Accessible", "Name"); }
+    std::string ask(const thing& of, const char* interface, const char* call) {
+        sd_bus_message* answer = nullptr;
+        const char* text = "nothing";
+        if (sd_bus_call_method(bus_, of.program.c_str(), of.path.c_str(), interface, call, nullptr, &answer,
+                               "") >= 0)
+            sd_bus_message_read(answer, "s", &text);
+        const std::string result = text;
+        sd_bus_message_unref(answer);
+        return result;
+    }
+    bool act(const thing& of) {
+        return sd_bus_call_method(bus_, of.program.c_str(), of.path.c_str(), "org.a11y.atspi.Action",
+                                  "DoAction", nullptr, nullptr, "i", 0) >= 0;
+    }
+    std::optional<thing> find(const thing& around, const std::string& wanted) {
+        for (const thing& one : children(around)) {
+            if (name(one) == wanted) return one;
+            if (auto found = find(one, wanted)) return found;
+        }
+        return std::nullopt;
+    }
+    const std::string& heard() {
+        while (sd_bus_process(bus_, nullptr) > 0) {
+        }
+        return heard_;
+    }
+
+  private:
+    sd_bus* bus_ = nullptr;
+    std::string heard_;
+};
+
+}  // namespace
+
+TEST(X11Program, AScreenReaderReadsAndPresses) {
+    server();
+    ASSERT_TRUE(gui::has_screen());
+    seen = {};
+    const HWND window = make(u"Form", form, WS_CAPTION | WS_SYSMENU, {200, 150, 600, 400}, nullptr);
+    const auto child = [&](const char16_t* kind, const char16_t* text, std::uint32_t style, int top) {
+        return CreateWindowExW(0, kind, text, WS_CHILD | WS_VISIBLE | style, 20, top, 150, 24, window,
+                               nullptr, nullptr, nullptr);
+    };
+    child(u"button", u"&Name", BS_OWNERDRAW, 20);
+    const HWND field = child(u"edit", u"Grün", WS_TABSTOP, 50);
+    const HWND box = child(u"button", u"&Paid", BS_AUTOCHECKBOX | WS_TABSTOP, 80);
+    SetFocus(box);
+    POINT middle{40, 12};
+    ClientToScreen(field, &middle);
+    const std::string place = std::to_string(middle.x) + " " + std::to_string(middle.y);
+
+    std::atomic<bool> done{false};
+    std::thread person([&] {
+        listener reader;
+        const listener::thing desktop{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+        std::optional<listener::thing> paid, name;
+        EXPECT_TRUE(eventually([&] { return (paid = reader.find(desktop, "Paid")).has_value(); }));
+        EXPECT_TRUE((name = reader.find(desktop, "Name")).has_value());
+        if (paid && name) {
+            const char* const accessible = "org.a11y.atspi.Accessible";
+            EXPECT_EQ(reader.ask(*paid, accessible, "GetRoleName"), "check box");
+            EXPECT_TRUE(reader.act(*paid));
+            EXPECT_TRUE(eventually([&] { return SendMessageW(box, BM_GETCHECK, 0, 0) == 1; }));
+            run("xdotool key space");
+            EXPECT_TRUE(eventually(
+                [&] { return reader.heard().find("StateChanged checked 0") != std::string::npos; }));
+            run("xdotool mousemove " + place + " click 1 key End key x");
+            EXPECT_TRUE(eventually([&] {
+                return reader.heard().find("TextChanged insert 4 x") != std::string::npos;
+            })) << reader.heard();
+        }
+        done = true;
+    });
+    static std::atomic<bool>* ended;
+    ended = &done;
+    EXPECT_TRUE(gui::run_messages_until([](void*) { return ended->load(); }, nullptr));
+    person.join();
+    DestroyWindow(window);
 }

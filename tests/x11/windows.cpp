@@ -64,7 +64,9 @@ TEST(X11Windows, UserMovesAndResizes) {
     EXPECT_TRUE(desk.shows(799, 532, green));
 
     // By its caption, as people do.
-    run("xdotool mousemove 500 190 mousedown 1 mousemove 480 150 mousemove 450 110 mouseup 1");
+    run("xdotool mousemove 500 190 mousedown 1 mousemove 480 150 sleep 0.5 mousemove 460 120 sleep 0.1 "
+        "mousemove 450 110 "
+        "sleep 0.1 mouseup 1");
     const gui::input moved = desk.next("at 250, 120", [](const gui::input& what) {
         return what.kind == input_kind::placed && what.place.corner() == draw::point{250, 120};
     });

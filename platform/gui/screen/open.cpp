@@ -15,6 +15,7 @@ namespace {
 class to_windows final : public input_sink {
   public:
     void take(input&& what) override {
+        if (what.kind == input_kind::reader) return start_reader();
         if (what.window) return add_input(std::move(what));
         add_input_for_all(std::move(what));
     }

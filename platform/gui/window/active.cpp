@@ -27,6 +27,7 @@ void set_focus(HWND window) {
     const HWND old = state.focus;
     if (old == window) return;
     state.focus = window;
+    state.told_reader = false;
     hide_caret(old);
     if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
@@ -64,6 +65,7 @@ bool activate(HWND window, reason why) {
         return true;
     }
     state.active = window;
+    state.told_reader = false;
     if (window) foreground = window;
     if (!window) forget_foreground(old);
     if (old) tell_inactive(old, window);

@@ -219,6 +219,9 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_SYSCOMMAND: command(window, first, second); return 0;
         case WM_SETREDRAW: set_redraw(window, first); return 0;
         case WM_QUERYENDSESSION: return 1;
+        case WM_GETOBJECT:
+            if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
+            return 0;
         default:
             if ((message >= WM_NCCALCSIZE && message <= WM_NCMBUTTONDOWN) || message == WM_NCMOUSELEAVE)
                 return answer_frame(found, message, first, second);

@@ -197,6 +197,8 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message) {
     using result = win::window_layer::input_result;
     if (!may_be_input(filter)) return result::none;
+    // All that the last input has brought about is done.
+    if (!std::exchange(mine().told_reader, true)) tell_reader();
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0; const auto waiting = queue.input(place); ++place) {
         const input& what = static_cast<const waiting_input&>(*waiting).what;
@@ -229,6 +231,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (!filter.takes(message.hwnd, message.message)) continue;
         if (!remove) return result::message;
         queue.drop_input(*waiting);
+        mine().told_reader = false;
         if (!pointer) take_key(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;

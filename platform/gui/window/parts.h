@@ -27,6 +27,8 @@
 
 namespace gui {
 
+struct accessible;
+
 struct scroll_bar {
     theme::scroll_range range;
     int dragged = 0;  // where the thumb is while it is dragged
@@ -132,6 +134,7 @@ struct thread_state final : win::thread_part {
     paint_pass* pass = nullptr;
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
+    bool told_reader = true;
 
     HWND sized = nullptr;  // by its frame, which the user still holds
     std::uintptr_t sizing_timer = 0;
@@ -270,6 +273,11 @@ void drag_bar(draw::point on_screen, bool released);
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
 // What a window is filled with: that of its look, else that of its class, which names a COLOR_ number and 1.
 std::optional<draw::colour> ground_of(HWND window);
+
+// reader.cpp: what screen readers are told
+void describe(HWND window, accessible& what, std::intptr_t part);
+void tell_reader();  // that something may have changed where the user works
+void start_reader();
 
 // pointer.cpp
 void show_pointer(HWND window, int hit);

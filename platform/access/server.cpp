@@ -1,0 +1,261 @@
+#include "access/server.h"
+
+#include <poll.h>
+#include <signal.h>
+#include <sys/eventfd.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "access/text.h"
+
+namespace readers {
+
+namespace {
+
+constexpr const char *objects = "/org/a11y/atspi/accessible", *root = "/org/a11y/atspi/accessible/root",
+                     *nothing = "/org/a11y/atspi/null", *object_events = "org.a11y.atspi.Event.Object",
+                     *window_events = "org.a11y.atspi.Event.Window";
+
+struct message_owner {
+    sd_bus_message* message = nullptr;
+    ~message_owner() { sd_bus_message_unref(message); }
+};
+
+// The readers have a bus of their own; that of the session knows where.
+std::string address_of_readers() {
+    sd_bus* session = nullptr;
+    message_owner answer;
+    const char* address = "";
+    if (sd_bus_open_user(&session) >= 0 &&
+        sd_bus_call_method(session, "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr,
+                           &answer.message, "") >= 0)
+        sd_bus_message_read(answer.message, "s", &address);
+    const std::string result = address;
+    sd_bus_close_unref(session);
+    return result;
+}
+
+}  // namespace
+
+std::string path_of(const object& one) {
+    if (!one.window) return root;
+    std::string path = objects + ("/" + std::to_string(reinterpret_cast<std::uintptr_t>(one.window)));
+    if (one.part) path += "_" + std::to_string(one.part);
+    return path;
+}
+
+std::optional<object> object_at(const std::string& path) {
+    if (path == root) return object();
+    std::string start(objects);
+    start += '/';
+    if (!path.starts_with(start)) return std::nullopt;
+    char* end = nullptr;
+    const unsigned long number = std::strtoul(path.c_str() + start.size(), &end, 10);
+    const long part = *end == '_' ? std::strtol(end + 1, &end, 10) : 0;
+    if (*end || !number || part < 0 || part > INT_MAX) return std::nullopt;
+    return object{reinterpret_cast<HWND>(number), static_cast<int>(part)};
+}
+
+server::server(gui::accessible_windows& windows)
+    : windows_(windows), wake_up_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
+    thread_ = std::thread([this] {
+        sigset_t all;
+        sigfillset(&all);
+        for (const int ours : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP}) sigdelset(&all, ours);
+        pthread_sigmask(SIG_SETMASK, &all, nullptr);
+        if (join()) run();
+    });
+}
+
+bool server::join() {
+    const std::string address = address_of_readers();
+    if (address.empty() || sd_bus_new(&bus_) < 0) return false;
+    const auto called = [](sd_bus_message* message, void* self, sd_bus_error*) {
+        return answer(*static_cast<server*>(self), message);
+    };
+    const auto welcomed = [](sd_bus_message* message, void* data, sd_bus_error*) {
+        server& self = *static_cast<server*>(data);
+        const char *name = "", *path = "";
+        if (sd_bus_message_read(message, "(so)", &name, &path) > 0) {
+            self.desktop_name_ = name;
+            self.desktop_path_ = path;
+        }
+        return 1;
+    };
+    const char* name = nullptr;
+    if (sd_bus_set_address(bus_, address.c_str()) < 0 || sd_bus_set_bus_client(bus_, 1) < 0 ||
+        sd_bus_start(bus_) < 0 || sd_bus_get_unique_name(bus_, &name) < 0 ||
+        sd_bus_add_fallback(bus_, nullptr, objects, called, this) < 0)
+        return false;
+    own_name_ = name;
+    // The desktop may ask for things before it answers this.
+    return sd_bus_call_method_async(bus_, nullptr, "org.a11y.atspi.Registry", root, "org.a11y.atspi.Socket",
+                                    "Embed", welcomed, this, "(so)", own_name_.c_str(), root) >= 0;
+}
+
+server::~server() {
+    {
+        const std::lock_guard guard(lock_);
+        ended_ = true;
+    }
+    eventfd_write(wake_up_, 1);
+    thread_.join();
+    close(wake_up_);
+    sd_bus_flush_close_unref(bus_);
+}
+
+void server::run() {
+    while (true) {
+        int result;
+        while ((result = sd_bus_process(bus_, nullptr)) > 0) {
+        }
+        if (result < 0) return;  // the readers' bus has ended
+        std::uint64_t limit = UINT64_MAX;
+        sd_bus_get_timeout(bus_, &limit);
+        pollfd wait[]{{sd_bus_get_fd(bus_), static_cast<short>(sd_bus_get_events(bus_)), 0},
+                      {wake_up_, POLLIN, 0}};
+        poll(wait, 2, limit == UINT64_MAX ? -1 : 100);
+        if (!wait[1].revents) continue;
+        eventfd_t count;
+        eventfd_read(wake_up_, &count);
+        {
+            const std::lock_guard guard(lock_);
+            if (ended_) return;
+        }
+        compare();
+    }
+}
+
+void server::look(HWND active, HWND focus) {
+    {
+        const std::lock_guard guard(lock_);
+        next_active_ = active;
+        next_focus_ = focus;
+    }
+    eventfd_write(wake_up_, 1);
+}
+
+std::vector<object> server::children(const object& one, const gui::accessible& what) const {
+    std::vector<object> result;
+    if (one.part) return result;
+    for (int part = 1; part <= what.parts; ++part) result.push_back({one.window, part});
+    for (const HWND child : windows_.children(one.window)) result.push_back({child, 0});
+    return result;
+}
+
+object server::parent(const object& one) const {
+    return one.part ? object{one.window, 0} : object{windows_.parent(one.window), 0};
+}
+
+int server::append(sd_bus_message* to, const std::optional<object>& one) const {
+    return sd_bus_message_append(to, "(so)", one ? own_name_.c_str() : "",
+                                 one ? path_of(*one).c_str() : nothing);
+}
+
+void server::tell(const object& about, const char* kind, const char* detail, int first, int second,
+                  const char* text) {
+    sd_bus_emit_signal(bus_, path_of(about).c_str(), object_events, kind, "siiva{sv}", detail, first, second,
+                       "s", text, 0);
+}
+
+void server::changed_state(const object& about, const char* state, bool on) {
+    tell(about, "StateChanged", state, on, 0);
+}
+
+void server::tell_window(HWND window, const char* what) {
+    sd_bus_emit_signal(bus_, path_of({window, 0}).c_str(), window_events, what, "siiva{sv}", "", 0, 0, "s",
+                       "", 0);
+}
+
+void server::tell_child(bool added, int place, HWND window) {
+    message_owner signal;
+    if (sd_bus_message_new_signal(bus_, &signal.message, root, object_events, "ChildrenChanged") < 0) return;
+    sd_bus_message_append(signal.message, "sii", added ? "add" : "remove", place, 0);
+    sd_bus_message_open_container(signal.message, 'v', "(so)");
+    append(signal.message, object{window, 0});
+    sd_bus_message_close_container(signal.message);
+    sd_bus_message_append(signal.message, "a{sv}", 0);
+    sd_bus_send(bus_, signal.message, nullptr);
+}
+
+void server::compare_windows() {
+    std::vector<HWND> now = windows_.children(nullptr);
+    for (std::size_t i = 0; i < tops_.size(); ++i)
+        if (std::ranges::find(now, tops_[i]) == now.end()) tell_child(false, static_cast<int>(i), tops_[i]);
+    for (std::size_t i = 0; i < now.size(); ++i)
+        if (std::ranges::find(tops_, now[i]) == tops_.end()) tell_child(true, static_cast<int>(i), now[i]);
+    tops_ = std::move(now);
+}
+
+void server::compare() {
+    HWND active, focus;
+    {
+        const std::lock_guard guard(lock_);
+        active = next_active_;
+        focus = next_focus_;
+    }
+    compare_windows();
+    if (active != active_) {
+        if (active_) {
+            changed_state({active_, 0}, "active", false);
+            tell_window(active_, "Deactivate");
+        }
+        active_ = active;
+        if (active_) {
+            tell_window(active_, "Activate");
+            changed_state({active_, 0}, "active", true);
+        }
+    }
+
+    std::optional<gui::accessible> now = focus ? windows_.ask(focus, 0) : std::nullopt;
+    object next{now ? focus : nullptr, now ? now->current : 0};
+    if (next.part) now = windows_.ask(next.window, next.part);
+    if (next != focus_) {
+        if (focus_.window) changed_state(focus_, "focused", false);
+        focus_ = next;
+        if (focus_.window) changed_state(focus_, "focused", true);
+    } else if (now && focus_.window) {
+        if (now->name != told_.name)
+            tell(focus_, "PropertyChange", "accessible-name", 0, 0, utf8(now->name).c_str());
+        if (now->checked != told_.checked) changed_state(focus_, "checked", now->checked);
+        if (now->mixed != told_.mixed) changed_state(focus_, "indeterminate", now->mixed);
+        if (now->pressed != told_.pressed) changed_state(focus_, "pressed", now->pressed);
+        if (now->selected != told_.selected) changed_state(focus_, "selected", now->selected);
+        if (now->expanded != told_.expanded) changed_state(focus_, "expanded", now->expanded);
+        if (now->value && told_.value && now->value->now != told_.value->now)
+            tell(focus_, "PropertyChange", "accessible-value", 0, 0);
+        if (now->text && told_.text) compare_text(*now);
+    }
+    told_ = now ? std::move(*now) : gui::accessible();
+}
+
+// One place changes at a time: what is alike before and after it has stayed.
+void server::compare_text(const gui::accessible& now) {
+    const std::u32string before = characters(*told_.text), after = characters(*now.text);
+    const auto [first_before, first_after] = std::ranges::mismatch(before, after);
+    const auto start = first_before - before.begin();
+    std::size_t same_end = 0;
+    while (same_end < before.size() - start && same_end < after.size() - start &&
+           before[before.size() - 1 - same_end] == after[after.size() - 1 - same_end])
+        ++same_end;
+    const auto gone = before.substr(start, before.size() - start - same_end),
+               come = after.substr(start, after.size() - start - same_end);
+    const int place = static_cast<int>(start);
+    if (!gone.empty())
+        tell(focus_, "TextChanged", "delete", place, static_cast<int>(gone.size()), utf8(gone).c_str());
+    if (!come.empty())
+        tell(focus_, "TextChanged", "insert", place, static_cast<int>(come.size()), utf8(come).c_str());
+    if (now.caret != told_.caret) tell(focus_, "TextCaretMoved", "", to_characters(*now.text, now.caret), 0);
+    if ((now.anchor != now.caret || told_.anchor != told_.caret) &&
+        (now.anchor != told_.anchor || now.caret != told_.caret))
+        tell(focus_, "TextSelectionChanged", "", 0, 0);
+}
+
+}  // namespace readers
+
+extern "C" __attribute__((visibility("default"))) gui::reader* ov_open_reader(
+    gui::accessible_windows& windows) {
+    return new readers::server(windows);
+}

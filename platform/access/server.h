@@ -1,0 +1,74 @@
+// Speaks with screen readers over their own bus (AT-SPI). Every window and every part of one is an object
+// there, named by its path. The program itself is the root, and the top-level windows are its children.
+//
+// Nothing is kept of windows but what was last told of the one that has the focus: `look` compares, and says
+// what has changed.
+#pragma once
+
+#include <systemd/sd-bus.h>
+
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "gui/accessible.h"
+
+namespace readers {
+
+struct object {
+    HWND window = nullptr;  // null: the program
+    int part = 0;
+
+    friend bool operator==(const object&, const object&) = default;
+};
+std::string path_of(const object&);
+std::optional<object> object_at(const std::string& path);
+
+class server final : public gui::reader {
+  public:
+    explicit server(gui::accessible_windows& windows);
+    ~server() override;
+
+    void look(HWND active, HWND focus) override;
+
+    gui::accessible_windows& windows() const { return windows_; }
+    std::vector<object> children(const object&, const gui::accessible& what) const;
+    object parent(const object&) const;
+    int append(sd_bus_message* to, const std::optional<object>&) const;  // as others name it
+    const std::string& desktop_name() const { return desktop_name_; }
+    const std::string& desktop_path() const { return desktop_path_; }
+    int id = 0;  // the desktop's number for the program
+
+  private:
+    bool join();  // false when the readers have no bus
+    void run();
+    void compare();
+    void compare_windows();
+    void compare_text(const gui::accessible& now);
+    void changed_state(const object&, const char* state, bool on);
+    void tell(const object&, const char* kind, const char* detail, int first, int second,
+              const char* text = "");
+    void tell_window(HWND window, const char* what);
+    void tell_child(bool added, int place, HWND window);
+
+    gui::accessible_windows& windows_;
+    sd_bus* bus_ = nullptr;
+    std::string own_name_, desktop_name_, desktop_path_;
+    std::thread thread_;
+    int wake_up_ = -1;
+    bool ended_ = false;
+
+    std::mutex lock_;
+    HWND next_active_ = nullptr, next_focus_ = nullptr;
+
+    HWND active_ = nullptr;
+    std::vector<HWND> tops_;
+    object focus_;
+    gui::accessible told_;
+};
+
+// A message to one of the objects. 0: it is none that they know.
+int answer(server&, sd_bus_message*);
+
+}  // namespace readers

@@ -1,0 +1,211 @@
+// What windows tell screen readers by themselves, and the way between a reader's thread and theirs.
+#include <algorithm>
+#include <atomic>
+#include <future>
+
+#include "gui/accessible.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+#include "win/module.h"
+
+namespace gui {
+
+namespace {
+
+constexpr std::chrono::seconds patience(1);
+constexpr std::size_t longest_text = 1'000'000;
+
+std::atomic<reader*> listening{nullptr};
+
+std::u16string class_of(HWND window) {
+    char16_t name[64];
+    std::u16string result(name, static_cast<std::size_t>(GetClassNameW(window, name, std::size(name))));
+    for (char16_t& letter : result)
+        if (letter >= u'A' && letter <= u'Z') letter += u'a' - u'A';
+    return result;
+}
+
+std::u16string text_of(HWND window) {
+    const LRESULT length = SendMessageW(window, WM_GETTEXTLENGTH, 0, 0);
+    std::u16string text(std::min(static_cast<std::size_t>(std::max<LRESULT>(length, 0)), longest_text), 0);
+    if (!text.empty())
+        text.resize(static_cast<std::size_t>(
+            SendMessageW(window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()))));
+    return text;
+}
+
+// Takes the mark before the letter of the shortcut away, and tells the letter.
+std::u16string without_mark(const std::u16string& text, std::u16string& shortcut) {
+    std::u16string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != u'&') {
+            result += text[i];
+        } else if (++i < text.size()) {
+            if (text[i] != u'&' && shortcut.empty()) shortcut = std::u16string(u"Alt+") + text[i];
+            result += text[i];
+        }
+    }
+    return result;
+}
+
+std::uint32_t button_kind(const facts& window) { return window.style & 0x0F; }
+
+bool is_label(HWND window) {
+    return window && class_of(window) == u"button" && button_kind(facts_of(window)) == BS_OWNERDRAW;
+}
+
+// A field without a name of its own has that of the label before it.
+void name_by_label(HWND window, accessible& what) {
+    const HWND before = GetWindow(window, GW_HWNDPREV);
+    if (is_label(before)) what.name = without_mark(text_of(before), what.shortcut);
+}
+
+void describe_button(const facts& window, accessible& what) {
+    const std::uint32_t kind = button_kind(window);
+    const bool box =
+        kind == BS_CHECKBOX || kind == BS_AUTOCHECKBOX || kind == BS_3STATE || kind == BS_AUTO3STATE;
+    const bool radio = kind == BS_RADIOBUTTON || kind == BS_AUTORADIOBUTTON;
+    accessible_role role = accessible_role::button;
+    if (box) role = accessible_role::check_box;
+    if (radio) role = accessible_role::radio_button;
+    if (kind == BS_GROUPBOX) role = accessible_role::group;
+    if (kind == BS_OWNERDRAW) role = accessible_role::label;
+    if (what.role == accessible_role::unknown) what.role = role;
+    what.checkable = box || radio;
+    if (what.checkable) {
+        const LRESULT check = SendMessageW(window.window, BM_GETCHECK, 0, 0);
+        what.checked = check == 1;
+        what.mixed = check == 2;
+    }
+    what.pressed = SendMessageW(window.window, BM_GETSTATE, 0, 0) & 4;
+    if (kind != BS_GROUPBOX && kind != BS_OWNERDRAW) what.action = what.checkable ? u"toggle" : u"press";
+}
+
+void describe_edit(const facts& window, accessible& what) {
+    if (what.role == accessible_role::unknown) what.role = accessible_role::text;
+    what.password = window.has(ES_PASSWORD);
+    what.several_lines = window.has(ES_MULTILINE);
+    what.read_only = window.has(ES_READONLY);
+    what.text = text_of(window.window);
+    if (what.password) what.text->assign(what.text->size(), u'\u2022');
+    std::uint32_t begin = 0, end = 0;
+    SendMessageW(window.window, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    what.anchor = std::min<std::size_t>(begin, what.text->size());
+    what.caret = std::min<std::size_t>(end, what.text->size());
+}
+
+void describe_scroll_bar(const facts& window, accessible& what) {
+    if (what.role == accessible_role::unknown) what.role = accessible_role::scroll_bar;
+    SCROLLINFO info{sizeof info, SIF_ALL, 0, 0, 0, 0, 0};
+    if (GetScrollInfo(window.window, SB_CTL, &info))
+        what.value = accessible::range{double(info.nMin), double(info.nMax), double(info.nPos)};
+}
+
+template <class Answer>
+struct question {
+    std::function<Answer()> call;
+    std::promise<Answer> answer;
+    static void run(void* what) {
+        auto& self = *static_cast<question*>(what);
+        self.answer.set_value(self.call());
+    }
+};
+
+// Posted, so that a thread which is busy keeps nobody waiting; what it finds too late goes nowhere.
+template <class Call>
+auto asked(HWND window, Call call) -> decltype(call()) {
+    using answer = decltype(call());
+    const auto what = std::make_shared<question<answer>>();
+    what->call = std::move(call);
+    std::future<answer> result = what->answer.get_future();
+    const auto run = reinterpret_cast<WPARAM>(&question<answer>::run);
+    if (!win::post_message(window, own_call, run, {reinterpret_cast<LPARAM>(what.get()), what})) return {};
+    if (result.wait_for(patience) != std::future_status::ready) return {};
+    return result.get();
+}
+
+class all_windows final : public accessible_windows {
+    std::vector<HWND> children(HWND window) override {
+        std::scoped_lock guard(win::the_desk().lock);
+        const win::window* const around = window ? win::the_desk().find(window) : &win::the_desk().desktop;
+        std::vector<HWND> found;
+        for (const win::window* each = around ? around->first_child : nullptr; each; each = each->next)
+            if (each->part && each->style & WS_VISIBLE) found.push_back(each->handle);
+        return found;
+    }
+    HWND parent(HWND window) override { return facts_of(window).parent; }
+    std::optional<accessible> ask(HWND window, int part) override {
+        return asked(window, [=]() -> std::optional<accessible> {
+            accessible what;
+            SendMessageW(window, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), part ? part : OBJID_CLIENT);
+            return IsWindow(window) ? std::optional(std::move(what)) : std::nullopt;
+        });
+    }
+    bool act(HWND window, int part) override {
+        // It may open a window and wait for its end, so nobody waits for it.
+        return !part && PostMessageW(window, BM_CLICK, 0, 0);
+    }
+    bool take_focus(HWND window) override {
+        return asked(window, [=] {
+            SetActiveWindow(top_of(window));
+            SetFocus(window);
+            return GetFocus() == window;
+        });
+    }
+    bool select(HWND window, std::size_t anchor, std::size_t caret) override {
+        return asked(window, [=] {
+            SendMessageW(window, EM_SETSEL, anchor, static_cast<LPARAM>(caret));
+            return true;
+        });
+    }
+    bool write(HWND window, std::u16string_view text) override {
+        return asked(window, [=, text = std::u16string(text)] {
+            if (class_of(window) != u"edit" || facts_of(window).has(ES_READONLY) || !IsWindowEnabled(window))
+                return false;
+            // As typed: the program is told.
+            SendMessageW(window, EM_SETSEL, 0, -1);
+            SendMessageW(window, EM_REPLACESEL, 1, reinterpret_cast<LPARAM>(text.c_str()));
+            return true;
+        });
+    }
+};
+
+}  // namespace
+
+void describe(HWND window, accessible& what, std::intptr_t part) {
+    if (part != OBJID_CLIENT) return;  // the control has answered what it has
+    const facts found = facts_of(window);
+    const std::u16string kind = class_of(window);
+    if (kind == u"button") describe_button(found, what);
+    if (kind == u"edit") describe_edit(found, what);
+    if (kind == u"scrollbar") describe_scroll_bar(found, what);
+    if (what.role == accessible_role::unknown)
+        what.role = found.parent  ? accessible_role::pane
+                    : found.owner ? accessible_role::dialog
+                                  : accessible_role::window;
+    if (what.name.empty() && what.text)
+        name_by_label(window, what);
+    else if (what.name.empty())
+        what.name = found.parent ? without_mark(text_of(window), what.shortcut) : text_of(window);
+    what.place = outer_on_screen(window);
+    what.enabled = !found.has(WS_DISABLED);
+    what.visible = IsWindowVisible(window);
+    what.focusable = found.has(WS_TABSTOP) || what.text || !what.action.empty();
+    what.focused = mine().focus == window;
+    if (const top_part* const top = top_part_of(window)) what.modal = top->modal;
+}
+
+void tell_reader() {
+    if (reader* const one = listening) one->look(mine().active, mine().focus);
+}
+
+void start_reader() {
+    static all_windows& windows = *new all_windows;
+    const auto open =
+        reinterpret_cast<open_reader_function>(GetProcAddress(LoadLibraryW(u"access.dll"), "ov_open_reader"));
+    if (!open || listening) return;
+    listening = open(windows);
+    listening.load()->look(GetForegroundWindow(), nullptr);
+}
+
+}  // namespace gui
