@@ -427,4 +427,24 @@ TEST_F(ShownWindows, AreAskedWhenTheSessionEnds) {
     EXPECT_TRUE(IsWindow(top)) << "the program closes it";
 }
 
+TEST_F(ShownWindows, FramesLookAsTheyDid) {
+    const HWND top = form(u"frames", WS_POPUP | WS_VISIBLE);
+    MoveWindow(top, 0, 0, 480, 330, true);
+    const SCROLLINFO info{sizeof info, SIF_ALL, 0, 99, 20, 30, 0};
+    const HWND sheet =
+        child(top, u"Customers of the north", {10, 10, 230, 150}, framed | WS_VSCROLL | WS_HSCROLL);
+    SetScrollInfo(sheet, SB_VERT, &info, true);
+    SetScrollInfo(sheet, SB_HORZ, &info, true);
+    SendMessageW(sheet, WM_NCACTIVATE, 1, 0);
+    child(top, u"Orders", {250, 10, 470, 150}, framed);
+    const HWND icon = child(top, u"An icon", {0, 0, 90, 90}, framed);
+    ShowWindow(icon, SW_MINIMIZE);
+    child(top, u"Tool", {10, 160, 150, 260}, WS_CAPTION | WS_SYSMENU, WS_EX_TOOLWINDOW);
+    child(top, u"", {160, 160, 300, 200}, 0, WS_EX_CLIENTEDGE);
+    child(top, u"", {160, 210, 300, 260}, WS_BORDER);
+    EnableWindow(child(top, u"", {310, 160, 470, 260}, WS_VSCROLL, WS_EX_CLIENTEDGE), false);
+    user.wait();
+    tests::expect_picture(user.picture(top), "frames");
+}
+
 }  // namespace

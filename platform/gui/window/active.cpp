@@ -110,12 +110,13 @@ void raise_modal_over(HWND disabled) {
     HWND best = nullptr;
     {
         std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each && !best;
-             each = each->next) {
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next) {
             if (!each->part || each->thread_id != win::this_thread_id()) continue;
-            if ((each->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE) continue;
+            if ((each->style & shown_states) != WS_VISIBLE) continue;
             const top_part* const top = static_cast<const part&>(*each->part).top.get();
-            if (each->owner == disabled || (top && top->modal)) best = each->handle;
+            const bool modal = top && top->modal;
+            if (modal || (!best && each->owner == disabled)) best = each->handle;
+            if (modal) break;
         }
     }
     if (!best) return;
