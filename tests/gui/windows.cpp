@@ -257,6 +257,19 @@ TEST_F(ShownWindows, AreSizedByPeople) {
     user.resize(top, {400, 300});
     EXPECT_EQ(inner(top).area(), (draw::size{400, 300}));
     EXPECT_EQ(log.take(), "f:WM_SIZING f:WM_SIZE f:WM_EXITSIZEMOVE");
+    static WNDPROC before;
+    before = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(top, GWLP_WNDPROC,
+                          reinterpret_cast<std::intptr_t>(+[](HWND window, std::uint32_t message,
+                                                              WPARAM first, LPARAM second) -> LRESULT {
+                              if (message == WM_GETMINMAXINFO)
+                                  reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {208, 126};
+                              return CallWindowProcW(before, window, message, first, second);
+                          })));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{200, 150}));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{50, 150})) << "the window manager insists";
 }
 
 TEST_F(ShownWindows, SheetsAreDraggedByTheirFrames) {
