@@ -408,6 +408,10 @@ TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
     EXPECT_EQ(GetFocus(), one);
     user.press("A");
     EXPECT_EQ(log.take(), "one:WM_KEYDOWN one:WM_CHAR one:WM_KEYUP");
+    SetCapture(list);
+    user.click(draw::point{1000, 900});
+    EXPECT_EQ(log.take(), "list:WM_MOUSEMOVE list:WM_LBUTTONDOWN list:WM_LBUTTONUP") << "beside all windows";
+    ReleaseCapture();
 }
 
 TEST_F(ShownWindows, ANewFrameGetsANewSurface) {

@@ -53,6 +53,13 @@ HWND next_active(HWND window) {
     return nullptr;
 }
 
+// An open list or menu must also know of a press beside this program's windows, to close.
+void grab_for_popup(HWND window, bool grab) {
+    const HWND top = window ? top_of(window) : nullptr;
+    const top_part* const its_top = top_part_of(top);
+    if (its_top && its_top->shown && is_popup(facts_of(top))) its_top->shown->grab_pointer(grab);
+}
+
 }  // namespace
 
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
@@ -213,6 +220,10 @@ HWND SetCapture(HWND window) {
     gui::thread_state& state = gui::mine();
     if (window && !gui::is_mine(window)) return nullptr;
     const HWND old = std::exchange(state.capture, window);
+    if (old != window) {
+        gui::grab_for_popup(old, false);
+        gui::grab_for_popup(window, true);
+    }
     if (old && old != window) SendMessageW(old, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(window));
     return old;
 }
