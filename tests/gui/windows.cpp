@@ -453,7 +453,7 @@ TEST_F(ShownWindows, FramesLookAsTheyDid) {
     SetScrollInfo(sheet, SB_VERT, &info, true);
     SetScrollInfo(sheet, SB_HORZ, &info, true);
     SendMessageW(sheet, WM_NCACTIVATE, 1, 0);
-    child(top, u"Orders", {250, 10, 470, 150}, framed);
+    child(top, u"Orders", {250, 10, 470, 150}, framed | WS_VSCROLL, WS_EX_LAYOUTRTL);
     const HWND icon = child(top, u"An icon", {0, 0, 90, 90}, framed);
     ShowWindow(icon, SW_MINIMIZE);
     child(top, u"Tool", {10, 160, 150, 260}, WS_CAPTION | WS_SYSMENU, WS_EX_TOOLWINDOW);

@@ -117,8 +117,7 @@ auto asked(HWND window, Call call) -> decltype(call()) {
 
 // Lets a window's thread tell the reader how things stand, after what is posted already.
 void look_soon(HWND window) {
-    void (*const run)(void*) = [](void*) { mine().told_reader = false; };
-    win::post_message(window, own_call, reinterpret_cast<WPARAM>(run), {});
+    post_call(window, [] { mine().told_reader = false; });
 }
 
 class all_windows final : public accessible_windows {
