@@ -20,7 +20,8 @@ class to_windows final : public input_sink {
         add_input_for_all(std::move(what));
     }
     std::vector<std::byte> clipboard_data(std::string_view kind) override {
-        return clipboard_source ? clipboard_source(kind) : std::vector<std::byte>();
+        const clipboard_giver give = clipboard_source;
+        return give ? give(kind) : std::vector<std::byte>();
     }
 };
 
@@ -53,7 +54,7 @@ void open(opened_screen& result) {
 
 }  // namespace
 
-std::vector<std::byte> (*clipboard_source)(std::string_view kind) = nullptr;
+std::atomic<clipboard_giver> clipboard_source{nullptr};
 
 screen* open_screen() {
     opened_screen& all = opened();
