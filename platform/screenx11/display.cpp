@@ -51,34 +51,15 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
       clipboard(*connection_, jobs, sink),
       pointer_shapes(*connection_),
       input_method(*connection_, {.key = [this](const xcb_key_press_event_t& event) { key(event); },
-                                  .text =
-                                      [this](xcb_window_t window, std::u16string text) {
-                                          gui::input typed{gui::input_kind::text};
-                                          typed.text = std::move(text);
-                                          typed.time = ticks_now();
-                                          if (const toplevel* const to = find(window)) {
-                                              typed.window = to->window();
-                                              sink_.take(std::move(typed));
-                                          }
-                                      },
-                                  .unfinished =
-                                      [this](xcb_window_t window, std::u16string text) {
-                                          gui::input typed{gui::input_kind::composing};
-                                          typed.text = std::move(text);
-                                          typed.time = ticks_now();
-                                          if (const toplevel* const to = find(window)) {
-                                              typed.window = to->window();
-                                              sink_.take(std::move(typed));
-                                          }
-                                      }}),
+                                  .text = typed(gui::input_kind::text),
+                                  .unfinished = typed(gui::input_kind::composing)}),
       session(sink, jobs,
               [this](const std::string& id) {
                   connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
               }),
-      readers([this] { sink_.take({gui::input_kind::reader}); }),
       keyboard_(*connection_),
       leader_(make_leader(*connection_)) {
-    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
     if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
     find_manager();
@@ -87,6 +68,19 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
 }
 
 display::~display() = default;
+
+// Tells what an input method gives for one of our windows.
+std::function<void(xcb_window_t, std::u16string)> display::typed(gui::input_kind kind) {
+    return [this, kind](xcb_window_t window, std::u16string text) {
+        const toplevel* const to = find(window);
+        if (!to) return;
+        gui::input made{kind};
+        made.window = to->window();
+        made.time = ticks_now();
+        made.text = std::move(text);
+        sink_.take(std::move(made));
+    };
+}
 
 // Whether the display can read our memory: it must be on this machine, and whatever stands between must hand
 // files on.
@@ -112,6 +106,10 @@ void display::forget_memory() {
 
 void display::run() {
     keep_signals_away();
+    // What the first window can do without.
+    jobs.later(std::chrono::milliseconds(200), [this] { keyboard_.prepare(); });
+    jobs.later(std::chrono::milliseconds(400),
+               [this] { readers.emplace([this] { sink_.take({gui::input_kind::reader}); }); });
     while (!jobs.ended()) {
         bool busy = jobs.run();
         if (jobs.ended()) break;
@@ -132,23 +130,28 @@ void display::run() {
         pollfd wait[]{{jobs.wake_up(), POLLIN, 0},
                       {lost_ ? -1 : xcb_get_file_descriptor(*connection_), POLLIN, 0},
                       {session.descriptor(), POLLIN, 0},
-                      readers.waits_for()};
+                      readers ? readers->waits_for() : pollfd{-1, 0, 0}};
         // The first wait that ends; -1 has none.
         const auto shorter = [](int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; };
-        poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers.milliseconds()));
-        readers.handle();
+        poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers ? readers->milliseconds() : -1));
+        if (readers) readers->handle();
         if (wait[2].revents) session.handle();
     }
     if (!lost_) xcb_flush(*connection_);
 }
 
 void display::finish() {
-    jobs.post([this] {
-        if (clipboard.hand_over([this] { jobs.end(); }))
-            jobs.later(std::chrono::seconds(2), [this] { jobs.end(); });
-        else
-            jobs.end();
+    keep_clipboard();
+    jobs.end();
+}
+
+void display::keep_clipboard() {
+    const auto kept = std::make_shared<std::promise<void>>();
+    std::future<void> end = kept->get_future();
+    jobs.post([this, kept] {
+        if (!clipboard.hand_over([kept] { kept->set_value(); })) kept->set_value();
     });
+    end.wait_for(std::chrono::seconds(2));
 }
 
 void display::lose() {
@@ -199,8 +202,6 @@ bool display::handle_shared(const xcb_generic_event_t& event) {
         const auto& change = as<xcb_property_notify_event_t>(event);
         if (change.window == connection_->root() && change.atom == connection_->atoms().check) find_manager();
     }
-    if (type == XCB_CONFIGURE_NOTIFY && as<xcb_configure_notify_event_t>(event).window == connection_->root())
-        return false;
     if (keyboard_.handle(event)) {
         modifiers_ = keyboard::modifiers(keyboard_.state());
         return true;

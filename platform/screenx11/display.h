@@ -28,6 +28,7 @@ class display {
 
     void run();  // until `finish` has been done
     void finish();
+    void keep_clipboard();  // waits until the desktop has it, or a moment
 
     // For all threads.
     loop jobs;
@@ -52,7 +53,7 @@ class display {
     pointers pointer_shapes;
     x11::input_method input_method;
     x11::session session;
-    assistance readers;
+    std::optional<assistance> readers;  // some time after the first window
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
     xcb_timestamp_t user_time() const { return user_time_; }
@@ -66,6 +67,7 @@ class display {
     void move_pointer(draw::point on_screen);
 
   private:
+    std::function<void(xcb_window_t, std::u16string)> typed(gui::input_kind);
     void handle(event);
     bool handle_shared(const xcb_generic_event_t&);
     void key(const xcb_key_press_event_t&);

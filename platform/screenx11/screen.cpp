@@ -153,6 +153,7 @@ class x11_screen final : public gui::screen {
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override {
         return display_->clipboard.fetch(kind);
     }
+    void keep_clipboard() override { display_->keep_clipboard(); }
     void answer_session_end(bool may_end) override {
         display_->jobs.post([owner = display_.get(), may_end] { owner->session.answer(may_end); });
     }

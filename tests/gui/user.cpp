@@ -71,10 +71,11 @@ std::vector<std::string_view> parts_of(std::string_view text, char between) {
 }
 
 std::vector<std::function<void()>> steps;
+std::atomic<std::uint32_t> steps_thread;
 
 // Runs when the program's thread has no more messages, also in a loop of its own.
 bool next_step() {
-    if (steps.empty()) return false;
+    if (GetCurrentThreadId() != steps_thread || steps.empty()) return false;
     const auto step = std::move(steps.front());
     steps.erase(steps.begin());
     step();
@@ -96,7 +97,8 @@ std::u16string text_of(HWND window) {
 
 user::user() {
     the_memory();
-    gui::when_idle = next_step;
+    the_memory().when_idle = next_step;
+    steps_thread = GetCurrentThreadId();
     the_memory().move({-1, -1});  // away from where the last test left it
 }
 

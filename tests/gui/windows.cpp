@@ -1,7 +1,10 @@
 // Where windows lie, what stands above what, who is active, who gets input.
+#include <malloc.h>
+
 #include "draw/painter.h"
 #include "gui/framebar.h"
 #include "user.h"
+#include "win/win.h"
 
 namespace {
 
@@ -205,6 +208,48 @@ TEST_F(ShownWindows, BecomeIconsAndLarge) {
     EXPECT_TRUE(IsIconic(top)) << "by the window manager";
 }
 
+TEST_F(ShownWindows, VanishWithTheirOwner) {
+    const HWND owner = form(u"owner"), dialog = form(u"dialog", framed | WS_VISIBLE, owner),
+               hidden = form(u"hidden", framed, owner);
+    ShowWindow(owner, SW_MINIMIZE);
+    EXPECT_FALSE(IsWindowVisible(dialog));
+    EXPECT_FALSE(GetActiveWindow());
+    ShowWindow(owner, SW_RESTORE);
+    EXPECT_TRUE(IsWindowVisible(dialog));
+    EXPECT_FALSE(IsWindowVisible(hidden));
+}
+
+TEST_F(ShownWindows, TakeMessagesInTheirOrder) {
+    const HWND top = form(u"f");
+    user.wait();
+    SetTimer(top, 1, 10, nullptr);
+    InvalidateRect(top, nullptr, true);
+    gui::memory_screen::get()->press_key('A');
+    PostQuitMessage(0);
+    PostMessageW(top, WM_USER, 0, 0);
+    Sleep(12);
+    std::vector<std::uint32_t> taken;
+    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW(&message))
+        taken.push_back(message.message);
+    EXPECT_EQ(taken, (std::vector{WM_USER, WM_QUIT, WM_KEYDOWN, WM_PAINT, WM_TIMER}));
+}
+
+TEST_F(ShownWindows, LeaveNothingBehind) {
+    const auto memory = [] { return mallinfo2().uordblks; };
+    std::size_t before = 0;
+    for (int round = 0; round < 10'000; ++round) {
+        if (round == 1'000) before = memory();
+        const HWND top = CreateWindowExW(0, log.window_class(), u"f", framed | WS_VISIBLE, 0, 0, 100, 80,
+                                         nullptr, nullptr, nullptr, nullptr);
+        child(top, u"one", {0, 0, 20, 20});
+        if (round % 100 == 0) user.wait();
+        DestroyWindow(top);
+        log.take();
+    }
+    user.wait();
+    EXPECT_LT(memory(), before + 100'000);
+}
+
 TEST_F(ShownWindows, AreSizedByPeople) {
     const HWND top = form(u"f");
     log.only({WM_SIZING, WM_SIZE, WM_EXITSIZEMOVE});
@@ -212,6 +257,19 @@ TEST_F(ShownWindows, AreSizedByPeople) {
     user.resize(top, {400, 300});
     EXPECT_EQ(inner(top).area(), (draw::size{400, 300}));
     EXPECT_EQ(log.take(), "f:WM_SIZING f:WM_SIZE f:WM_EXITSIZEMOVE");
+    static WNDPROC before;
+    before = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(top, GWLP_WNDPROC,
+                          reinterpret_cast<std::intptr_t>(+[](HWND window, std::uint32_t message,
+                                                              WPARAM first, LPARAM second) -> LRESULT {
+                              if (message == WM_GETMINMAXINFO)
+                                  reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {208, 126};
+                              return CallWindowProcW(before, window, message, first, second);
+                          })));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{200, 150}));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{50, 150})) << "the window manager insists";
 }
 
 TEST_F(ShownWindows, SheetsAreDraggedByTheirFrames) {
@@ -350,6 +408,10 @@ TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
     EXPECT_EQ(GetFocus(), one);
     user.press("A");
     EXPECT_EQ(log.take(), "one:WM_KEYDOWN one:WM_CHAR one:WM_KEYUP");
+    SetCapture(list);
+    user.click(draw::point{1000, 900});
+    EXPECT_EQ(log.take(), "list:WM_MOUSEMOVE list:WM_LBUTTONDOWN list:WM_LBUTTONUP") << "beside all windows";
+    ReleaseCapture();
 }
 
 TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
@@ -380,6 +442,26 @@ TEST_F(ShownWindows, AreAskedWhenTheSessionEnds) {
     MSG message;
     EXPECT_EQ(GetMessageW(&message, nullptr, 0, 0), 0);
     EXPECT_TRUE(IsWindow(top)) << "the program closes it";
+}
+
+TEST_F(ShownWindows, FramesLookAsTheyDid) {
+    const HWND top = form(u"frames", WS_POPUP | WS_VISIBLE);
+    MoveWindow(top, 0, 0, 480, 330, true);
+    const SCROLLINFO info{sizeof info, SIF_ALL, 0, 99, 20, 30, 0};
+    const HWND sheet =
+        child(top, u"Customers of the north", {10, 10, 230, 150}, framed | WS_VSCROLL | WS_HSCROLL);
+    SetScrollInfo(sheet, SB_VERT, &info, true);
+    SetScrollInfo(sheet, SB_HORZ, &info, true);
+    SendMessageW(sheet, WM_NCACTIVATE, 1, 0);
+    child(top, u"Orders", {250, 10, 470, 150}, framed | WS_VSCROLL, WS_EX_LAYOUTRTL);
+    const HWND icon = child(top, u"An icon", {0, 0, 90, 90}, framed);
+    ShowWindow(icon, SW_MINIMIZE);
+    child(top, u"Tool", {10, 160, 150, 260}, WS_CAPTION | WS_SYSMENU, WS_EX_TOOLWINDOW);
+    child(top, u"", {160, 160, 300, 200}, 0, WS_EX_CLIENTEDGE);
+    child(top, u"", {160, 210, 300, 260}, WS_BORDER);
+    EnableWindow(child(top, u"", {310, 160, 470, 260}, WS_VSCROLL, WS_EX_CLIENTEDGE), false);
+    user.wait();
+    tests::expect_picture(user.picture(top), "frames");
 }
 
 }  // namespace

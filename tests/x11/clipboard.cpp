@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <thread>
 
 #include "desktop.h"
 
@@ -67,4 +68,44 @@ TEST(X11Clipboard, TextsToOthers) {
     EXPECT_EQ(fetched(desk, text), "Größe");
     run("sh -c 'printf other | xclip -selection clipboard >/dev/null 2>&1'");
     EXPECT_TRUE(eventually([&] { return fetched(desk, text) == "other"; }));
+}
+
+// What a desktop's clipboard manager does when a program ends: it takes all, and says so.
+TEST(X11Clipboard, OutlivesTheProgram) {
+    desktop desk({.manager = false});
+    xcb_connection_t* const link = xcb_connect(nullptr, nullptr);
+    const auto number = [link](const char* name) {
+        xcb_intern_atom_reply_t* const answer =
+            xcb_intern_atom_reply(link, xcb_intern_atom(link, 0, std::strlen(name), name), nullptr);
+        const xcb_atom_t found = answer->atom;
+        std::free(answer);
+        return found;
+    };
+    const xcb_window_t window = xcb_generate_id(link);
+    xcb_create_window(link, 0, window, xcb_setup_roots_iterator(xcb_get_setup(link)).data->root, 0, 0, 1, 1,
+                      0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_set_selection_owner(link, window, number("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+    std::free(xcb_get_input_focus_reply(link, xcb_get_input_focus(link), nullptr));
+
+    std::string kept;
+    std::thread manager([&] {
+        xcb_generic_event_t* const event = xcb_wait_for_event(link);
+        const auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
+        EXPECT_EQ(request.target, number("SAVE_TARGETS"));
+        kept = run("xclip -selection clipboard -o");
+        xcb_selection_notify_event_t done{};
+        done.response_type = XCB_SELECTION_NOTIFY;
+        done.requestor = request.requestor;
+        done.selection = request.selection;
+        done.target = request.target;
+        done.property = request.property;
+        xcb_send_event(link, 0, request.requestor, 0, reinterpret_cast<const char*>(&done));
+        xcb_flush(link);
+        std::free(event);
+    });
+    desk.offer({{text, "Größe"}});
+    desk.screen().keep_clipboard();
+    manager.join();
+    EXPECT_EQ(kept, "Größe");
+    xcb_disconnect(link);
 }

@@ -15,15 +15,18 @@
 #include "win/module.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// One copies texts that have a length and no closing 0, which the strict checks take for a mistake; the other
-// forgets a record for each key that it sends to an input method.
-extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:xcb_xim_forward_event"; }
+#define SEEN __attribute__((visibility("default")))
+// Libraries: one copies texts that have a length and no closing 0, which the strict checks take for a
+// mistake; one forgets a record for each key that it sends to an input method; one keeps its memory for ever.
+extern "C" SEEN const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
+extern "C" SEEN const char* __lsan_default_suppressions() {
+    return "leak:xcb_xim_forward_event\nleak:libfontconfig";
+}
 #endif
 
 namespace {
 
-constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter
+constexpr std::chrono::seconds patience(30);  // a machine under load is slow, a fault does not matter
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =

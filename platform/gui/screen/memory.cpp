@@ -349,9 +349,7 @@ void memory_screen::close(HWND window) {
     if (find(window)) send(input_kind::close, window);
 }
 
-void memory_screen::end_session() {
-    sink_.take({input_kind::session_end});
-}
+void memory_screen::end_session() { sink_.take({input_kind::session_end}); }
 
 void memory_screen::answer_session_end(bool may_end) {
     sink_.take({may_end ? input_kind::session_over : input_kind::session_goes_on});

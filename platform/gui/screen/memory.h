@@ -4,6 +4,7 @@
 // Any thread may call it. Windows get what was done as from a display: later, as input.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -14,10 +15,6 @@
 #include "gui/screen.h"
 
 namespace gui {
-
-// Called when a thread has taken all messages and would wait for more: there a test's user goes on. True when
-// it did something.
-extern bool (*when_idle)();
 
 class memory_surface;
 
@@ -61,6 +58,14 @@ class memory_screen final : public screen {
     int beeps();
     void set_scale(double scale);  // of windows that are opened from now on
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
+
+    // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
+    // when it did something.
+    std::atomic<bool (*)()> when_idle{nullptr};
+    bool idle() {
+        const auto call = when_idle.load();
+        return call && call();
+    }
 
     // As for every screen.
     std::unique_ptr<surface> open(const surface_request& request) override;

@@ -20,7 +20,8 @@ class to_windows final : public input_sink {
         add_input_for_all(std::move(what));
     }
     std::vector<std::byte> clipboard_data(std::string_view kind) override {
-        return clipboard_source ? clipboard_source(kind) : std::vector<std::byte>();
+        const clipboard_giver give = clipboard_source;
+        return give ? give(kind) : std::vector<std::byte>();
     }
 };
 
@@ -53,11 +54,14 @@ void open(opened_screen& result) {
 
 }  // namespace
 
-std::vector<std::byte> (*clipboard_source)(std::string_view kind) = nullptr;
+std::atomic<clipboard_giver> clipboard_source{nullptr};
 
 screen* open_screen() {
     opened_screen& all = opened();
-    std::call_once(all.once, [&all] { open(all); });
+    std::call_once(all.once, [&all] {
+        open(all);
+        if (all.found) std::atexit([] { the_screen()->keep_clipboard(); });
+    });
     return all.found;
 }
 

@@ -17,8 +17,8 @@ std::intptr_t hand_to_parent(HWND window, std::uint32_t message, std::uintptr_t 
 std::optional<draw::colour> ground_of(HWND window) {
     const part* const found = part_of(window);
     if (found->has_look) {
-        if (found->its_look.see_through) return std::nullopt;
         const facts its = facts_of(window);
+        if (found->its_look.see_through && its.parent) return std::nullopt;
         const bool field = its.extended_style & WS_EX_CLIENTEDGE;
         return field && its.has(WS_DISABLED) ? theme::ground_of_disabled_field(found->its_look.background)
                                              : found->its_look.background;
@@ -133,75 +133,99 @@ void set_active_look(HWND window, bool active) {
         invalidate_frame(window);
 }
 
-}  // namespace
+std::intptr_t press_in_frame(const facts& window, bool twice, int hit, draw::point on_screen) {
+    const bool inner_caption = hit == HTCAPTION && !display_frame_of(window).top;
+    if (twice && inner_caption && window.has(WS_MAXIMIZEBOX))
+        command(window.window, window.has(WS_MAXIMIZE) ? SC_RESTORE : SC_MAXIMIZE, 0);
+    else
+        press_frame(window.window, hit, on_screen);
+    return 0;
+}
 
-std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second) {
-    if (!is_mine(window)) return 0;
-    const facts found = facts_of(window);
+std::intptr_t open_context_menu(HWND window, draw::point inside) {
+    const draw::point place = inner_on_screen(window).corner() + inside;
+    return SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), pack(place.x, place.y));
+}
+
+std::intptr_t answer_frame(const facts& found, std::uint32_t message, std::uintptr_t first,
+                           std::intptr_t second) {
+    const HWND window = found.window;
     switch (message) {
-        case WM_SETTEXT: set_text(window); return 1;
-        case WM_NCCALCSIZE: {
-            RECT& area = *reinterpret_cast<RECT*>(second);
-            const draw::rectangle outer = as_rectangle(area);
-            area = as_rect(default_inner(found, outer.area()).moved(outer.corner()));
-            return 0;
-        }
-        case WM_WINDOWPOSCHANGED:
-            answer_changed_place(window, *reinterpret_cast<const WINDOWPOS*>(second));
+        case WM_NCCALCSIZE:
+            if (auto* const area = reinterpret_cast<RECT*>(second)) {
+                const draw::rectangle outer = as_rectangle(*area);
+                *area = as_rect(default_inner(found, outer.area()).moved(outer.corner()));
+            }
             return 0;
         case WM_NCHITTEST: return hit_test_frame(found, unpack(second) - outer_on_screen(window).corner());
         case WM_NCPAINT: paint_frame(window); return 0;
-        case WM_ERASEBKGND: return erase(window);
         case WM_NCACTIVATE: set_active_look(window, first); return 1;
-        case WM_ACTIVATE:
-            if (first && !found.has(WS_MINIMIZE)) take_default_focus(window);
-            return 0;
-        case WM_MOUSEACTIVATE: {
+        case WM_NCLBUTTONDOWN:
+        case WM_NCLBUTTONDBLCLK:
+            return press_in_frame(found, message == WM_NCLBUTTONDBLCLK, static_cast<int>(first),
+                                  unpack(second));
+        case WM_NCMOUSEMOVE: move_over_frame(window, static_cast<int>(first), unpack(second)); return 0;
+        case WM_NCMOUSELEAVE: move_over_frame(window, HTNOWHERE, {}); return 0;
+        default: return 0;
+    }
+}
+
+std::intptr_t answer_input(const facts& found, std::uint32_t message, std::uintptr_t first,
+                           std::intptr_t second) {
+    const HWND window = found.window;
+    switch (message) {
+        case WM_MOUSEACTIVATE:
             if (found.parent) return hand_to_parent(window, message, first, second);
             return is_popup(found) ? 3 : 1;  // take the press without, or with, becoming active
-        }
         case WM_SETCURSOR:
             if (hand_to_parent(window, message, first, second)) return 1;
             if (reinterpret_cast<HWND>(first) == window)
                 show_pointer(window, static_cast<std::int16_t>(second));
             return 0;
-        case WM_NCLBUTTONDOWN:
-        case WM_NCLBUTTONDBLCLK:
-            if (message == WM_NCLBUTTONDBLCLK && first == HTCAPTION && found.has(WS_MAXIMIZEBOX) &&
-                !display_frame_of(found).top)
-                command(window, found.has(WS_MAXIMIZE) ? SC_RESTORE : SC_MAXIMIZE, 0);
-            else
-                press_frame(window, static_cast<int>(first), unpack(second));
-            return 0;
-        case WM_NCMOUSEMOVE: move_over_frame(window, static_cast<int>(first), unpack(second)); return 0;
-        case WM_NCMOUSELEAVE: move_over_frame(window, HTNOWHERE, {}); return 0;
-        case WM_RBUTTONUP: {
-            const draw::point place = inner_on_screen(window).corner() + unpack(second);
-            SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), pack(place.x, place.y));
-            return 0;
-        }
+        case WM_RBUTTONUP: return open_context_menu(window, unpack(second));
         case WM_KEYUP:
         case WM_SYSKEYUP: release_key(window, first); return 0;
+        case WM_KEYDOWN:
+        case WM_SYSKEYDOWN: press_key(window, first); return 0;
         case WM_SYSCHAR:
             mine().menu_key = 0;
             if (first > u' ') SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, static_cast<LPARAM>(first));
-            return 0;
-        case WM_KEYDOWN:
-        case WM_SYSKEYDOWN: press_key(window, first); return 0;
-        case WM_GETOBJECT:
-            if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
             return 0;
         case WM_HELP:
         case WM_CONTEXTMENU: return hand_to_parent(window, message, first, second);
         case WM_MOUSEWHEEL:
         case WM_MOUSEHWHEEL: return turn_wheel(window, message, first, second);
-        case WM_SYSCOMMAND: command(window, first, second); return 0;
-        case WM_QUERYENDSESSION: return 1;
         case WM_CANCELMODE:
-            if (mine().capture && lies_in(window, mine().capture)) ReleaseCapture();
+            if (lies_in(window, mine().capture)) ReleaseCapture();
             return 0;
-        case WM_SETREDRAW: set_redraw(window, first); return 0;
         default: return 0;
+    }
+}
+
+}  // namespace
+
+std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second) {
+    const facts found = is_mine(window) ? facts_of(window) : facts{};
+    if (!found) return 0;
+    switch (message) {
+        case WM_SETTEXT: set_text(window); return 1;
+        case WM_WINDOWPOSCHANGED:
+            if (second) answer_changed_place(window, *reinterpret_cast<const WINDOWPOS*>(second));
+            return 0;
+        case WM_ERASEBKGND: return erase(window);
+        case WM_ACTIVATE:
+            if (first && !found.has(WS_MINIMIZE)) take_default_focus(window);
+            return 0;
+        case WM_SYSCOMMAND: command(window, first, second); return 0;
+        case WM_SETREDRAW: set_redraw(window, first); return 0;
+        case WM_QUERYENDSESSION: return 1;
+        case WM_GETOBJECT:
+            if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
+            return 0;
+        default:
+            if ((message >= WM_NCCALCSIZE && message <= WM_NCMBUTTONDOWN) || message == WM_NCMOUSELEAVE)
+                return answer_frame(found, message, first, second);
+            return answer_input(found, message, first, second);
     }
 }
 

@@ -31,7 +31,8 @@ struct waiting_input final : win::raw_input {
 void add_input(input&& what);
 void add_input_for_all(input&& what);  // to every thread that has windows
 // Where the clipboard's owner gives its data; set by whoever keeps it.
-extern std::vector<std::byte> (*clipboard_source)(std::string_view kind);
+using clipboard_giver = std::vector<std::byte> (*)(std::string_view kind);
+extern std::atomic<clipboard_giver> clipboard_source;
 
 // input.cpp
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message);

@@ -8,6 +8,14 @@ namespace gui {
 
 namespace {
 
+int top_window_count() {
+    int count = 0;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+        count += each->part != nullptr;
+    return count;
+}
+
 class shown_windows final : public win::window_layer {
     std::span<const WNDCLASSEXW> classes() override { return control_classes(); }
 
@@ -96,21 +104,13 @@ class shown_windows final : public win::window_layer {
     }
 
     LRESULT own_message(HWND window, std::uint32_t message, WPARAM first, LPARAM second) override {
-        switch (message) {
-            case own_call:
-                reinterpret_cast<void (*)(void*)>(first)(reinterpret_cast<void*>(second));
-                return 0;
-            case own_invalidate: {
-                const RECT area = as_rect(*reinterpret_cast<const draw::rectangle*>(second));
-                InvalidateRect(window, &area, true);
-                return 0;
-            }
-            case own_changed: tell_control_changed(window); return 0;
-            case own_composing:
-                tell_control_composing(window, *reinterpret_cast<const std::u16string*>(second));
-                return 0;
-            default: return 0;
+        if (message == own_call) run_waiting_call(first);
+        if (message == own_invalidate) {
+            const RECT area{static_cast<std::int32_t>(first), static_cast<std::int32_t>(first >> 32),
+                            static_cast<std::int32_t>(second), static_cast<std::int32_t>(second >> 32)};
+            InvalidateRect(window, &area, true);
         }
+        return 0;
     }
 
     input_result next_input(const win::message_filter& filter, bool remove, MSG& message) override {
@@ -124,17 +124,18 @@ class shown_windows final : public win::window_layer {
         if (shown_on) shown_on->beep();
         return shown_on != nullptr;
     }
-    bool idle() override { return when_idle && when_idle(); }
+    bool idle() override {
+        memory_screen* const shown_on = memory_screen::get();
+        return shown_on && shown_on->idle();
+    }
 
     static constexpr std::uint32_t no_parent_notify = 0x0004;  // extended style
 
     // Windows without a place of their own stand one below the other.
     static void choose_place(CREATESTRUCTW& request) {
-        static std::atomic<int> next{0};
         if (request.x == CW_USEDEFAULT) {
-            const int step = next++ % 10 * 26;
-            request.x = 26 + step;
-            request.y = 26 + step;
+            constexpr int step = 26, steps = 10;
+            request.x = request.y = step * (1 + top_window_count() % steps);
         }
         if (request.cx == CW_USEDEFAULT) {
             request.cx = GetSystemMetrics(SM_CXSCREEN) * 3 / 4;
@@ -147,8 +148,6 @@ shown_windows the_layer;
 const bool known = (win::upper_layer = &the_layer) != nullptr;
 
 }  // namespace
-
-bool (*when_idle)() = nullptr;
 
 bool run_messages_until(bool (*done)(void*), void* argument) {
     while (!done(argument)) {

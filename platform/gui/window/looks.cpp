@@ -6,7 +6,7 @@ namespace gui {
 namespace {
 
 void tell_changed(HWND window) {
-    SendMessageW(window, own_changed, 0, 0);
+    tell_control_changed(window);
     invalidate_outer(window);
 }
 

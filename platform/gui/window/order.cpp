@@ -35,15 +35,6 @@ bool reorder(HWND window, HWND behind) {
     return true;
 }
 
-// The windows that this one owns, lowest first.
-std::vector<HWND> owned_by(HWND owner) {
-    std::vector<HWND> found;
-    std::scoped_lock guard(win::the_desk().lock);
-    for (const win::window* each = win::the_desk().desktop.last_child; each; each = each->previous)
-        if (each->owner == owner && each->part) found.push_back(each->handle);
-    return found;
-}
-
 // Owned windows stand above their owner, so a family comes to the front together. `path` leads to the one
 // that stands highest in the end.
 void raise_family(HWND window, std::span<const HWND> path) {
@@ -62,6 +53,14 @@ void raise(HWND window) {
 }
 
 }  // namespace
+
+std::vector<HWND> owned_by(HWND owner) {
+    std::vector<HWND> found;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.last_child; each; each = each->previous)
+        if (each->owner == owner && each->part) found.push_back(each->handle);
+    return found;
+}
 
 bool change_order(const facts& window, HWND behind, std::uint32_t how) {
     if (!window.parent && behind == HWND_TOP && !(how & SWP_NOOWNERZORDER)) {

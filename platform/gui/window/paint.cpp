@@ -127,9 +127,10 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
         still->painting = false;
         if (still->shown != shown) return;
         const facts now = facts_of(window);
+        // A new size that came meanwhile; all of it is invalid.
         if (display_frame_of(now).inside(now.outer).area() !=
             display_frame_of(found).inside(found.outer).area())
-            tell_surface_place(window);
+            return tell_surface_place(window);
     }
     draw::region changed;
     for (const draw::rectangle& part : area.parts()) {
@@ -243,8 +244,12 @@ bool InvalidateRect(HWND window, const RECT* area, bool) {
         return true;
     }
     // Other threads don't wait for it.
-    const auto kept = std::make_shared<draw::rectangle>(wanted);
-    return win::post_message(window, gui::own_invalidate, 0, {reinterpret_cast<LPARAM>(kept.get()), kept});
+    const auto join = [](int low, int high) {
+        return static_cast<std::uint64_t>(static_cast<std::uint32_t>(high)) << 32 |
+               static_cast<std::uint32_t>(low);
+    };
+    return PostMessageW(window, gui::own_invalidate, join(wanted.left, wanted.top),
+                        static_cast<LPARAM>(join(wanted.right, wanted.bottom)));
 }
 
 bool ValidateRect(HWND window, const RECT* area) {

@@ -1,6 +1,51 @@
 #include "gui/window/parts.h"
 
+#include <mutex>
+#include <unordered_map>
+
 namespace gui {
+
+namespace {
+
+struct call_table {
+    std::mutex lock;
+    std::uintptr_t last = 0;
+    std::unordered_map<std::uintptr_t, std::function<void()>> calls;
+
+    std::uintptr_t add(std::function<void()> call) {
+        std::scoped_lock guard(lock);
+        calls.emplace(++last, std::move(call));
+        return last;
+    }
+    std::function<void()> take(std::uintptr_t number) {
+        std::scoped_lock guard(lock);
+        auto node = calls.extract(number);
+        return node ? std::move(node.mapped()) : nullptr;
+    }
+};
+
+call_table& waiting_calls() {
+    static call_table& only = *new call_table;
+    return only;
+}
+
+}  // namespace
+
+void run_on_thread_of(HWND window, const std::function<void()>& call) {
+    const std::uintptr_t number = waiting_calls().add([&call] { call(); });
+    SendMessageW(window, own_call, number, 0);
+    waiting_calls().take(number);  // nobody has run it when the other thread has ended
+}
+
+bool post_call(HWND window, std::function<void()> call) {
+    const std::uintptr_t number = waiting_calls().add(std::move(call));
+    const std::shared_ptr<void> waits(&waiting_calls(), [number](void*) { waiting_calls().take(number); });
+    return win::post_message(window, own_call, number, {static_cast<LPARAM>(number), waits});
+}
+
+void run_waiting_call(std::uintptr_t number) {
+    if (const auto call = waiting_calls().take(number)) call();
+}
 
 thread_state& mine() {
     win::thread& me = win::this_thread();

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -57,7 +58,8 @@ struct top_part {
     std::vector<std::shared_ptr<const draw::picture>> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
-    pointer_shape pointer;  // as the surface shows it
+    pointer_shape pointer;    // as the surface shows it
+    draw::rectangle refused;  // the outer area that the display wanted last and did not get
     bool modal = false;
     bool painting = false;  // a pass is under way, so the surface keeps its size
 };
@@ -72,9 +74,10 @@ struct part final : win::window_part {
     draw::rectangle normal;  // outer area before it became an icon or maximised
     look its_look;
     bool has_look = false;
-    bool was_maximised = false;   // before it became an icon
-    bool active_caption = false;  // WM_NCACTIVATE
-    bool redraws = true;          // WM_SETREDRAW
+    bool was_maximised = false;      // before it became an icon
+    bool hidden_with_owner = false;  // which has become an icon
+    bool active_caption = false;     // WM_NCACTIVATE
+    bool redraws = true;             // WM_SETREDRAW
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
     pointer_shape pointer;
@@ -219,7 +222,9 @@ void measure(HWND window);                          // WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
 void answer_changed_place(HWND window, const WINDOWPOS& done);  // by default, with WM_MOVE and WM_SIZE
 
-// order.cpp. False when it stands there already.
+// order.cpp
+std::vector<HWND> owned_by(HWND owner);  // lowest first
+// False when it stands there already.
 bool change_order(const facts& window, HWND behind, std::uint32_t how);
 
 // states.cpp
@@ -287,22 +292,23 @@ std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
 void tell_control_composing(HWND window, std::u16string_view text);
 
-// The layer's own messages.
+// The layer's own messages. Anybody may send them, so they carry nothing that could do harm.
 enum : std::uint32_t {
-    own_call = win::first_layer_message,  // runs a call on the window's thread: function and argument
-    own_changed,                          // the control reads look and style anew
-    own_invalidate,                       // an area of the inner area
-    own_composing,                        // the input method's unfinished text
+    own_call = win::first_layer_message,  // runs the waiting call of this number
+    own_invalidate,                       // left and top, right and bottom of an inner area, 32 bits each
 };
-// Runs a call on the thread of a window and answers its result.
+
+// Runs a call on the thread of a window, and waits for it.
+void run_on_thread_of(HWND window, const std::function<void()>& call);
+// The same without waiting; it is dropped with the window.
+bool post_call(HWND window, std::function<void()> call);
+void run_waiting_call(std::uintptr_t number);
+// The same with a result, which is 0 when there is no such window.
 template <class Call>
 auto on_thread_of(HWND window, Call call) -> decltype(call()) {
-    decltype(call()) result{};
     if (is_mine(window)) return call();
-    auto run = [&] { result = call(); };
-    SendMessageW(window, own_call,
-                 reinterpret_cast<WPARAM>(+[](void* what) { (*static_cast<decltype(run)*>(what))(); }),
-                 reinterpret_cast<LPARAM>(&run));
+    decltype(call()) result{};
+    run_on_thread_of(window, [&] { result = call(); });
     return result;
 }
 

@@ -101,27 +101,23 @@ void describe_scroll_bar(const facts& window, accessible& what) {
         what.value = accessible::range{double(info.nMin), double(info.nMax), double(info.nPos)};
 }
 
-template <class Answer>
-struct question {
-    std::function<Answer()> call;
-    std::promise<Answer> answer;
-    static void run(void* what) {
-        auto& self = *static_cast<question*>(what);
-        self.answer.set_value(self.call());
-    }
-};
-
 // Posted, so that a thread which is busy keeps nobody waiting; what it finds too late goes nowhere.
 template <class Call>
 auto asked(HWND window, Call call) -> decltype(call()) {
-    using answer = decltype(call());
-    const auto what = std::make_shared<question<answer>>();
-    what->call = std::move(call);
-    std::future<answer> result = what->answer.get_future();
-    const auto run = reinterpret_cast<WPARAM>(&question<answer>::run);
-    if (!win::post_message(window, own_call, run, {reinterpret_cast<LPARAM>(what.get()), what})) return {};
-    if (result.wait_for(patience) != std::future_status::ready) return {};
-    return result.get();
+    const auto answer = std::make_shared<std::promise<decltype(call())>>();
+    auto result = answer->get_future();
+    const bool posted = post_call(window, [answer, call = std::move(call)] { answer->set_value(call()); });
+    if (!posted || result.wait_for(patience) != std::future_status::ready) return {};
+    try {
+        return result.get();
+    } catch (const std::future_error&) {  // the window has gone meanwhile
+        return {};
+    }
+}
+
+// Lets a window's thread tell the reader how things stand, after what is posted already.
+void look_soon(HWND window) {
+    post_call(window, [] { mine().told_reader = false; });
 }
 
 class all_windows final : public accessible_windows {
@@ -143,7 +139,9 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        return !part && PostMessageW(window, BM_CLICK, 0, 0);
+        const bool posted = !part && PostMessageW(window, BM_CLICK, 0, 0);
+        look_soon(window);
+        return posted;
     }
     bool take_focus(HWND window) override {
         return asked(window, [=] {
@@ -205,7 +203,7 @@ void start_reader() {
         reinterpret_cast<open_reader_function>(GetProcAddress(LoadLibraryW(u"access.dll"), "ov_open_reader"));
     if (!open || listening) return;
     listening = open(windows);
-    listening.load()->look(GetForegroundWindow(), nullptr);
+    look_soon(GetForegroundWindow());
 }
 
 }  // namespace gui
