@@ -2,6 +2,7 @@
 // //!.
 #include <fstream>
 
+#include "../folders.h"
 #include "sourceprogram.h"
 
 namespace {
@@ -18,7 +19,7 @@ std::string expected_in(const std::string& source) {
 }
 
 TEST(Messages, StandBesideTheirLines) {
-    for (const auto& each : std::filesystem::directory_iterator(TEST_DATA "/compiler/errors")) {
+    for (const auto& each : std::filesystem::directory_iterator(test_data("/compiler/errors"))) {
         std::ifstream in(each.path());
         std::string source{std::istreambuf_iterator<char>(in), {}};
         source_program program;

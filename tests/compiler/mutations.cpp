@@ -3,6 +3,7 @@
 #include <fstream>
 #include <random>
 
+#include "../folders.h"
 #include "anysource.h"
 
 namespace {
@@ -34,7 +35,7 @@ void mutate(std::vector<std::u16string>& words, std::mt19937& random) {
 TEST(Mutations, DoNoHarm) {
     any_source compiler;
     std::mt19937 random(5);
-    for (const char* folder : {TEST_DATA "/scripts/language", TEST_DATA "/compiler/errors"})
+    for (const std::string& folder : {test_data("/scripts/language"), test_data("/compiler/errors")})
         for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
             if (file.is_directory()) continue;
             const std::vector<std::u16string> whole = words_of(file.path());

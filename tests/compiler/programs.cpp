@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "../folders.h"
 #include "../postgres.h"
 
 namespace {
@@ -62,7 +63,7 @@ class Programs : public testing::Test {
 };
 
 TEST_F(Programs, OfTheExamplesRun) {
-    fs::copy(SOURCE_FOLDER "/examples", folder, fs::copy_options::recursive);
+    fs::copy(source_folder("/examples"), folder, fs::copy_options::recursive);
     EXPECT_EQ(run(folder / "hello"), "Hello\nHello, world!\n[OK] \n");
     EXPECT_EQ(run(folder / "hello.ovl", "'Ada Lovelace' too"),
               "Hello\nHello, \"Ada Lovelace\" too!\n[OK] \n");
@@ -83,7 +84,7 @@ TEST_F(Programs, OfTheExamplesRun) {
 }
 
 TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
-    fs::copy(SOURCE_FOLDER "/examples/billing", folder / "billing");
+    fs::copy(source_folder("/examples/billing"), folder / "billing");
     const shr::db::settings login = postgres_server::shared().new_database();
     setenv("PGPASSWORD", win::to_utf8(login.password).c_str(), 1);
     const fs::path former = fs::current_path();

@@ -1,4 +1,5 @@
 #include "shr/datetime.h"
+#include "../folders.h"
 
 #include <gtest/gtest.h>
 
@@ -40,7 +41,7 @@ std::string read(const char* text, int kind, bool extended) {
 
 TEST(Dates, AgreeWithPython) {
     const shr_datetime first = date("1900-01-01");
-    std::ifstream table(TEST_DATA "/dates.txt");
+    std::ifstream table(test_data("/dates.txt"));
     std::string text;
     std::uint32_t weekday = 0;
     std::int32_t days = 0;

@@ -1,4 +1,5 @@
 #include "shr/decimal.h"
+#include "../folders.h"
 
 #include <gtest/gtest.h>
 
@@ -75,7 +76,7 @@ bool about(const std::string& a, const std::string& b) {
 }  // namespace
 
 TEST(Decimal, AgreesWithPython) {
-    std::ifstream table(TEST_DATA "/decimals.txt");
+    std::ifstream table(test_data("/decimals.txt"));
     std::string line, name, a, b, expected;
     int lines = 0;
     for (; std::getline(table, line); lines++) {

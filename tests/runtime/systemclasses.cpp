@@ -4,6 +4,7 @@
 #include <map>
 
 #include "../../runtime/classes/files.h"
+#include "../folders.h"
 #include "classbuilder.h"
 #include "objects.h"
 #include "systemtypes.h"
@@ -38,7 +39,7 @@ class SystemClasses : public testing::Test {
 TEST_F(SystemClasses, HaveTheNumbersThatTheTextTells) {
     ob_group* group = session->system_typedef_group;
     ASSERT_TRUE(group);
-    classes::declarations all = classes::read_system_types(SOURCE_FOLDER "/runtime/classes");
+    classes::declarations all = classes::read_system_types(source_folder("/runtime/classes"));
     classes::number_classes(all);
     std::map<std::u16string, std::uint16_t> tokens;
     for (const classes::system_event& each : all.events) tokens[each.name] = each.token;

@@ -1,5 +1,6 @@
 // Embedded SQL. The programs of data/embedded run against the databases that their folders name, with values
 // as parameters and again as literals. Each descends from sql_test, one of the common entries.
+#include "../folders.h"
 #include "../postgres.h"
 #include "objects.h"
 #include "script.h"
@@ -14,7 +15,7 @@ enum class database { sqlite, postgresql };
 script_program with_common_entries(const fs::path& source, database kind, bool binds) {
     temporary_folder temporary;
     fs::path folder = temporary.path() / source.stem();
-    fs::copy(TEST_DATA "/embedded/common", folder);
+    fs::copy(test_data("/embedded/common"), folder);
     fs::copy(source, folder);
     bool is_postgresql = kind == database::postgresql;
     shr::db::settings login =
@@ -26,7 +27,7 @@ script_program with_common_entries(const fs::path& source, database kind, bool b
 }
 
 void register_folder(const std::string& suite, const char* folder, database kind) {
-    for (const fs::path& source : fs::directory_iterator(fs::path(TEST_DATA "/embedded") / folder))
+    for (const fs::path& source : fs::directory_iterator(fs::path(test_data("/embedded")) / folder))
         for (bool binds : {true, false})
             register_test(suite, source.stem().string() + (binds ? "" : "_with_literals"),
                           [=] { with_common_entries(source, kind, binds).run(); });
@@ -40,7 +41,7 @@ void register_folder(const std::string& suite, const char* folder, database kind
 }();
 
 void carry_large_blob(database kind) {
-    script_program program = with_common_entries(TEST_DATA "/embedded/large_blob.sru", kind, true);
+    script_program program = with_common_entries(test_data("/embedded/large_blob.sru"), kind, true);
     script_run run(program);
     ASSERT_TRUE(run);
     EXPECT_EQ(run.call("there_and_back"), "string ok 50000000 true");
@@ -49,7 +50,7 @@ TEST(Sql, CarriesABlobOf50MegabytesToSqlite) { carry_large_blob(database::sqlite
 TEST(Sql, CarriesABlobOf50MegabytesToPostgresql) { carry_large_blob(database::postgresql); }
 
 TEST(Sql, KeepsNoMemory) {
-    script_program program = with_common_entries(TEST_DATA "/embedded/rounds.sru", database::sqlite, true);
+    script_program program = with_common_entries(test_data("/embedded/rounds.sru"), database::sqlite, true);
     script_run run(program);
     ASSERT_TRUE(run);
     run.call("begin");
@@ -63,7 +64,7 @@ TEST(Sql, KeepsNoMemory) {
 
 // A declaration lies in a variable, where the engine's check of the code does not see it.
 TEST(Sql, RefusesADamagedDeclaration) {
-    script_program program = with_common_entries(TEST_DATA "/embedded/rounds.sru", database::sqlite, true);
+    script_program program = with_common_entries(test_data("/embedded/rounds.sru"), database::sqlite, true);
     for (std::uint32_t sql::record::*reference :
          {&sql::record::name, &sql::record::text, &sql::record::markers}) {
         script_run run(program);

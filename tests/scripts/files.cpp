@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 
+#include "../folders.h"
 #include "script.h"
 #include "win/module.h"
 #include "win/utf8.h"
@@ -18,9 +19,9 @@ void run_party(const std::string& name) {
     const script_program tool("files/tool.sra");
     ASSERT_TRUE(tool);
     const temporary_folder folder;
-    const std::string command =
-        "cd '" + folder.path().string() + "' && python3 -B '" TEST_DATA "/files/party.py' '" +
-        win::to_utf8(win::runtime_folder()) + "/orvant' '" + tool.library().string() + "' " + name;
+    const std::string command = "cd '" + folder.path().string() + "' && python3 -B '" +
+                                test_data("/files/party.py") + "' '" + win::to_utf8(win::runtime_folder()) +
+                                "/orvant' '" + tool.library().string() + "' " + name;
     EXPECT_EQ(std::system(command.c_str()), 0);
 }
 

@@ -1,10 +1,11 @@
 // The test programs of data/scripts.
+#include "../folders.h"
 #include "script.h"
 
 namespace {
 
 [[maybe_unused]] const bool registered = [] {
-    for (const std::filesystem::path& each : programs_below(TEST_DATA "/scripts"))
+    for (const std::filesystem::path& each : programs_below(test_data("/scripts")))
         register_test(each.parent_path().filename(), each.stem(), [each] { script_program(each).run(); });
     return true;
 }();

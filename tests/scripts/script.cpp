@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "../../runtime/engine/translation/translations.h"
+#include "../folders.h"
 #include "../runtime/testvalues.h"
 #include "app.h"
 #include "linker.h"
@@ -122,7 +123,7 @@ void write_file(const fs::path& path, std::string_view bytes) {
 
 script_program::script_program(const fs::path& source, const replacements& replaced)
     : main_name_(source.stem()) {
-    fs::path path = TEST_DATA / source;
+    fs::path path = fs::path(test_data()) / source;
     fs::create_directory(folder_.path() / main_name_);
     for (const auto& [name, text] : runner_sources) write_file(folder_.path() / main_name_ / name, text);
     if (fs::is_directory(path))
