@@ -55,8 +55,7 @@ const xcb_xim_im_callback input_method::callbacks = {
         },
 };
 
-input_method::input_method(const connection& display, answers to)
-    : connection_(display), answers_(std::move(to)) {
+input_method::input_method(const connection& display, answers to) : answers_(std::move(to)) {
     const char* const name = std::getenv("XMODIFIERS");
     if (!name || !std::string_view(name).starts_with("@im=") || std::string_view(name) == "@im=none") return;
     xcb_compound_text_init();
