@@ -17,10 +17,9 @@ namespace {
 
 constexpr struct replaced_face {
     std::u16string_view name, replacement;
-    scaled_font::measures measures;
+    double ascent, descent, average_width;
 } faces[]{
-#define DRAW_FACE(name, replacement, ascent, descent, average) \
-    {name, replacement, {ascent, descent, average}},
+#define DRAW_FACE(name, replacement, ascent, descent, average) {name, replacement, ascent, descent, average},
 #include "draw/faces.def"
 #undef DRAW_FACE
 };
@@ -68,7 +67,12 @@ std::shared_ptr<const font> make_font(const font_request& request) {
     scaled_font::measures measures;
     if (known && (!face || win::folded(win::from_utf8(face->family())) != name)) {
         face = match(known->replacement, request);
-        measures = known->measures;
+        // The widths that are known are those of upright letters of usual weight; bold ones differ from them
+        // alike.
+        const typeface* const plain = match(known->replacement, {.pixels = request.pixels});
+        if (face && plain)
+            measures = {known->ascent, known->descent,
+                        std::clamp(known->average_width / plain->average_width(), 0.8, 1.25)};
     }
     if (!face) {
         std::fputs("No font can be read on this machine; nothing can be written without one.\n", stderr);
@@ -86,14 +90,17 @@ scaled_font::scaled_font(const font_request& request, const typeface& face, cons
       }()) {
     const double ascent = wanted.ascent > 0 ? wanted.ascent : face.ascent();
     const double descent = wanted.ascent > 0 ? wanted.descent : face.descent();
-    const double average = wanted.average > 0 ? wanted.average : face.average_width();
     // No screen and no page is larger, and no sum of widths overflows.
     const int pixels = std::clamp(request.pixels ? request.pixels : 12, -10000, 10000);
     em_ = pixels > 0 ? pixels : -pixels / (ascent + descent);
-    if (wanted.average > 0) stretch_ = std::clamp(average / face.average_width(), 0.8, 1.25);
+    stretch_ = wanted.stretch;
     ascent_ = static_cast<int>(std::lround(ascent * em_));
     height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
-    average_width_ = std::max(1, static_cast<int>(std::lround(average * em_)));
+    // A replacement whose letters reach further down stands higher, as far as there is room above it.
+    const int below = static_cast<int>(std::lround(face.descent() * em_)) - (height_ - ascent_);
+    const int above = ascent_ - static_cast<int>(std::lround(face.ascent() * em_));
+    if (wanted.ascent > 0) ascent_ -= std::clamp(below, 0, std::max(above, 0));
+    average_width_ = std::max(1, static_cast<int>(std::lround(face.average_width() * stretch_ * em_)));
     widest_ = std::max<int>(average_width_, letters(u'W').width[u'W']);
 }
 
@@ -127,24 +134,35 @@ int font::width(std::u16string_view text) const {
     return plain >= 0 ? plain : shape(self, text, false)->width;
 }
 
-std::shared_ptr<const font> find_font(const font_request& request) {
-    const auto order = [](const font_request& a, const font_request& b) {
+namespace {
+
+struct request_order {
+    bool operator()(const font_request& a, const font_request& b) const {
         const auto parts = [](const font_request& r) {
             return std::tie(r.pixels, r.weight, r.italic, r.underlined, r.struck, r.char_set,
                             r.pitch_and_family, r.face);
         };
         return parts(a) < parts(b);
-    };
-    // Fonts outlive their last user, since the next window wants them again; beyond this many only those in
-    // use stay.
+    }
+};
+
+// Fonts outlive their last user, since the next window wants them again; beyond `most` only those in use
+// stay.
+struct font_shelf {
     static constexpr std::size_t most = 100;
-    static std::mutex lock;
-    static std::map<font_request, std::shared_ptr<const font>, decltype(order)> fonts(order);
-    const std::lock_guard hold(lock);
-    if (const auto found = fonts.find(request); found != fonts.end()) return found->second;
-    if (fonts.size() >= most)
-        std::erase_if(fonts, [](const auto& entry) { return entry.second.use_count() == 1; });
-    return fonts.emplace(request, make_font(request)).first->second;
+    std::mutex lock;
+    std::map<font_request, std::shared_ptr<const font>, request_order> fonts;
+};
+
+}  // namespace
+
+std::shared_ptr<const font> find_font(const font_request& request) {
+    static font_shelf& shelf = *new font_shelf;  // threads may draw until the process is gone
+    const std::lock_guard hold(shelf.lock);
+    if (const auto found = shelf.fonts.find(request); found != shelf.fonts.end()) return found->second;
+    if (shelf.fonts.size() >= shelf.most)
+        std::erase_if(shelf.fonts, [](const auto& entry) { return entry.second.use_count() == 1; });
+    return shelf.fonts.emplace(request, make_font(request)).first->second;
 }
 
 }  // namespace draw

@@ -99,12 +99,15 @@ class painter {
     painter& operator=(const painter&) = delete;
 
     void fill(const rectangle&, const brush&);
+    // All of it lies inside the rectangle. A rounded corner has this width and height.
     void shape(shape_kind, const rectangle&, const pen&, const brush&, size corner = {});
+    // Through the pixels that the points name, both ends included.
     void lines(std::span<const point>, const pen&);
     void line(point from, point to, const pen& with) {
         const point both[]{from, to};
         lines(both, with);
     }
+    // Its line goes through those pixels; without one, the points are corners between pixels.
     void area(std::span<const point>, const pen&, const brush&);
     void edge(const rectangle&, edge_kind, sides = sides::all, const edge_colours& = {});
     void write(const rectangle&, std::u16string_view, const font&, colour, const text_options& = {});

@@ -32,6 +32,7 @@ class picture {
 
     // The same picture drawn for this size, or the next larger one that there is, else the largest.
     const picture& for_size(size) const;
+    std::span<const std::shared_ptr<const picture>> other_sizes() const { return sizes_; }
 
     void set_hot_spot(point place) { hot_spot_ = place; }
     void add_frame(std::vector<std::uint32_t> pixels, int delay);

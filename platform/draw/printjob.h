@@ -19,32 +19,35 @@
 
 namespace draw {
 
-struct paper {
-    std::string name;                              // as the printer calls it: "iso_a4_210x297mm"
-    std::u16string text;                           // for people: "A4"
-    int width = 0, height = 0;                     // in 1/100 mm
-    int left = 0, top = 0, right = 0, bottom = 0;  // margins that the printer can't reach
-};
-
 struct printer {
     std::u16string name, description, place;
     bool usual = false;  // taken when no other is named
+};
+// Asks the print service, which may take a while. Without one there are none.
+std::vector<printer> find_printers();
+
+struct paper {
+    std::string name;                              // as the printer calls it: "iso_a4_210x297mm"
+    std::u16string text;                           // for people: "A4"
+    int width = 0, height = 0;                     // in 1/100 mm, upright
+    int left = 0, top = 0, right = 0, bottom = 0;  // what the printer can't reach
+};
+struct printer_features {
     std::vector<paper> papers;
     std::vector<std::string> trays;
     bool colours = false, both_sides = false;
 };
-
-// Asks the print service, which may take a while. Without one there are none.
-std::vector<printer> find_printers();
+// Asks the printer; an empty name stands for the usual one.
+printer_features features_of(std::u16string_view printer);
 
 enum class print_sides : unsigned char { one, long_edge, short_edge };
 
 struct print_settings {
     std::u16string printer;  // empty: the usual one
     std::string file;        // writes this PDF and prints nothing
-    std::string paper;       // empty: the printer's usual one
+    std::string paper;       // empty: what the printer usually has
     std::string tray;
-    int width = 0, height = 0;  // of a paper without a name, in 1/100 mm
+    int width = 0, height = 0;  // of a paper without a name, in 1/100 mm, upright
     bool landscape = false;
     int copies = 1;
     bool collate = true, colours = true;
@@ -54,22 +57,25 @@ struct print_settings {
 
 class print_job {
   public:
-    // Null when there is no such printer, or the file can't be written.
+    // Null when there is no such printer, or nothing can be written.
     static std::unique_ptr<print_job> open(std::u16string_view title, const print_settings&);
     ~print_job();  // cancels a job that is not closed
     print_job(const print_job&) = delete;
     print_job& operator=(const print_job&) = delete;
 
-    size page_size() const;       // in units
+    // In units, from the upper left corner of the paper.
+    size page_size() const;
     rectangle printable() const;  // what the printer reaches
     int page_number() const;      // from 1 on
 
-    painter& page();  // of the page in hand; ends with it
+    // Of the page in hand; it ends with that page. The usual size of a picture is 96 pixels to an inch.
+    painter& page();
     void next_page();
-    // Bytes in the printer's own language. A job has either pages or these.
+    // Bytes in the printer's own language, after the pages that there are. False when they can't be kept.
     bool send(std::span<const std::byte>);
 
-    // False when the printer did not take it; then the job is gone all the same.
+    // False when the printer or the file did not take it; then the job is gone all the same. A job without
+    // any content prints nothing.
     [[nodiscard]] bool close();
     void cancel();
 

@@ -18,9 +18,11 @@ class scaled_font final : public font {
         std::array<std::uint16_t, 256> glyph;  // 0: none, as for control characters
         std::array<std::int16_t, 256> width;   // below 0: must be shaped, or is in another font
     };
-    // What replaces a missing face has that one's measures, in parts of the em; 0 where it keeps its own.
+    // What replaces a missing face has that one's lines, in parts of the em, and letters made as wide as its
+    // were.
     struct measures {
-        double ascent = 0, descent = 0, average = 0;
+        double ascent = 0, descent = 0;  // 0: its own
+        double stretch = 1;
     };
 
     scaled_font(const font_request&, const typeface&, const measures&);

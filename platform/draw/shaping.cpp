@@ -2,8 +2,10 @@
 
 #include <cmath>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 #include "draw/pango.h"
 
@@ -187,27 +189,36 @@ bool needs_shaping(char16_t unit) {
     return true;
 }
 
+namespace {
+
+struct shaped_texts {
+    static constexpr std::size_t most = 500, longest = 500;
+    std::mutex lock;
+    std::optional<shaper> pango;
+    // When the first is full it takes the place of the second, which holds what was not used for longest.
+    std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
+};
+
+}  // namespace
+
 std::shared_ptr<const shaped_line> shape(const scaled_font& font, std::u16string_view text,
                                          bool right_to_left) {
-    static constexpr std::size_t most = 500, longest = 500;
-    static std::mutex lock;
-    static std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
-
+    static shaped_texts& texts = *new shaped_texts;
     std::u16string key(text);
     for (int part = 0; part < 4; ++part) key += static_cast<char16_t>(font.serial() >> part * 16);
     key += right_to_left ? u'<' : u'>';
-    const std::lock_guard hold(lock);
-    if (const auto found = lines.find(key); found != lines.end()) return found->second;
+    const std::lock_guard hold(texts.lock);
+    if (const auto found = texts.lines.find(key); found != texts.lines.end()) return found->second;
     std::shared_ptr<const shaped_line> line;
-    if (const auto found = older.find(key); found != older.end()) {
+    if (const auto found = texts.older.find(key); found != texts.older.end()) {
         line = found->second;
     } else {
-        static shaper made;
-        line = made.shape(font, text, right_to_left);
+        if (!texts.pango) texts.pango.emplace();
+        line = texts.pango->shape(font, text, right_to_left);
     }
-    if (text.size() > longest) return line;
-    if (lines.size() >= most) older = std::exchange(lines, {});
-    return lines.emplace(std::move(key), line).first->second;
+    if (text.size() > texts.longest) return line;
+    if (texts.lines.size() >= texts.most) texts.older = std::exchange(texts.lines, {});
+    return texts.lines.emplace(std::move(key), line).first->second;
 }
 
 }  // namespace draw

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -30,13 +31,15 @@ struct text_options {
     ampersands marks = ampersands::plain;
     shorten too_long = shorten::no;
     bool right_to_left = false;
-    bool beyond = false;  // is not cut at the edge of its area
-    int tab = 0;          // distance of tab stops; 0: eight average letters
+    bool beyond = false;         // is not cut at the edge of its area
+    int tab = 0;                 // distance of tab stops; 0: eight average letters
+    std::span<const int> stops;  // the first ones, when they have places of their own
 };
 
 // The room that a text needs. A width of 0 or less is no limit.
 size measure(const font&, std::u16string_view, const text_options& = {}, int width = 0);
 
+// Line ends are CR, LF or both. Ampersands are letters here.
 struct text_line {
     std::size_t begin, length;  // without its line end
     int width;                  // without the spaces at its end

@@ -116,7 +116,7 @@ const typeface* typeface::of_pattern(FcPattern* pattern) {
 
     using key = std::tuple<std::string, int, int, int, bool, bool, double>;
     static std::mutex lock;
-    static std::map<key, std::unique_ptr<typeface>> opened;
+    static auto& opened = *new std::map<key, std::unique_ptr<typeface>>;
     const std::lock_guard hold(lock);
     std::unique_ptr<typeface>& found = opened[{reinterpret_cast<const char*>(file), index, how.load_flags,
                                                how.mode, how.blue_first, embolden, slant}];
@@ -250,7 +250,7 @@ std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
     };
     static constexpr std::size_t most = 48;
     static std::mutex lock;
-    static std::vector<entry> used;
+    static auto& used = *new std::vector<entry>;
     const std::lock_guard hold(lock);
     for (std::size_t i = 0; i < used.size(); ++i) {
         if (used[i].face != this || used[i].size != size) continue;

@@ -30,6 +30,9 @@ class control {
     virtual void paint(draw::painter& target);
     // Each new look, style, size, or state of enabling is told here, before the window is painted anew.
     virtual void changed() {}
+    // The input method's unfinished text, which stands where the caret is but is not typed yet; empty: no
+    // more.
+    virtual void composing(std::u16string_view) {}
 
     draw::rectangle area() const;
     std::uint32_t style() const;
@@ -48,6 +51,7 @@ class control {
   private:
     friend struct control_life;
     HWND window_;
+    int calls_ = 0;
     bool gone_ = false;
 };
 

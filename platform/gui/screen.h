@@ -47,6 +47,8 @@ class surface {
     virtual double scale() const = 0;
     virtual void present(const draw::region& changed) = 0;  // in pixels of the surface
 
+    // Sets the size of `pixels` at once. After a `placed` from the display, whoever takes it calls this with
+    // the same rectangle, which then asks the display for nothing.
     virtual void place(draw::rectangle on_screen) = 0;
     virtual void show(surface_state state, bool activate) = 0;
     virtual void activate() = 0;
@@ -60,7 +62,8 @@ class surface {
     virtual void opacity(double part) = 0;
     virtual void pointer(int stock) = 0;  // an IDC_ number; 0 hides it
     virtual void pointer(const draw::picture& picture, draw::point hot_spot) = 0;
-    // Popups that take all clicks on the display, until they are gone.
+    // Popups that take all clicks on the display, until they are gone. A click outside of this program's
+    // windows comes to the popup.
     virtual void grab_pointer(bool grab) = 0;
     // Where text is typed, for the input method; empty when the focus takes no text.
     virtual void text_place(std::optional<draw::rectangle> on_surface) = 0;
@@ -78,11 +81,13 @@ enum class input_kind : std::uint8_t {
     composing,  // the input method's unfinished text
     activated,  // the display gave the window the focus
     deactivated,
-    placed,       // moved or resized by the user or the window manager
-    state,        // made an icon, maximised, restored
-    close,        // the user wants the window closed
-    exposed,      // the display lost what it had
-    session_end,  // the desktop's session ends: ask the program
+    placed,           // moved or resized by the user or the window manager
+    state,            // made an icon, maximised, restored
+    close,            // the user wants the window closed
+    exposed,          // the display lost what it had
+    session_end,      // the desktop's session wants to end: ask the program, then call answer_session_end
+    session_over,     // everybody has agreed: the program ends
+    session_goes_on,  // somebody has refused
     display_lost,
 };
 
@@ -92,17 +97,19 @@ struct input {
     std::uint32_t time = 0;      // milliseconds, of the clock of GetTickCount
     draw::point on_screen;       // logical pixels
     std::uint8_t button = 0;     // 1 left, 2 right, 3 middle
-    std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and alt
+    std::uint8_t modifiers = 0;  // MK_ numbers of keys and buttons that are down, and those below
     std::int32_t wheel = 0;      // 120 for a step, upwards above 0
     bool wheel_across = false;
     std::uint16_t key = 0;  // VK_ number
     std::uint16_t scan_code = 0;
     bool repeated = false;
-    std::u16string text;  // what the key gives, or the input method; empty for dead keys
+    // What the key gives, with control the control character; or what the input method gives. Empty for dead
+    // keys.
+    std::u16string text;
     draw::rectangle place;
     surface_state new_state = surface_state::normal;
 };
-inline constexpr std::uint8_t modifier_alt = 0x20;
+inline constexpr std::uint8_t modifier_alt = 0x20, modifier_caps_lock = 0x40, modifier_num_lock = 0x80;
 
 // Implemented by the layer above. Called on the screen's thread; never waits.
 class input_sink {
@@ -131,10 +138,12 @@ class screen {
     virtual void move_pointer(draw::point on_screen) = 0;
     virtual void beep() = 0;
     virtual std::uint32_t double_click_time() const = 0;
+    virtual std::uint32_t caret_blink_time() const { return 500; }  // half a turn; 0: it does not blink
     // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
     virtual std::vector<std::string> offered() = 0;          // by whoever has it
     virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
+    virtual void answer_session_end(bool may_end) = 0;
     virtual std::string name() const = 0;  // "memory", "x11"
 };
 

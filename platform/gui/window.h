@@ -102,6 +102,15 @@ bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 bool ShowScrollBar(HWND window, int bar, bool show);
 bool EnableScrollBar(HWND window, int bar, bool enable);
 
+struct HELPINFO {  // of WM_HELP
+    std::uint32_t cbSize;
+    std::int32_t iContextType;  // 1: for a window
+    std::int32_t iCtrlId;
+    HWND hItemHandle;
+    std::uintptr_t dwContextId;
+    POINT MousePos;
+};
+
 // Children by their number.
 int GetDlgCtrlID(HWND window);
 HWND GetDlgItem(HWND parent, int id);
@@ -160,7 +169,6 @@ styles style_of(HWND window);
 class painting {
   public:
     explicit painting(HWND window);
-    ~painting();
     painting(const painting&) = delete;
     draw::painter& operator*() const { return *painter_; }
     draw::painter* operator->() const { return painter_; }
@@ -169,7 +177,6 @@ class painting {
   private:
     draw::painter* painter_;
     draw::rectangle area_;
-    bool own_;
 };
 
 // The window and all that it contains, for printing and dragging.

@@ -7,6 +7,7 @@
 
 #include "shr/process.h"
 #include "shr/text.h"
+#include "win/layer.h"
 #include "win/path.h"
 #include "win/utf8.h"
 
@@ -44,7 +45,10 @@ bool show(const std::u16string& path, const std::string& topic) {
 
 }  // namespace
 
-bool MessageBeep(std::uint32_t) { return isatty(STDERR_FILENO) && write(STDERR_FILENO, "\a", 1) == 1; }
+bool MessageBeep(std::uint32_t) {
+    if (win::upper_layer && win::upper_layer->beep()) return true;
+    return isatty(STDERR_FILENO) && write(STDERR_FILENO, "\a", 1) == 1;
+}
 
 bool shr::is_html_help(std::u16string_view file) {
     const std::u16string path = path_in(file);

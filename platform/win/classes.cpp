@@ -7,6 +7,8 @@ namespace win {
 
 // A class of the module itself goes before one for all modules.
 window_class* desk::find_class(const char16_t* name, HINSTANCE instance) {
+    if (upper_layer && !std::exchange(has_layer_classes, true))
+        for (const WNDCLASSEXW& info : upper_layer->classes()) add_class(info, add_atom(info.lpszClassName));
     const ATOM atom = find_atom(name);
     window_class* global = nullptr;
     for (const auto& entry : classes) {
@@ -15,6 +17,24 @@ window_class* desk::find_class(const char16_t* name, HINSTANCE instance) {
         if (entry->info.style & CS_GLOBALCLASS) global = entry.get();
     }
     return global;
+}
+
+window_class* desk::add_class(const WNDCLASSEXW& info, ATOM atom) {
+    const auto* found = find_class(info.lpszClassName, info.hInstance);
+    if (found && found->info.hInstance == info.hInstance) return nullptr;
+    auto added = std::make_unique<window_class>();
+    added->atom = atom;
+    added->info = info;
+    // A menu may be named by number.
+    if (reinterpret_cast<std::uintptr_t>(info.lpszMenuName) > 0xFFFF) {
+        added->menu_name = info.lpszMenuName;
+        added->info.lpszMenuName = added->menu_name.c_str();
+    }
+    if (reinterpret_cast<std::uintptr_t>(info.lpszClassName) > 0xFFFF) {
+        added->name = info.lpszClassName;
+        added->info.lpszClassName = added->name.c_str();
+    }
+    return classes.emplace_back(std::move(added)).get();
 }
 
 int copy_text(std::u16string_view text, char16_t* buffer, int capacity) {
@@ -44,25 +64,9 @@ ATOM RegisterClassExW(const WNDCLASSEXW* window_class) {
     if (!atom) return 0;
     win::desk& desk = win::the_desk();
     std::scoped_lock guard(desk.lock);
-    const auto* found = desk.find_class(window_class->lpszClassName, window_class->hInstance);
-    if (found && found->info.hInstance == window_class->hInstance) {
-        SetLastError(ERROR_CLASS_ALREADY_EXISTS);
-        return 0;
-    }
-    auto added = std::make_unique<win::window_class>();
-    added->atom = atom;
-    added->info = *window_class;
-    // A menu may be named by number.
-    if (reinterpret_cast<std::uintptr_t>(window_class->lpszMenuName) > 0xFFFF) {
-        added->menu_name = window_class->lpszMenuName;
-        added->info.lpszMenuName = added->menu_name.c_str();
-    }
-    if (reinterpret_cast<std::uintptr_t>(window_class->lpszClassName) > 0xFFFF) {
-        added->name = window_class->lpszClassName;
-        added->info.lpszClassName = added->name.c_str();
-    }
-    desk.classes.push_back(std::move(added));
-    return atom;
+    if (desk.add_class(*window_class, atom)) return atom;
+    SetLastError(ERROR_CLASS_ALREADY_EXISTS);
+    return 0;
 }
 
 bool UnregisterClassW(const char16_t* class_name, HINSTANCE instance) {

@@ -13,6 +13,7 @@ struct place {
     std::atomic<std::uint32_t> handle;  // 0 while free
     std::atomic<std::uint32_t> thread_id;
     std::atomic<WNDPROC> procedure;
+    std::atomic<window_part*> part;
     window* record;
     std::uint32_t uses;
 };
@@ -39,6 +40,8 @@ std::uint32_t take_place() {
 
 }  // namespace
 
+constinit window_layer* upper_layer = nullptr;
+
 desk& the_desk() {
     static desk& only = *new desk;
     return only;
@@ -62,20 +65,21 @@ bool desk::add(std::unique_ptr<window>& record) {
     this_thread().had_windows = true;
     taken.thread_id.store(record->thread_id, std::memory_order_relaxed);
     taken.procedure.store(record->its_class->info.lpfnWndProc, std::memory_order_relaxed);
+    taken.part.store(record->part.get(), std::memory_order_relaxed);
     taken.record = record.release();
     taken.handle.store(number, std::memory_order_release);
     return true;
 }
 
-void desk::remove(window* record) {
-    while (record->first_child) remove(record->first_child);
+void desk::remove(window* record, std::vector<std::unique_ptr<window>>& removed) {
+    while (record->first_child) remove(record->first_child, removed);
     unlink(record);
     place& left = *find_place(record->handle);
     left.handle.store(0, std::memory_order_release);
     left.record = nullptr;
     free_places.push_back(static_cast<std::uint32_t>(&left - places));
     --record->its_class->windows;
-    delete record;
+    removed.emplace_back(record);
 }
 
 void desk::link(window* child, window* parent, bool last) {
@@ -84,6 +88,15 @@ void desk::link(window* child, window* parent, bool last) {
     child->next = last ? nullptr : parent->first_child;
     (child->previous ? child->previous->next : parent->first_child) = child;
     (child->next ? child->next->previous : parent->last_child) = child;
+}
+
+void desk::link_behind(window* child, window* parent, window* other) {
+    if (!other) return link(child, parent, false);
+    child->parent = parent;
+    child->previous = other;
+    child->next = other->next;
+    (child->next ? child->next->previous : parent->last_child) = child;
+    other->next = child;
 }
 
 void desk::unlink(window* child) {
@@ -98,6 +111,11 @@ std::uint32_t thread_of(HWND handle) {
     return find_place(handle) ? id : 0;
 }
 
+window_part* part_of(HWND handle) {
+    const place* found = find_place(handle);
+    return found ? found->part.load(std::memory_order_relaxed) : nullptr;
+}
+
 WNDPROC procedure_of(HWND handle) {
     const place* found = find_place(handle);
     return found ? found->procedure.load(std::memory_order_relaxed) : nullptr;
@@ -109,14 +127,17 @@ void set_procedure(HWND handle, WNDPROC procedure) {
 
 LRESULT call_window(HWND handle, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const WNDPROC procedure = procedure_of(handle);
+    if (message - first_layer_message < layer_message_count && upper_layer && procedure)
+        return upper_layer->own_message(handle, message, wparam, lparam);
     return procedure ? procedure(handle, message, wparam, lparam) : 0;
 }
 
 void drop_windows(thread& ended) {
+    std::vector<std::unique_ptr<window>> removed;
     std::scoped_lock guard(the_desk().lock);
     for (std::uint32_t index = 1; ended.had_windows && index < used_places; ++index)
         if (places[index].handle && places[index].thread_id == ended.id)
-            the_desk().remove(places[index].record);
+            the_desk().remove(places[index].record, removed);
 }
 
 }  // namespace win

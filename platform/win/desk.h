@@ -1,9 +1,9 @@
 // The table of all windows, and what is kept of each.
 //
-// One lock guards the records, the classes and the links between windows; it is held for a few instructions
-// and never while a window procedure runs. A window's number, thread and procedure also stand in its place in
-// the table, where they are read without the lock. A window's number is its place and how often the place was
-// used.
+// The layer that shows windows uses it, too. One lock guards the records, the classes and the links between
+// windows; it is held for a few instructions and never while a window procedure runs. A window's number,
+// thread and procedure also stand in its place in the table, where they are read without the lock. A window's
+// number is its place and how often the place was used.
 #pragma once
 
 #include <atomic>
@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "win/layer.h"
 #include "win/window.h"
 
 namespace win {
@@ -44,20 +45,27 @@ struct window {
     window* next = nullptr;
     window* previous = nullptr;
     bool ending = false;
+    std::unique_ptr<window_part> part;  // of the layer above; null for messages only
 };
 
 struct desk {
     std::mutex lock;
     std::vector<std::unique_ptr<window_class>> classes;
+    bool has_layer_classes = false;
     window desktop, message_only;  // the roots of the windows that are not children
 
     // These are called with the lock held. find leaves the error when there is no such window.
     window* find(HWND handle);
     window_class* find_class(const char16_t* name, HINSTANCE instance);
     bool add(std::unique_ptr<window>& record);  // false when the table is full
-    void remove(window* record);                // with all windows inside it
+    // With all windows inside it. The records are deleted with `removed`, when the lock is free.
+    void remove(window* record, std::vector<std::unique_ptr<window>>& removed);
+    // Null when there is such a class already.
+    window_class* add_class(const WNDCLASSEXW& info, ATOM atom);
     static void link(window* child, window* parent, bool last);
     static void unlink(window* child);
+    // Puts it behind another child of its parent, or in front of all.
+    static void link_behind(window* child, window* parent, window* other);
     // The outermost window around this one.
     const window* outermost(const window* record) const {
         while (record->parent != &desktop && record->parent != &message_only) record = record->parent;

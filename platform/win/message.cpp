@@ -23,8 +23,15 @@ struct answering {
 };
 
 std::optional<MSG> next_message(thread& me, const message_filter& filter, bool remove) {
-    handle_sent(me);
-    if (auto message = me.queue.next(filter, remove)) return message;
+    for (MSG input;;) {
+        handle_sent(me);
+        if (auto message = me.queue.next(filter, remove)) return message;
+        if (!upper_layer || me.queue.idle()) break;
+        const auto result = upper_layer->next_input(filter, remove, input);
+        if (result == window_layer::input_result::message) return input;
+        if (result == window_layer::input_result::none) break;
+    }
+    if (auto message = me.queue.next_paint(filter)) return message;
     return me.timers.next(filter, remove);
 }
 
@@ -128,13 +135,15 @@ int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t la
             *message = *found;
             return found->message != WM_QUIT;
         }
+        if (win::upper_layer && win::upper_layer->idle()) continue;
         me.sleep.sleep(me.timers.next_due());
     }
     return -1;
 }
 
-// No window has a keyboard yet, so no key can give a character.
-bool TranslateMessage(const MSG*) { return false; }
+bool TranslateMessage(const MSG* message) {
+    return win::upper_layer && win::upper_layer->translate(*message);
+}
 
 LRESULT DispatchMessageW(const MSG* message) {
     if (message->message == WM_TIMER && message->lParam) {
@@ -145,6 +154,10 @@ LRESULT DispatchMessageW(const MSG* message) {
     }
     const std::shared_ptr<void> data = win::this_thread().queue.data_of(*message);
     if (!message->hwnd) return 0;
+    if (message->message == WM_PAINT && win::part_of(message->hwnd)) {
+        win::upper_layer->paint(message->hwnd);
+        return 0;
+    }
     return win::call_window(message->hwnd, message->message, message->wParam, message->lParam);
 }
 

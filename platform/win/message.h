@@ -1,8 +1,9 @@
 // The message queue that every thread has, and its timers.
 //
 // A thread takes messages in this order: sent messages of other threads (handled inside the call, never
-// handed out), posted messages, quit, paint messages of windows marked as needing an update, timers. Quit and
-// timers are marks, not entries: a timer that comes round several times before it is taken gives one message.
+// handed out), posted messages, quit, input, paint messages of windows marked as needing an update, timers.
+// Quit and timers are marks, not entries: a timer that comes round several times before it is taken gives one
+// message.
 //
 // Looking at a queue makes what is in it old, also when the message stays there. MsgWaitForMultipleObjects
 // waits for something new, so a program must take all messages before it waits again, or pass
@@ -31,6 +32,7 @@ inline constexpr std::uint32_t PM_NOREMOVE = 0;
 inline constexpr std::uint32_t PM_REMOVE = 1;
 
 // Kinds of messages, for the wake mask of a wait.
+inline constexpr std::uint32_t QS_INPUT = 0x0007;        // keys and pointer
 inline constexpr std::uint32_t QS_POSTMESSAGE = 0x0008;  // old after any look at the queue
 inline constexpr std::uint32_t QS_TIMER = 0x0010;
 inline constexpr std::uint32_t QS_PAINT = 0x0020;

@@ -33,7 +33,7 @@ void message_queue::added(std::uint32_t kinds) {
 }
 
 void message_queue::update_filled() {
-    filled_.store(quit_ || !posted_.empty() || !sent_.empty() || !updates_.empty(),
+    filled_.store(quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() || !updates_.empty(),
                   std::memory_order_release);
 }
 
@@ -58,6 +58,29 @@ void message_queue::quit(int exit_code) {
     quit_ = true;
     exit_code_ = exit_code;
     added(posted_kinds);
+}
+
+void message_queue::add_input(std::unique_ptr<raw_input> input) {
+    std::scoped_lock guard(lock_);
+    if (closed_ || (inputs_.size() > inputs_seen_ && inputs_.back()->join(*input))) return;
+    inputs_.push_back(std::move(input));
+    added(QS_INPUT);
+}
+
+std::shared_ptr<raw_input> message_queue::input(std::size_t place) {
+    std::scoped_lock guard(lock_);
+    if (place >= inputs_.size()) return nullptr;
+    inputs_seen_ = std::max(inputs_seen_, place + 1);
+    return inputs_[place];
+}
+
+void message_queue::drop_input(const raw_input& done) {
+    std::scoped_lock guard(lock_);
+    const auto found = std::ranges::find(inputs_, &done, &std::shared_ptr<raw_input>::get);
+    if (found == inputs_.end()) return;
+    inputs_.erase(found);
+    --inputs_seen_;
+    update_filled();
 }
 
 void message_queue::mark_update(HWND window, bool pending) {
@@ -103,6 +126,7 @@ std::shared_ptr<sent_message> message_queue::next_sent() {
 void message_queue::see(const message_filter& filter) {
     fresh_ &= ~QS_POSTMESSAGE;
     if (filter.everything()) fresh_ &= ~QS_ALLPOSTMESSAGE;
+    if (filter.everything()) fresh_ &= ~QS_INPUT;
     if (filter.takes_number(WM_PAINT)) fresh_ &= ~QS_PAINT;
 }
 
@@ -123,9 +147,14 @@ std::optional<MSG> message_queue::next(const message_filter& filter, bool remove
         update_filled();
         return MSG{nullptr, WM_QUIT, static_cast<WPARAM>(exit_code_), 0, GetTickCount(), {}};
     }
-    if (filter.takes_number(WM_PAINT))
-        for (HWND window : updates_)
-            if (filter.takes_window(window)) return MSG{window, WM_PAINT, 0, 0, GetTickCount(), {}};
+    return std::nullopt;
+}
+
+std::optional<MSG> message_queue::next_paint(const message_filter& filter) {
+    if (idle() || !filter.takes_number(WM_PAINT)) return std::nullopt;
+    std::scoped_lock guard(lock_);
+    for (HWND window : updates_)
+        if (filter.takes_window(window)) return MSG{window, WM_PAINT, 0, 0, GetTickCount(), {}};
     return std::nullopt;
 }
 
@@ -139,6 +168,7 @@ std::uint32_t message_queue::arrived(std::uint32_t mask, bool old_too) {
     std::uint32_t kinds = 0;
     if (quit_ || !posted_.empty()) kinds |= posted_kinds;
     if (!sent_.empty()) kinds |= QS_SENDMESSAGE;
+    if (!inputs_.empty()) kinds |= QS_INPUT;
     if (!updates_.empty()) kinds |= QS_PAINT;
     kinds &= mask;
     // Somebody waits for the answer to a sent message, so it counts until it is handled.

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "win/layer.h"
 #include "win/message.h"
 
 namespace win {
@@ -50,6 +51,7 @@ class message_queue {
     bool post(const MSG& message, std::shared_ptr<void> data);
     bool send(std::shared_ptr<sent_message> message);
     void quit(int exit_code);
+    void add_input(std::unique_ptr<raw_input> input);
     void mark_update(HWND window, bool pending);
     void forget_window(HWND window);
     // Answers what is still waiting, and refuses everything from now on.
@@ -58,7 +60,11 @@ class message_queue {
     // The owner's side.
     bool idle() const { return !filled_.load(std::memory_order_acquire); }
     std::shared_ptr<sent_message> next_sent();
-    std::optional<MSG> next(const message_filter& filter, bool remove);
+    std::optional<MSG> next(const message_filter& filter, bool remove);  // posted messages and quit
+    std::optional<MSG> next_paint(const message_filter& filter);
+    // The input at this place in the row, which stays there and takes over nothing any more; null at the end.
+    std::shared_ptr<raw_input> input(std::size_t place);
+    void drop_input(const raw_input& done);
     // What the message points to, when it is the last one with data that was removed.
     std::shared_ptr<void> data_of(const MSG& message);
     // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them
@@ -79,6 +85,8 @@ class message_queue {
     std::deque<posted_message> posted_;
     posted_message removed_{};  // only the owner touches it
     std::deque<std::shared_ptr<sent_message>> sent_;
+    std::deque<std::shared_ptr<raw_input>> inputs_;
+    std::size_t inputs_seen_ = 0;
     std::vector<HWND> updates_;  // in the order of marking
     int exit_code_ = 0;
     bool quit_ = false;

@@ -44,7 +44,7 @@ HWND GetParent(HWND window) {
 }
 
 HWND SetParent(HWND window, HWND parent) {
-    return win::look(window, [&](win::window& record) -> HWND {
+    const HWND previous = win::look(window, [&](win::window& record) -> HWND {
         win::desk& desk = win::the_desk();
         win::window* target = parent == HWND_MESSAGE ? &desk.message_only
                               : parent               ? desk.find(parent)
@@ -54,11 +54,13 @@ HWND SetParent(HWND window, HWND parent) {
             SetLastError(ERROR_INVALID_PARAMETER);
             return nullptr;
         }
-        const HWND previous = record.parent->handle;
+        const HWND before = record.parent->handle;
         win::desk::unlink(&record);
         win::desk::link(&record, target, false);
-        return previous;
+        return before;
     });
+    if (win::part_of(window)) win::upper_layer->adopted(window);
+    return previous;
 }
 
 HWND GetWindow(HWND window, std::uint32_t relation) {

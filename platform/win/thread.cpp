@@ -54,6 +54,7 @@ void directory::end(void* ended) {
     auto record = all().remove(static_cast<thread*>(ended)->id);
     record->queue.close();
     drop_windows(*record);
+    record->part.reset();
     abandon_mutexes(*record);
     drop_signal_stack(*record);
     local.record = nullptr;

@@ -267,6 +267,8 @@ std::uint32_t MsgWaitForMultipleObjects(std::uint32_t count, const HANDLE* handl
 std::uint32_t MsgWaitForMultipleObjectsEx(std::uint32_t count, const HANDLE* handles,
                                           std::uint32_t milliseconds, std::uint32_t wake_mask,
                                           std::uint32_t flags) {
+    if (milliseconds && wake_mask && win::upper_layer && win::upper_layer->idle())
+        return WAIT_OBJECT_0 + count;
     return win::wait_for_handles(count, handles, flags & MWMO_WAITALL, milliseconds,
                                  {wake_mask, (flags & MWMO_INPUTAVAILABLE) != 0});
 }

@@ -10,8 +10,6 @@ namespace win {
 
 namespace {
 
-constexpr std::int32_t given(std::int32_t measure) { return measure == CW_USEDEFAULT ? 0 : measure; }
-
 // Puts a child into its parent, and gives any other window its owner.
 bool set_family(desk& desk, window& record, HWND parent) {
     const bool child = record.style & WS_CHILD;
@@ -31,9 +29,12 @@ bool set_family(desk& desk, window& record, HWND parent) {
     return true;
 }
 
-HWND add_window(const char16_t* class_name, const CREATESTRUCTW& request) {
+HWND add_window(const char16_t* class_name, CREATESTRUCTW& request) {
     desk& desk = the_desk();
     auto record = std::make_unique<window>();
+    if (upper_layer && request.hwndParent != HWND_MESSAGE) record->part = upper_layer->begin(request);
+    for (std::int32_t* measure : {&request.x, &request.y, &request.cx, &request.cy})
+        if (*measure == CW_USEDEFAULT) *measure = 0;
     record->thread_id = this_thread_id();
     std::scoped_lock guard(desk.lock);
     record->its_class = desk.find_class(class_name, request.hInstance);
@@ -82,12 +83,14 @@ void tell_destroyed(HWND handle) {
 void release_window(HWND handle) {
     for (HWND child : children_of(handle)) release_window(child);
     SendMessageW(handle, WM_NCDESTROY, 0, 0);
+    if (part_of(handle)) upper_layer->ended(handle);
     const auto owner = find_thread(thread_of(handle));
     {
+        std::vector<std::unique_ptr<window>> removed;
         std::scoped_lock guard(the_desk().lock);
         window* record = the_desk().find(handle);
         if (!record) return;
-        the_desk().remove(record);
+        the_desk().remove(record, removed);
     }
     if (!owner) return;
     owner->queue.forget_window(handle);
@@ -121,10 +124,9 @@ LRESULT set_text(HWND handle, const char16_t* text) {
 HWND CreateWindowExW(std::uint32_t extended_style, const char16_t* class_name, const char16_t* title,
                      std::uint32_t style, std::int32_t x, std::int32_t y, std::int32_t width,
                      std::int32_t height, HWND parent, void* menu, HINSTANCE instance, void* parameter) {
-    const CREATESTRUCTW request{parameter,     instance,           menu,
-                                parent,        win::given(height), win::given(width),
-                                win::given(y), win::given(x),      static_cast<std::int32_t>(style),
-                                title,         class_name,         extended_style};
+    CREATESTRUCTW request{
+        parameter, instance,   menu,          parent, height, width, y, x, static_cast<std::int32_t>(style),
+        title,     class_name, extended_style};
     const HWND window = win::add_window(class_name, request);
     if (!window) return nullptr;
     const auto argument = reinterpret_cast<LPARAM>(&request);
@@ -132,10 +134,12 @@ HWND CreateWindowExW(std::uint32_t extended_style, const char16_t* class_name, c
         win::release_window(window);
         return nullptr;
     }
+    if (win::part_of(window)) win::upper_layer->measure(window);
     if (SendMessageW(window, WM_CREATE, 0, argument) == -1) {
         DestroyWindow(window);
         return nullptr;
     }
+    if (win::part_of(window)) win::upper_layer->made(window);
     return IsWindow(window) ? window : nullptr;
 }
 
@@ -150,6 +154,7 @@ bool DestroyWindow(HWND window) {
         }
         if (std::exchange(record->ending, true)) return true;  // asked for while it is being destroyed
     }
+    if (win::part_of(window)) win::upper_layer->ending(window);
     for (HWND owned : win::owned_by(window)) DestroyWindow(owned);
     win::tell_destroyed(window);
     win::release_window(window);
@@ -174,10 +179,13 @@ LRESULT DefWindowProcW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM
         case WM_SETTEXT: return win::set_text(window, reinterpret_cast<const char16_t*>(lparam));
         case WM_GETTEXT: return win::get_text(window, wparam, lparam);
         case WM_GETTEXTLENGTH: return win::get_text_length(window);
-        case WM_PAINT: win::set_update_pending(window, false); return 0;
+        case WM_PAINT:
+            if (!win::part_of(window)) win::set_update_pending(window, false);
+            return 0;
         case WM_CLOSE: DestroyWindow(window); return 0;
-        default: return 0;
+        default: break;
     }
+    return win::part_of(window) ? win::upper_layer->answer(window, message, wparam, lparam) : 0;
 }
 
 LRESULT CallWindowProcW(WNDPROC procedure, HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {

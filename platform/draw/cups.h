@@ -1,0 +1,34 @@
+// The client of the print service, loaded for the first print job. It may be missing.
+#pragma once
+
+#include <cups/cups.h>
+
+#include "draw/latetable.h"
+
+namespace draw {
+
+inline const shr::late_library& cups_library() {
+    static const shr::late_library library("libcups.so.2");
+    return library;
+}
+
+#define DRAW_CUPS(f)                                                                                   \
+    f(GetDests2) f(FreeDests) f(GetNamedDest) f(GetOption) f(AddOption) f(FreeOptions) f(CopyDestInfo) \
+        f(FreeDestInfo) f(GetDestMediaCount) f(GetDestMediaByIndex) f(GetDestMediaByName)              \
+            f(GetDestMediaDefault) f(LocalizeDestMedia) f(CheckDestSupported) f(FindDestSupported)     \
+                f(CreateDestJob) f(StartDestDocument) f(WriteRequestData) f(FinishDestDocument)        \
+                    f(CancelDestJob)
+#define DRAW_MEMBER(name) LATE_MEMBER(cups_library(), cups##name, name)
+struct cups_functions {
+    DRAW_CUPS(DRAW_MEMBER)
+    LATE_MEMBER(cups_library(), ippGetCount, count)
+    LATE_MEMBER(cups_library(), ippGetString, string)
+};
+#undef DRAW_MEMBER
+
+inline const cups_functions& cups() {
+    static const cups_functions functions;
+    return functions;
+}
+
+}  // namespace draw

@@ -1,0 +1,225 @@
+// Pictures on pixels: those of the right size are copied, others are scaled first. cairo draws them on paper.
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <utility>
+
+#include "draw/painterstate.h"
+#include "draw/pixels.h"
+
+namespace draw {
+
+namespace {
+
+// Pixels of a picture, or changed copies of them.
+struct pixel_block {
+    std::span<const std::uint32_t> pixels;
+    size area;
+    std::vector<std::uint32_t> own;
+
+    pixel_block(std::span<const std::uint32_t> from, size s) : pixels(from), area(s) {}
+    pixel_block(std::vector<std::uint32_t> made, size s) : area(s), own(std::move(made)) { pixels = own; }
+};
+
+std::uint32_t greyed(std::uint32_t pixel) {
+    const std::uint32_t grey =
+        ((pixel >> 16 & 255) * 299 + (pixel >> 8 & 255) * 587 + (pixel & 255) * 114 + 500) / 1000;
+    return (pixel & 0xFF000000) | grey * 0x010101;
+}
+
+// The part of a picture that is wanted, as the options ask for it, at its own size.
+pixel_block chosen(const picture& from, const rectangle& part, const picture_options& options) {
+    const std::span<const std::uint32_t> pixels =
+        from.pixels(std::clamp(options.frame, 0, from.frames() - 1));
+    const std::uint32_t share = (100 - std::clamp(options.transparency, 0, 100)) * 255 / 100;
+    const std::size_t width = from.area().width;
+    if (!options.mirrored && !options.key && !options.grey && share == 255 &&
+        part.width() == from.area().width)
+        return {pixels.subspan(part.top * width, part.height() * width), part.area()};
+
+    std::vector<std::uint32_t> own;
+    own.reserve(static_cast<std::size_t>(part.width()) * part.height());
+    for (int y = part.top; y < part.bottom; ++y) {
+        const std::uint32_t* const row = pixels.data() + y * width;
+        own.insert(own.end(), row + part.left, row + part.right);
+        if (options.mirrored) std::reverse(own.end() - part.width(), own.end());
+    }
+    if (options.key) {
+        const std::uint32_t key = options.key->with_alpha(255).pixel();
+        std::replace(own.begin(), own.end(), key, std::uint32_t{0});
+    }
+    if (options.grey || share < 255)
+        for (std::uint32_t& pixel : own) {
+            if (options.grey) pixel = greyed(pixel);
+            if (share < 255) pixel = part_of(pixel, share);
+        }
+    return {std::move(own), part.area()};
+}
+
+void lay(painter::state& s, const pixel_block& block, point at) {
+    s.visible(rectangle::at(at, block.area), [&](const rectangle& part) {
+        for (int y = part.top; y < part.bottom; ++y) {
+            std::uint32_t* const row = s.target().row(y);
+            const std::uint32_t* const from =
+                &block.pixels[static_cast<std::size_t>(y - at.y) * block.area.width];
+            for (int x = part.left; x < part.right; ++x)
+                if (from[x - at.x]) row[x] = over(row[x], from[x - at.x]);
+        }
+    });
+}
+
+void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
+    cairo_t* const c = s.context();
+    const auto& library = cairo();
+    library.save(c);
+    library.translate(c, to.left, to.top);
+    library.scale(c, static_cast<double>(to.width()) / block.area.width,
+                  static_cast<double>(to.height()) / block.area.height);
+    cairo_surface_t* const pixels = surface_of(block.pixels, block.area);
+    library.set_source_surface(c, pixels, 0, 0);
+    library.surface_destroy(pixels);
+    library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
+    library.rectangle(c, 0, 0, block.area.width, block.area.height);
+    library.fill(c);
+    library.restore(c);
+}
+
+}  // namespace
+
+// Each new pixel is the mean of the old ones under it, by how much of them it covers; a larger picture is
+// smooth between the middles of the old pixels.
+std::vector<std::uint32_t> scaled(std::span<const std::uint32_t> pixels, size area, size to) {
+    if (area == to) return {pixels.begin(), pixels.end()};
+    struct share {
+        int first;
+        std::vector<float> parts;
+    };
+    const auto shares = [](int from, int wanted) {
+        std::vector<share> all(wanted);
+        const double step = static_cast<double>(from) / wanted;
+        const double reach = std::max(1.0, step);
+        for (int i = 0; i < wanted; ++i) {
+            const double middle = (i + 0.5) * step;
+            const int first = std::max(0, static_cast<int>(std::floor(middle - reach)));
+            const int last = std::min(from - 1, static_cast<int>(std::floor(middle + reach)));
+            all[i].first = first;
+            double sum = 0;
+            for (int k = first; k <= last; ++k) {
+                const double part = std::max(0.0, 1 - std::abs(k + 0.5 - middle) / reach);
+                all[i].parts.push_back(static_cast<float>(part));
+                sum += part;
+            }
+            for (float& part : all[i].parts) part = static_cast<float>(part / sum);
+        }
+        return all;
+    };
+    const std::vector<share> across = shares(area.width, to.width), down = shares(area.height, to.height);
+    using parts = std::array<float, 4>;
+    std::vector<parts> rows(static_cast<std::size_t>(to.width) * area.height);
+    for (int y = 0; y < area.height; ++y)
+        for (int x = 0; x < to.width; ++x) {
+            const std::uint32_t* from = &pixels[static_cast<std::size_t>(y) * area.width + across[x].first];
+            parts sum{};
+            for (const float part : across[x].parts) {
+                for (int i = 0; i < 4; ++i) sum[i] += part * static_cast<float>(*from >> i * 8 & 255);
+                ++from;
+            }
+            rows[static_cast<std::size_t>(y) * to.width + x] = sum;
+        }
+    std::vector<std::uint32_t> result(static_cast<std::size_t>(to.width) * to.height);
+    for (int y = 0; y < to.height; ++y)
+        for (int x = 0; x < to.width; ++x) {
+            const parts* from = &rows[static_cast<std::size_t>(down[y].first) * to.width + x];
+            parts sum{};
+            for (const float part : down[y].parts) {
+                for (int i = 0; i < 4; ++i) sum[i] += part * (*from)[i];
+                from += to.width;
+            }
+            std::uint32_t& pixel = result[static_cast<std::size_t>(y) * to.width + x];
+            for (int i = 0; i < 4; ++i) pixel |= static_cast<std::uint32_t>(sum[i] + 0.5F) << i * 8;
+        }
+    return result;
+}
+
+void painter::put(point at, const picture& source, const picture_options& options) {
+    state& s = *state_;
+    if (options.transparency >= 100 || source.area().empty()) return;
+    const rectangle all = rectangle::at({}, source.area());
+    const rectangle part = options.part == rectangle{} ? all : options.part & all;
+    if (part.empty()) return;
+    size wanted = options.area;
+    if (wanted == size{})
+        wanted = {static_cast<int>(std::lround(part.width() * s.now().dot)),
+                  static_cast<int>(std::lround(part.height() * s.now().dot))};
+    const rectangle to = rectangle::at(at, wanted);
+    if (to.empty()) return;
+    if (!s.by_cairo() && (s.device(to) & s.now().clip).empty()) return;
+
+    const auto as_whole = [](int length, int of, int all_of) {
+        return static_cast<int>(std::lround(static_cast<double>(length) * all_of / of));
+    };
+    // An icon may have been drawn for this very size; paper is finer than any of them.
+    size shown{INT_MAX, INT_MAX};
+    if (!s.by_cairo())
+        shown = {as_whole(s.device(to).width(), part.width(), all.right),
+                 as_whole(s.device(to).height(), part.height(), all.bottom)};
+    const picture& best = source.for_size(shown);
+    const auto across = [&](int x) { return as_whole(x, all.right, best.area().width); };
+    const auto down = [&](int y) { return as_whole(y, all.bottom, best.area().height); };
+    const rectangle best_part{across(part.left), down(part.top), across(part.right), down(part.bottom)};
+    if (best_part.empty()) return;
+    const pixel_block block = chosen(best, best_part, options);
+    if (s.by_cairo()) return lay_by_cairo(s, block, to);
+    const rectangle device = s.device(to);
+    if (device.empty()) return;
+    if (block.area != device.area()) {
+        if (device.width() > 2 * s.now().clip.width() + 64 ||
+            device.height() > 2 * s.now().clip.height() + 64) {
+            // Much larger than what can be seen of it.
+            const scope now = turn(0);
+            return lay_by_cairo(s, block, to);
+        }
+        return lay(s, {scaled(block.pixels, block.area, device.area()), device.area()}, device.corner());
+    }
+    lay(s, block, device.corner());
+}
+
+void painter::fill_where(const picture& mask, bool black_parts, point at, const brush& with) {
+    state& s = *state_;
+    if (!with.fills() || mask.area().empty()) return;
+    const std::span<const std::uint32_t> pixels = mask.pixels();
+    const auto taken = [&](std::uint32_t pixel) {
+        return pixel >> 24 >= 128 && ((pixel >> 8 & 255) < 128) == black_parts;
+    };
+    const size area = mask.area();
+    if (s.by_cairo()) {
+        std::vector<std::uint32_t> cover(pixels.size());
+        std::transform(pixels.begin(), pixels.end(), cover.begin(),
+                       [&](std::uint32_t pixel) { return taken(pixel) ? 0xFF000000 : 0; });
+        cairo_t* const c = s.context();
+        cairo_surface_t* const surface = surface_of(cover, area);
+        s.set_source(c, with);
+        cairo().save(c);
+        cairo().translate(c, at.x, at.y);
+        cairo().scale(c, s.now().dot, s.now().dot);
+        cairo().mask_surface(c, surface, 0, 0);
+        cairo().restore(c);
+        cairo().surface_destroy(surface);
+        return;
+    }
+    const fill_source source = s.source_of(with);
+    const rectangle to = s.device(rectangle::at(at, area));
+    s.visible(to, [&](const rectangle& part) {
+        for (int y = part.top; y < part.bottom; ++y) {
+            std::uint32_t* const row = s.target().row(y);
+            const std::size_t from =
+                static_cast<std::size_t>(static_cast<std::int64_t>(y - to.top) * area.height / to.height()) *
+                area.width;
+            for (int x = part.left; x < part.right; ++x)
+                if (taken(pixels[from + static_cast<std::int64_t>(x - to.left) * area.width / to.width()]))
+                    row[x] = over(row[x], source.at(x, y));
+        }
+    });
+}
+
+}  // namespace draw

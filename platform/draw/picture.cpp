@@ -1,0 +1,64 @@
+#include "draw/picture.h"
+
+#include <cstring>
+#include <utility>
+
+#include "draw/cairo.h"
+#include "draw/painterstate.h"
+
+namespace draw {
+
+picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std::max(area.height, 0)} {
+    frames_.push_back(
+        {std::vector<std::uint32_t>(static_cast<std::size_t>(area_.width) * area_.height, ground.pixel())});
+}
+
+colour picture::at(point place, int frame) const {
+    if (!rectangle::at({}, area_).contains(place)) return transparent;
+    const std::uint32_t pixel =
+        frames_[frame].pixels[static_cast<std::size_t>(place.y) * area_.width + place.x];
+    const std::uint32_t alpha = pixel >> 24;
+    if (alpha == 0) return transparent;
+    const auto part = [&](int shift) {
+        return static_cast<std::uint8_t>(
+            std::min<std::uint32_t>(255, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha));
+    };
+    return {part(16), part(8), part(0), static_cast<std::uint8_t>(alpha)};
+}
+
+const picture& picture::for_size(size wanted) const {
+    const auto fits = [&](const picture& one) {
+        return one.area_.width >= wanted.width && one.area_.height >= wanted.height;
+    };
+    const picture* best = this;
+    for (const std::shared_ptr<const picture>& other : sizes_) {
+        const bool larger = other->area_.width > best->area_.width;
+        // The smallest that is large enough, else the largest.
+        if (fits(*best) ? !larger && fits(*other) : larger) best = other.get();
+    }
+    return *best;
+}
+
+void picture::add_frame(std::vector<std::uint32_t> pixels, int delay) {
+    pixels.resize(frames_.front().pixels.size());
+    frames_.push_back({std::move(pixels), delay});
+}
+
+void picture::add_size(std::shared_ptr<const picture> other) { sizes_.push_back(std::move(other)); }
+
+std::vector<std::byte> write_picture(const picture& from, int frame) {
+    std::vector<std::byte> file;
+    const auto append = [](void* to, const unsigned char* bytes, unsigned length) {
+        auto& all = *static_cast<std::vector<std::byte>*>(to);
+        const auto* const first = reinterpret_cast<const std::byte*>(bytes);
+        all.insert(all.end(), first, first + length);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    if (from.area().empty()) return file;
+    cairo_surface_t* const pixels = surface_of(from.pixels(frame), from.area());
+    if (cairo().surface_write_to_png_stream(pixels, append, &file) != CAIRO_STATUS_SUCCESS) file.clear();
+    cairo().surface_destroy(pixels);
+    return file;
+}
+
+}  // namespace draw

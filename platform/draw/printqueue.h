@@ -1,0 +1,40 @@
+// One printer of the print service, as long as a job or a question needs it.
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "draw/cups.h"
+#include "draw/printjob.h"
+
+namespace draw {
+
+class print_queue {
+  public:
+    explicit print_queue(std::u16string_view name);  // empty: the usual one
+    ~print_queue();
+    print_queue(const print_queue&) = delete;
+    print_queue& operator=(const print_queue&) = delete;
+
+    explicit operator bool() const { return printer_ != nullptr; }
+
+    paper usual_paper() const;
+    paper named_paper(const std::string&) const;  // without a size when the printer does not know it
+    printer_features features() const;
+
+    struct document {
+        std::FILE* bytes;
+        const char* format;
+    };
+    bool print(const std::string& title, const print_settings&, const std::vector<document>&) const;
+
+  private:
+    std::vector<std::string> choices(const char* option) const;
+
+    cups_dest_t* printer_ = nullptr;
+    cups_dinfo_t* info_ = nullptr;  // null when the printer does not answer
+};
+
+}  // namespace draw

@@ -1,0 +1,30 @@
+// What several controls share: their text, and items that the parent draws.
+#pragma once
+
+#include <string>
+
+#include "gui/control.h"
+
+namespace gui {
+
+// Of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
+inline constexpr std::uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4;
+inline constexpr std::uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
+inline constexpr std::uint32_t ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
+                               ODS_CHECKED = 0x0008, ODS_FOCUS = 0x0010, ODS_COMBOBOXEDIT = 0x1000;
+
+// What the window itself keeps as its text, without asking the program's procedure.
+inline std::u16string kept_text(HWND window) {
+    std::u16string text(static_cast<std::size_t>(DefWindowProcW(window, WM_GETTEXTLENGTH, 0, 0)), 0);
+    if (!text.empty())
+        text.resize(static_cast<std::size_t>(
+            DefWindowProcW(window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()))));
+    return text;
+}
+
+// Of a message that tells where the pointer is.
+constexpr draw::point place_in(std::intptr_t second) {
+    return {static_cast<std::int16_t>(second), static_cast<std::int16_t>(second >> 16)};
+}
+
+}  // namespace gui

@@ -1,0 +1,111 @@
+// A screen in memory, for tests and for servers. It plays the window manager, the pointer, the keyboard and
+// the clipboard of another program; what people do is called here. OV_SCREEN=memory asks for it.
+//
+// Any thread may call it. Windows get what was done as from a display: later, as input.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "draw/picture.h"
+#include "gui/screen.h"
+
+namespace gui {
+
+// Called when a thread has taken all messages and would wait for more: there a test's user goes on. True when
+// it did something.
+extern bool (*when_idle)();
+
+class memory_surface;
+
+class memory_screen final : public screen {
+  public:
+    static memory_screen& make(input_sink& sink);
+    static memory_screen* get();  // null when another screen is in use, or none yet
+
+    // The user's hands.
+    void move(draw::point on_screen);
+    void press(int button);  // 1 left, 2 right, 3 middle
+    void release(int button);
+    void turn_wheel(int amount, bool across = false);
+    void press_key(std::uint16_t key);
+    void release_key(std::uint16_t key);
+    void type_letter(char16_t letter);    // by its key, when it has one
+    void type(std::u16string_view text);  // as an input method gives it
+    void compose(std::u16string_view text);
+
+    // The window manager's.
+    void place(HWND window, draw::rectangle inner);
+    void change_state(HWND window, surface_state state);
+    void close(HWND window);
+    void focus(HWND window);  // null: another program has it
+    HWND focused();
+
+    // What can be seen. A window has its place without the frame that the screen draws around it.
+    draw::picture picture();
+    draw::picture picture(HWND window);
+    struct shown_window {
+        HWND window;
+        surface_kind kind;
+        draw::rectangle place;
+        surface_state state;
+        std::u16string title;
+        int pointer;
+        bool modal;
+    };
+    std::vector<shown_window> windows();  // highest first, without hidden ones
+    int beeps();
+    void set_scale(double scale);  // of windows that are opened from now on
+    void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
+
+    // As for every screen.
+    std::unique_ptr<surface> open(const surface_request& request) override;
+    std::vector<monitor> monitors() override;
+    double scale() const override;
+    draw::point pointer_place() override;
+    std::uint8_t modifiers() override;
+    void move_pointer(draw::point on_screen) override;
+    void beep() override;
+    std::uint32_t double_click_time() const override { return 500; }
+    std::uint32_t caret_blink_time() const override { return 0; }
+    void offer(std::vector<std::string> kinds) override;
+    std::vector<std::string> offered() override;
+    std::optional<std::vector<std::byte>> fetch(const std::string& kind) override;
+    void answer_session_end(bool) override {}
+    std::string name() const override { return "memory"; }
+
+  private:
+    friend class memory_surface;
+    explicit memory_screen(input_sink& sink) : sink_(sink) {}
+
+    // With the lock held.
+    memory_surface* at(draw::point on_screen);
+    memory_surface* find(HWND window);
+    void give_focus(memory_surface* next);
+    void send(input_kind kind, HWND window, input what = {});
+    void send_key(input_kind kind, std::uint16_t key, bool repeated);
+    void remove(memory_surface* gone);
+    void to_top(memory_surface* which);
+
+    input_sink& sink_;
+    mutable std::mutex lock_;
+    std::vector<memory_surface*> surfaces_;  // highest first
+    HWND focused_ = nullptr;
+    HWND under_pointer_ = nullptr;
+    HWND pressed_in_ = nullptr;  // gets all of the pointer while a button is down
+    HWND grabbing_ = nullptr;
+    draw::point pointer_{-1, -1};
+    std::uint8_t modifiers_ = 0;
+    std::vector<std::uint16_t> keys_down_;
+    int beeps_ = 0;
+    double scale_ = 1;
+    // Of closed windows: new memory takes longer to get than to paint on.
+    std::vector<std::vector<std::uint32_t>> spare_pixels_;
+    std::vector<std::string> own_kinds_;
+    std::vector<std::pair<std::string, std::vector<std::byte>>> others_;
+};
+
+}  // namespace gui

@@ -1,0 +1,71 @@
+// Which screen there is: that of the display, in memory, or none.
+#include <cstdlib>
+#include <mutex>
+
+#include "gui/screen/memory.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+#include "win/module.h"
+
+namespace gui {
+
+namespace {
+
+// The screen calls it on a thread of its own.
+class to_windows final : public input_sink {
+  public:
+    void take(input&& what) override {
+        if (what.window) return add_input(std::move(what));
+        add_input_for_all(std::move(what));
+    }
+    std::vector<std::byte> clipboard_data(std::string_view kind) override {
+        return clipboard_source ? clipboard_source(kind) : std::vector<std::byte>();
+    }
+};
+
+struct opened_screen {
+    to_windows sink;
+    std::atomic<screen*> found{nullptr};
+    std::u16string why_not;
+    std::once_flag once;
+};
+
+// Never destroyed: the screen's thread may still run while the process ends.
+opened_screen& opened() {
+    static opened_screen& only = *new opened_screen;
+    return only;
+}
+
+void open(opened_screen& result) {
+    const char* const wish = std::getenv("OV_SCREEN");
+    if (wish && std::string_view(wish) == "memory") {
+        result.found = &memory_screen::make(result.sink);
+        return;
+    }
+    const HMODULE library = LoadLibraryW(u"screenx11.dll");
+    const auto open = reinterpret_cast<open_screen_function>(GetProcAddress(library, "ov_open_screen"));
+    if (open)
+        result.found = open(result.sink, result.why_not);
+    else
+        result.why_not = u"The library screenx11.so, which shows windows, can't be loaded.";
+}
+
+}  // namespace
+
+std::vector<std::byte> (*clipboard_source)(std::string_view kind) = nullptr;
+
+screen* open_screen() {
+    opened_screen& all = opened();
+    std::call_once(all.once, [&all] { open(all); });
+    return all.found;
+}
+
+screen* the_screen() { return opened().found; }
+bool has_screen() { return open_screen() != nullptr; }
+
+std::u16string why_no_screen() {
+    open_screen();
+    return opened().why_not;
+}
+
+}  // namespace gui

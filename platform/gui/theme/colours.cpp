@@ -1,0 +1,150 @@
+// Colours and sizes of the parts.
+#include "gui/numbers.h"
+#include "gui/theme/theme.h"
+
+namespace gui::theme {
+
+namespace {
+
+constexpr draw::colour of_hex(std::uint32_t rgb) {
+    return {static_cast<std::uint8_t>(rgb >> 16), static_cast<std::uint8_t>(rgb >> 8),
+            static_cast<std::uint8_t>(rgb)};
+}
+
+constexpr palette light{
+#define OV_COLOUR(name, rgb) .name = of_hex(rgb),
+#include "gui/theme/colours.def"
+#undef OV_COLOUR
+};
+
+// By COLOR_ number. Programs may ask for all of them, also for those that have no name here.
+constexpr draw::colour palette::*system_colours[]{
+    &palette::track,          // scroll bar
+    &palette::workspace,      // desktop
+    &palette::face,           // active caption
+    &palette::face,           // COLOR_INACTIVECAPTION
+    &palette::window,         // menu
+    &palette::window,         // COLOR_WINDOW
+    &palette::dark_shadow,    // COLOR_WINDOWFRAME
+    &palette::text,           // menu text
+    &palette::text,           // COLOR_WINDOWTEXT
+    &palette::text,           // caption text
+    &palette::line,           // active border
+    &palette::line,           // COLOR_INACTIVEBORDER
+    &palette::workspace,      // COLOR_APPWORKSPACE
+    &palette::accent,         // COLOR_HIGHLIGHT
+    &palette::on_accent,      // COLOR_HIGHLIGHTTEXT
+    &palette::face,           // COLOR_BTNFACE
+    &palette::shadow,         // COLOR_BTNSHADOW
+    &palette::disabled_text,  // COLOR_GRAYTEXT
+    &palette::text,           // COLOR_BTNTEXT
+    &palette::quiet_text,     // COLOR_INACTIVECAPTIONTEXT
+    &palette::window,         // COLOR_BTNHIGHLIGHT
+    &palette::dark_shadow,    // dark shadow
+    &palette::light_line,     // light edge
+    &palette::on_tip,         // text of tips
+    &palette::tip,            // tips
+    &palette::face,           // without a use
+    &palette::accent,         // links
+    &palette::face,           // second colour of the active caption
+    &palette::face,           // and of the inactive one
+    &palette::hot,            // menu item under the pointer
+    &palette::face,           // menu bar
+};
+static_assert(system_colours[COLOR_BTNHIGHLIGHT] == &palette::window);
+
+std::shared_ptr<const draw::font> font_of_weight(int weight) {
+    return draw::find_font({.face = {}, .pixels = 12, .weight = weight});
+}
+
+}  // namespace
+
+const palette& colours() { return light; }
+
+draw::colour system_colour(int number) {
+    return number >= 0 && number < static_cast<int>(std::size(system_colours)) ? light.*system_colours[number]
+                                                                               : draw::black;
+}
+
+const std::shared_ptr<const draw::font>& usual_font() {
+    static const auto font = font_of_weight(400);
+    return font;
+}
+
+const std::shared_ptr<const draw::font>& caption_font() {
+    static const auto font = font_of_weight(600);
+    return font;
+}
+
+draw::colour ground_of_disabled_field(draw::colour usual) {
+    return usual == light.window ? light.button_disabled : usual;
+}
+
+draw::colour text_colour(part what, state how) {
+    const palette& c = light;
+    if (how & state::disabled) return c.disabled_text;
+    switch (what) {
+        case part::row:
+        case part::day: return how & state::chosen && !(how & state::inactive) ? c.on_accent : c.text;
+        case part::selected_text: return how & state::inactive ? c.text : c.on_accent;
+        case part::link: return how & state::hot ? c.accent_hot : c.accent;
+        case part::tip: return c.on_tip;
+        case part::caption: return how & state::inactive ? c.quiet_text : c.text;
+        case part::caption_close: return how & (state::hot | state::pressed) ? c.on_accent : c.text;
+        case part::header: return c.quiet_text;
+        case part::tab_top:
+        case part::tab_bottom:
+        case part::tab_left:
+        case part::tab_right: return how & state::chosen ? c.text : c.quiet_text;
+        default: return c.text;
+    }
+}
+
+draw::size size_of(part what) {
+    switch (what) {
+        case part::check_mark:
+        case part::radio_mark: return {14, 14};
+        case part::field_frame: return {2, 2};
+        case part::thin_frame: return {1, 1};
+        case part::drop_button: return {18, 18};
+        case part::spin_up:
+        case part::spin_down: return {16, 10};
+        case part::scroll_track:
+        case part::scroll_thumb:
+        case part::scroll_up:
+        case part::scroll_down:
+        case part::scroll_left:
+        case part::scroll_right:
+        case part::scroll_corner:
+        case part::size_grip: return {16, 16};
+        case part::tree_closed:
+        case part::tree_open:
+        case part::menu_check:
+        case part::menu_radio:
+        case part::menu_arrow: return {16, 16};
+        case part::arrow_up:
+        case part::arrow_down:
+        case part::arrow_left:
+        case part::arrow_right:
+        case part::cross:
+        case part::sorted_up:
+        case part::sorted_down: return {10, 10};
+        case part::slider_thumb: return {16, 16};
+        case part::slider_groove: return {4, 4};
+        case part::slider_tick: return {1, 4};
+        case part::menu_separator: return {9, 9};
+        case part::tool_separator: return {7, 7};
+        case part::tool_grip: return {9, 9};
+        case part::tool_drop_button: return {14, 14};
+        case part::caption_close:
+        case part::caption_minimise:
+        case part::caption_maximise:
+        case part::caption_restore:
+        case part::caption_help:
+        case part::caption_pin: return {18, 16};
+        case part::splitter: return {4, 4};
+        default: return {};
+    }
+}
+
+}  // namespace gui::theme

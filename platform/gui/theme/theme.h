@@ -1,0 +1,75 @@
+// How everything looks: the one place that knows colours, corners, lines and marks. Whatever draws a control,
+// a menu or a frame names its parts and their states, and writes the texts itself in the colour that
+// `text_colour` answers.
+//
+//     theme::paint(painter, theme::part::header, theme::state::hot, cell);
+//     painter.write(cell.shrunk(6, 0), title, font, theme::text_colour(theme::part::header));
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "draw/colour.h"
+#include "draw/font.h"
+#include "draw/geometry.h"
+#include "draw/painter.h"
+
+namespace gui::theme {
+
+enum class part : std::uint8_t {
+#define OV_PART(name) name,
+#include "gui/theme/parts.def"
+#undef OV_PART
+};
+
+// States are joined with |.
+enum class state : std::uint16_t {
+    normal = 0,
+    hot = 1,  // under the pointer
+    pressed = 2,
+    disabled = 4,
+    focused = 8,
+    checked = 16,
+    mixed = 32,
+    chosen = 64,
+    standard = 128,
+    inactive = 256,
+    read_only = 512,
+    mirrored = 1024,  // in a window that counts from the right
+};
+constexpr state operator|(state a, state b) {
+    return static_cast<state>(static_cast<unsigned>(a) | static_cast<unsigned>(b));
+}
+constexpr state& operator|=(state& a, state b) { return a = a | b; }
+constexpr bool operator&(state a, state b) {
+    return (static_cast<unsigned>(a) & static_cast<unsigned>(b)) != 0;
+}
+constexpr state when(bool holds, state then) { return holds ? then : state::normal; }
+
+void paint(draw::painter& on, part what, state how, const draw::rectangle& area);
+// A field whose ground has a colour of its own, and the frame alone of one that draws its ground itself.
+void paint_field(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
+void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
+// White means that something can be filled in, so a disabled field has another ground; colours of its own
+// stay.
+draw::colour ground_of_disabled_field(draw::colour usual);
+draw::colour text_colour(part what, state how = state::normal);
+
+// The room that a mark, an arrow or a button of fixed size wants; for a bar its thickness. {} when the part
+// takes what it gets.
+draw::size size_of(part what);
+
+// The colours behind it all, which an application's own theme would replace.
+struct palette {
+#define OV_COLOUR(name, rgb) draw::colour name;
+#include "gui/theme/colours.def"
+#undef OV_COLOUR
+};
+const palette& colours();
+draw::colour system_colour(int number);  // a COLOR_ number; black for an unknown one
+
+// Of whatever names no font of its own.
+const std::shared_ptr<const draw::font>& usual_font();
+const std::shared_ptr<const draw::font>& caption_font();
+
+}  // namespace gui::theme

@@ -1,0 +1,219 @@
+// Which window is active, has the focus, the pointer's input, and which ones are disabled. Each thread has
+// its own.
+//
+// What is asked for holds at once; the messages about it follow, and any of them may ask for something else,
+// which then holds. So after each message the rest is told only when it is still true.
+#include <algorithm>
+#include <atomic>
+
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+std::atomic<HWND> foreground{nullptr};
+
+WPARAM as_first(HWND window) { return reinterpret_cast<WPARAM>(window); }
+LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
+
+bool is_enabled(HWND window) { return window && !facts_of(window).has(WS_DISABLED); }
+
+void set_focus(HWND window) {
+    thread_state& state = mine();
+    const HWND old = state.focus;
+    if (old == window) return;
+    state.focus = window;
+    hide_caret(old);
+    if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
+    if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
+}
+
+void tell_inactive(HWND old, HWND next) {
+    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
+        top->last_focus = mine().focus;
+    SendMessageW(old, WM_NCACTIVATE, 0, 0);
+    SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
+}
+
+// The next window that may be active when this one goes: its owner, else the highest one of the thread.
+HWND next_active(HWND window) {
+    const HWND owner = GetWindow(window, GW_OWNER);
+    if (owner && is_mine(owner) && IsWindowVisible(owner) && IsWindowEnabled(owner)) return owner;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+        if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
+            !each->ending && each->owner != window &&
+            (each->style & (WS_VISIBLE | WS_DISABLED | WS_MINIMIZE)) == WS_VISIBLE &&
+            !(each->extended_style & WS_EX_TOOLWINDOW && !each->owner))
+            return each->handle;
+    return nullptr;
+}
+
+}  // namespace
+
+bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
+
+bool activate(HWND window, reason why) {
+    thread_state& state = mine();
+    const HWND old = state.active;
+    if (old == window) {
+        if (window) foreground = window;
+        return true;
+    }
+    state.active = window;
+    if (window) foreground = window;
+    if (!window) forget_foreground(old);
+    if (old) tell_inactive(old, window);
+    if (state.active != window) return state.active != nullptr;
+    if (!window) {
+        set_focus(nullptr);
+        return true;
+    }
+    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown)
+        top->shown->activate();
+    SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
+    if (state.active == window)
+        SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
+    if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
+    return state.active == window;
+}
+
+void take_default_focus(HWND window) {
+    if (lies_in(window, mine().focus)) return;
+    top_part* const top = top_part_of(window);
+    const HWND last = top ? top->last_focus : nullptr;
+    SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
+}
+
+void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
+
+void leave_active(HWND window) {
+    thread_state& state = mine();
+    if (lies_in(window, state.capture)) ReleaseCapture();
+    if (state.active == window) {
+        activate(next_active(window), reason::call);
+    } else if (lies_in(window, state.focus)) {
+        // The nearest window around it that can have the focus.
+        HWND around = GetAncestor(window, GA_PARENT);
+        while (around && !IsWindowEnabled(around)) around = GetAncestor(around, GA_PARENT);
+        set_focus(around);
+    }
+}
+
+void raise_modal_over(HWND disabled) {
+    HWND best = nullptr;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        for (const win::window* each = win::the_desk().desktop.first_child; each && !best;
+             each = each->next) {
+            if (!each->part || each->thread_id != win::this_thread_id()) continue;
+            if ((each->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE) continue;
+            const top_part* const top = static_cast<const part&>(*each->part).top.get();
+            if (each->owner == disabled || (top && top->modal)) best = each->handle;
+        }
+    }
+    if (!best) return;
+    activate(best, reason::click);
+    BringWindowToTop(best);
+}
+
+void set_modal(HWND window, bool modal) {
+    top_part* const top = is_mine(window) ? top_part_of(window) : nullptr;
+    if (!top || top->modal == modal) return;
+    top->modal = modal;
+    if (top->shown) top->shown->modal(modal);
+    if (!modal) {
+        for (HWND other : std::exchange(top->disabled, {})) EnableWindow(other, true);
+        return;
+    }
+    std::vector<HWND> others;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+            if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
+                each->owner != window && !(each->style & WS_DISABLED))
+                others.push_back(each->handle);
+    }
+    top->disabled = others;
+    for (HWND other : others) EnableWindow(other, false);
+}
+
+}  // namespace gui
+
+bool EnableWindow(HWND window, bool enable) {
+    return gui::on_thread_of(window, [=] {
+        const gui::facts found = gui::facts_of(window);
+        const bool was_disabled = found.has(WS_DISABLED);
+        if (!found || was_disabled != enable) return was_disabled;
+        if (enable) {
+            gui::change_style(window, 0, WS_DISABLED);
+        } else {
+            SendMessageW(window, WM_CANCELMODE, 0, 0);
+            gui::change_style(window, WS_DISABLED, 0);
+            if (gui::mine().focus && gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
+        }
+        SendMessageW(window, WM_ENABLE, enable, 0);
+        gui::invalidate_outer(window);
+        return was_disabled;
+    });
+}
+
+bool IsWindowEnabled(HWND window) { return IsWindow(window) && gui::is_enabled(window); }
+
+HWND SetFocus(HWND window) {
+    gui::thread_state& state = gui::mine();
+    const HWND old = state.focus;
+    if (!window) {
+        gui::set_focus(nullptr);
+        return old;
+    }
+    if (!gui::is_mine(window) || !gui::part_of(window)) return nullptr;
+    for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
+        if (gui::facts_of(around).style & (WS_DISABLED | WS_MINIMIZE)) return nullptr;
+    const HWND top = gui::top_of(window);
+    if (top != state.active) {
+        if (gui::top_part* const its_top = gui::top_part_of(top)) its_top->last_focus = window;
+        gui::activate(top, gui::reason::call);
+        if (state.active != top) return old;
+    }
+    gui::set_focus(window);
+    return old;
+}
+
+HWND GetFocus() { return gui::mine().focus; }
+HWND GetActiveWindow() { return gui::mine().active; }
+HWND GetForegroundWindow() { return gui::foreground; }
+
+HWND SetActiveWindow(HWND window) {
+    const HWND old = gui::mine().active;
+    if (!window || !gui::is_mine(window) || gui::facts_of(window).style & (WS_CHILD | WS_DISABLED))
+        return nullptr;
+    gui::activate(window, gui::reason::call);
+    return old;
+}
+
+bool SetForegroundWindow(HWND window) {
+    const HWND top = gui::top_of(window);
+    if (!top) return false;
+    return gui::on_thread_of(top, [top] {
+        if (gui::facts_of(top).has(WS_DISABLED)) return false;
+        BringWindowToTop(top);
+        return gui::mine().active == top;
+    });
+}
+
+HWND SetCapture(HWND window) {
+    gui::thread_state& state = gui::mine();
+    if (window && !gui::is_mine(window)) return nullptr;
+    const HWND old = std::exchange(state.capture, window);
+    if (old && old != window) SendMessageW(old, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(window));
+    return old;
+}
+
+HWND GetCapture() { return gui::mine().capture; }
+
+bool ReleaseCapture() {
+    SetCapture(nullptr);
+    return true;
+}

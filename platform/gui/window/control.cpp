@@ -1,0 +1,160 @@
+// The objects behind controls, and the window procedures that lead to them.
+#include "gui/control.h"
+
+#include "draw/painter.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+// The object lives as long as its window, and until the outermost call of it has returned.
+struct control_life {
+    explicit control_life(control& object) : object(object) { ++object.calls_; }
+    ~control_life() {
+        if (!--object.calls_ && object.gone_) delete &object;
+    }
+    control_life(const control_life&) = delete;
+
+    static void end(control* object) {
+        object->gone_ = true;
+        if (!object->calls_) delete object;
+    }
+    static void tell_changed(control& object) {
+        const control_life alive(object);
+        object.changed();
+    }
+    static void tell_composing(control& object, std::u16string_view text) {
+        const control_life alive(object);
+        object.composing(text);
+    }
+
+    control& object;
+};
+
+part::~part() {
+    if (object) control_life::end(object);
+}
+
+namespace {
+
+// One procedure for each kind, so a class that a program derives from it makes the same object.
+template <control_maker Make>
+LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    part* const found = part_of(window);
+    if (!found) return 0;
+    if (!found->object) {
+        if (message != WM_NCCREATE) return DefWindowProcW(window, message, first, second);
+        found->object = Make(window).release();
+    }
+    const control_life alive(*found->object);
+    return alive.object.handle(message, first, second);
+}
+
+constexpr std::uint32_t class_style = CS_GLOBALCLASS | 0x0008;  // with double clicks
+const WNDCLASSEXW kinds[]{
+#define OV_KIND(name, maker) \
+    {sizeof(WNDCLASSEXW),    \
+     class_style,            \
+     procedure<maker>,       \
+     0,                      \
+     0,                      \
+     nullptr,                \
+     nullptr,                \
+     nullptr,                \
+     nullptr,                \
+     nullptr,                \
+     name,                   \
+     nullptr},
+#include "gui/kinds.def"
+#undef OV_KIND
+    {}};
+
+}  // namespace
+
+std::span<const WNDCLASSEXW> control_classes() { return std::span(kinds).first(std::size(kinds) - 1); }
+
+void tell_control_changed(HWND window) {
+    if (part* const found = part_of(window); found && found->object)
+        control_life::tell_changed(*found->object);
+}
+
+void tell_control_composing(HWND window, std::u16string_view text) {
+    if (part* const found = part_of(window); found && found->object)
+        control_life::tell_composing(*found->object, text);
+}
+
+std::intptr_t control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_PAINT: {
+            const painting painter(window_);
+            paint(*painter);
+            return 0;
+        }
+        case WM_SETTEXT: {
+            const LRESULT result = DefWindowProcW(window_, number, first, second);
+            if (!gone_) invalidate();
+            return result;
+        }
+        case WM_SIZE:
+        case WM_ENABLE:
+            changed();
+            if (!gone_) invalidate_outer(window_);
+            return 0;
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS: invalidate_outer(window_); return 0;  // frames tell it, too
+        default: return DefWindowProcW(window_, number, first, second);
+    }
+}
+
+void control::paint(draw::painter&) {}
+
+draw::rectangle control::area() const {
+    const draw::rectangle inner = facts_of(window_).inner;
+    return {0, 0, inner.width(), inner.height()};
+}
+
+std::uint32_t control::style() const { return facts_of(window_).style; }
+
+const look& control::its_look() const {
+    static const look none;
+    const part* const found = part_of(window_);
+    return found ? found->its_look : none;
+}
+
+const draw::font& control::font() const {
+    const look& own = its_look();
+    return own.font ? *own.font : *theme::usual_font();
+}
+
+bool control::enabled() const { return !facts_of(window_).has(WS_DISABLED); }
+
+bool control::focused() const { return mine().focus == window_; }
+void control::invalidate() { InvalidateRect(window_, nullptr, true); }
+
+void control::invalidate(draw::rectangle area) {
+    const RECT changed = as_rect(area);
+    InvalidateRect(window_, &changed, true);
+}
+
+std::intptr_t control::tell_parent(std::uint16_t code) {
+    const auto id = static_cast<std::uint32_t>(GetDlgCtrlID(window_)) & 0xFFFF;
+    return SendMessageW(GetParent(window_), WM_COMMAND, static_cast<std::uint32_t>(code) << 16 | id,
+                        reinterpret_cast<LPARAM>(window_));
+}
+
+std::intptr_t control::notify_parent(NMHDR& header) {
+    header.hwndFrom = window_;
+    header.idFrom = static_cast<std::uintptr_t>(GetDlgCtrlID(window_));
+    return SendMessageW(GetParent(window_), WM_NOTIFY, header.idFrom, reinterpret_cast<LPARAM>(&header));
+}
+
+std::intptr_t control::notify_parent(std::int32_t code) {
+    NMHDR header{window_, 0, code};
+    return notify_parent(header);
+}
+
+control* control_of(HWND window) {
+    const part* const found = is_mine(window) ? part_of(window) : nullptr;
+    return found ? found->object : nullptr;
+}
+
+}  // namespace gui

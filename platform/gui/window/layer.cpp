@@ -1,0 +1,168 @@
+// What bare windows ask of this layer, and the loop of a modal window.
+#include "win/layer.h"
+#include "gui/screen/memory.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+class shown_windows final : public win::window_layer {
+    std::span<const WNDCLASSEXW> classes() override { return control_classes(); }
+
+    std::unique_ptr<win::window_part> begin(CREATESTRUCTW& request) override {
+        auto made = std::make_unique<part>();
+        if (!(request.style & static_cast<std::int32_t>(WS_CHILD))) {
+            made->top = std::make_unique<top_part>();
+            choose_place(request);
+        }
+        return made;
+    }
+
+    void measure(HWND window) override {
+        const facts found = facts_of(window);
+        // It is shown when it has been made.
+        if (!found.parent && found.has(WS_VISIBLE)) {
+            change_style(window, 0, WS_VISIBLE);
+            part_of(window)->shows_when_made = true;
+        }
+        gui::measure(window);
+    }
+
+    void made(HWND window) override {
+        if (facts_of(window).parent) {
+            tell_size_and_place(window);
+            const facts found = facts_of(window);
+            if (!found) return;
+            if (!(found.extended_style & no_parent_notify))
+                SendMessageW(found.parent, WM_PARENTNOTIFY, pack(WM_CREATE, GetDlgCtrlID(window)),
+                             reinterpret_cast<LPARAM>(window));
+            return invalidate_outer(window);
+        }
+        part* const found = part_of(window);
+        if (found && std::exchange(found->shows_when_made, false)) {
+            const facts now = facts_of(window);
+            change_style(window, 0, WS_MINIMIZE | WS_MAXIMIZE);
+            ShowWindow(window, now.has(WS_MAXIMIZE)   ? SW_MAXIMIZE
+                               : now.has(WS_MINIMIZE) ? SW_MINIMIZE
+                                                      : SW_SHOW);
+        }
+    }
+
+    void ending(HWND window) override {
+        set_modal(window, false);
+        const facts found = facts_of(window);
+        if (!found.has(WS_VISIBLE)) return;
+        if (found.parent) {
+            invalidate_outer(window);
+            change_style(window, 0, WS_VISIBLE);
+            return leave_active(window);
+        }
+        SendMessageW(window, WM_SHOWWINDOW, 0, 0);
+        change_style(window, 0, WS_VISIBLE);
+        if (top_part* const top = top_part_of(window); top && top->shown)
+            top->shown->show(surface_state::hidden, false);
+        leave_active(window);
+    }
+
+    void ended(HWND window) override {
+        thread_state& state = mine();
+        if (state.held.window == window) release_held();
+        if (state.caret_window == window) hide_caret(window);
+        for (HWND* each :
+             {&state.focus, &state.capture, &state.active, &state.under_pointer, &state.last_click.window})
+            if (*each == window) *each = nullptr;
+        forget_foreground(window);
+    }
+
+    void adopted(HWND window) override {
+        if (!is_mine(window)) return;
+        const facts found = facts_of(window);
+        part* const its_part = part_of(window);
+        if (found.parent)
+            its_part->top.reset();
+        else if (!its_part->top)
+            its_part->top = std::make_unique<top_part>();
+        invalidate_outer(window);
+    }
+
+    LRESULT answer(HWND window, std::uint32_t message, WPARAM first, LPARAM second) override {
+        return gui::answer(window, message, first, second);
+    }
+
+    LRESULT own_message(HWND window, std::uint32_t message, WPARAM first, LPARAM second) override {
+        switch (message) {
+            case own_call:
+                reinterpret_cast<void (*)(void*)>(first)(reinterpret_cast<void*>(second));
+                return 0;
+            case own_invalidate: {
+                const RECT area = as_rect(*reinterpret_cast<const draw::rectangle*>(second));
+                InvalidateRect(window, &area, true);
+                return 0;
+            }
+            case own_changed: tell_control_changed(window); return 0;
+            case own_composing:
+                tell_control_composing(window, *reinterpret_cast<const std::u16string*>(second));
+                return 0;
+            default: return 0;
+        }
+    }
+
+    input_result next_input(const win::message_filter& filter, bool remove, MSG& message) override {
+        return gui::next_input(filter, remove, message);
+    }
+
+    void paint(HWND window) override { paint_pass_for(window); }
+    bool translate(const MSG& message) override { return gui::translate(message); }
+    bool beep() override {
+        screen* const shown_on = the_screen();
+        if (shown_on) shown_on->beep();
+        return shown_on != nullptr;
+    }
+    bool idle() override { return when_idle && when_idle(); }
+
+    static constexpr std::uint32_t no_parent_notify = 0x0004;  // extended style
+
+    // Windows without a place of their own stand one below the other.
+    static void choose_place(CREATESTRUCTW& request) {
+        static std::atomic<int> next{0};
+        if (request.x == CW_USEDEFAULT) {
+            const int step = next++ % 10 * 26;
+            request.x = 26 + step;
+            request.y = 26 + step;
+        }
+        if (request.cx == CW_USEDEFAULT) {
+            request.cx = GetSystemMetrics(SM_CXSCREEN) * 3 / 4;
+            request.cy = GetSystemMetrics(SM_CYSCREEN) * 3 / 4;
+        }
+    }
+};
+
+shown_windows the_layer;
+const bool known = (win::upper_layer = &the_layer) != nullptr;
+
+}  // namespace
+
+bool (*when_idle)() = nullptr;
+
+bool run_messages_until(bool (*done)(void*), void* argument) {
+    while (!done(argument)) {
+        MSG message;
+        if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+            if (done(argument)) break;
+            // Also ends for a message that another thread sends.
+            MsgWaitForMultipleObjectsEx(0, nullptr, INFINITE, QS_ALLINPUT, MWMO_INPUTAVAILABLE);
+            continue;
+        }
+        if (message.message == WM_QUIT) {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            return false;
+        }
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
+    return true;
+}
+
+}  // namespace gui

@@ -1,0 +1,274 @@
+// What this layer keeps of each window and each thread, and how its files reach it.
+//
+// Place, style and relations of a window stand in the table of `win/desk.h`, since every thread may ask for
+// them: they are read and written under its lock, for a few instructions. All else belongs to the window's
+// thread alone and needs no lock. No lock is held while a message is sent, and nothing read before counts
+// after it: the procedure may have destroyed any window. So functions here take and keep numbers of windows,
+// and look again.
+//
+// Places: "outer" is the whole window, "inner" what is left for its content and children, both in the terms
+// of whatever the comment says. A child's outer area counts from its parent's inner corner.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "draw/picture.h"
+#include "gui/control.h"
+#include "gui/screen.h"
+#include "gui/theme/scrollbar.h"
+#include "gui/window.h"
+#include "win/desk.h"
+#include "win/thread.h"
+
+namespace gui {
+
+struct scroll_bar {
+    theme::scroll_range range;
+    int dragged = 0;  // where the thumb is while it is dragged
+    bool enabled = true;
+};
+
+// Something drawn above all windows of a surface, on the screen.
+struct floating {
+    draw::rectangle area;
+    std::shared_ptr<const draw::picture> picture;  // null: an outline
+};
+
+struct pointer_shape {
+    int stock = 0;
+    std::shared_ptr<const draw::picture> picture;
+    draw::point hot_spot;
+
+    bool given() const { return stock || picture; }
+};
+
+// What only a window has that is no child.
+struct top_part {
+    std::shared_ptr<surface> shown;  // from the first time that it is shown
+    draw::region invalid;            // from the outer corner
+    HWND last_focus = nullptr;       // when it was last active
+    std::vector<std::shared_ptr<const draw::picture>> icon;
+    std::vector<HWND> disabled;  // by this one, while it is modal
+    std::vector<const floating*> above;
+    pointer_shape pointer;  // as the surface shows it
+    bool modal = false;
+    bool painting = false;  // a pass is under way, so the surface keeps its size
+};
+
+struct part final : win::window_part {
+    ~part() override;
+
+    // Guarded by the lock of the table of windows.
+    draw::rectangle inner;  // from the outer corner
+
+    // Of the window's thread alone.
+    draw::rectangle normal;  // outer area before it became an icon or maximised
+    look its_look;
+    bool has_look = false;
+    bool was_maximised = false;   // before it became an icon
+    bool active_caption = false;  // WM_NCACTIVATE
+    bool redraws = true;          // WM_SETREDRAW
+    bool shows_when_made = false;
+    bool placed = false;  // it has been told its first size and place
+    pointer_shape pointer;
+    std::array<scroll_bar, 3> bars;  // SB_HORZ, SB_VERT, SB_CTL
+    control* object = nullptr;
+    std::unique_ptr<top_part> top;
+};
+
+inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }
+// Null for children, too.
+inline top_part* top_part_of(HWND window) {
+    part* const found = part_of(window);
+    return found ? found->top.get() : nullptr;
+}
+
+// The message in hand, as far as others ask for it.
+struct click {
+    HWND window = nullptr;
+    std::uint8_t button = 0;
+    std::uint32_t time = 0;
+    draw::point place;
+};
+
+// What the pointer holds of a frame or a scroll bar until the button is released.
+struct held_frame {
+    HWND window = nullptr;
+    int hit = 0;
+    draw::point from;       // on the screen
+    draw::rectangle outer;  // as it was
+    int bar = 0;
+    theme::scroll_part part = theme::scroll_part::none;
+    bool inside = true;  // the pointer is still over what was pressed
+    std::uintptr_t timer = 0;
+};
+
+struct paint_pass;
+
+struct thread_state final : win::thread_part {
+    HWND active = nullptr, focus = nullptr, capture = nullptr;
+    HWND under_pointer = nullptr;  // was told last that the pointer is over it
+    bool inside = true;            // over its inner area
+    draw::point pointer;
+    std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
+    click last_click;
+    // What the key message taken last gives as text.
+    std::uint32_t key_time = 0;
+    std::uintptr_t key = 0;
+    std::u16string key_text;
+    paint_pass* pass = nullptr;
+    held_frame held;
+    int hot_frame = 0;  // the part of the frame under the pointer
+
+    HWND caret_window = nullptr;
+    draw::rectangle caret;
+    std::uintptr_t caret_timer = 0;
+    bool caret_on = false;
+};
+thread_state& mine();
+
+// Borders under the pointer; the others are public.
+enum : int { HTLEFT = 10, HTBOTTOMRIGHT = 17, HTBORDER = 18 };
+inline constexpr int WMSZ_BOTTOMRIGHT = 8;
+
+// Of one window, read under one lock.
+struct facts {
+    HWND window = nullptr;  // null: no such window, or one for messages only
+    HWND parent = nullptr;  // of a child
+    HWND owner = nullptr;
+    std::uint32_t style = 0, extended_style = 0, class_style = 0;
+    std::uint32_t thread = 0;
+    draw::rectangle outer;  // in its parent, or on the screen
+    draw::rectangle inner;  // from the outer corner
+
+    explicit operator bool() const { return window != nullptr; }
+    bool has(std::uint32_t bits) const { return (style & bits) == bits; }
+};
+facts facts_of(HWND window);
+bool is_mine(HWND window);  // a window of the calling thread
+
+inline draw::rectangle as_rectangle(const RECT& area) {
+    return {area.left, area.top, area.right, area.bottom};
+}
+inline RECT as_rect(const draw::rectangle& area) { return {area.left, area.top, area.right, area.bottom}; }
+
+// Two numbers of 16 bits, as messages have them.
+constexpr LPARAM pack(int low, int high) {
+    return static_cast<LPARAM>(static_cast<std::uint32_t>(high) << 16 |
+                               (static_cast<std::uint32_t>(low) & 0xFFFF));
+}
+constexpr draw::point unpack(LPARAM both) {
+    return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
+}
+
+// Styles, under the lock.
+void change_style(HWND window, std::uint32_t add, std::uint32_t remove);
+
+// The window that is no child around this one, or itself.
+HWND top_of(HWND window);
+
+// geometry.cpp
+struct edges {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    draw::rectangle inside(const draw::rectangle& area) const {
+        return {area.left + left, area.top + top, area.right - right, area.bottom - bottom};
+    }
+};
+edges frame_of(std::uint32_t style, std::uint32_t extended_style);  // borders and caption
+// What the display draws around a window. Children and bare windows have none.
+edges display_frame_of(const facts&);
+draw::rectangle bar_area(const facts&, int bar);          // of a scroll bar, from the outer corner
+draw::rectangle default_inner(const facts&, draw::size);  // from the outer corner
+// These are called with the lock held. Places on the screen.
+draw::rectangle outer_on_screen(const win::window&);
+draw::rectangle inner_on_screen(const win::window&);
+draw::rectangle outer_on_screen(HWND);
+draw::rectangle inner_on_screen(HWND);
+// In its parent as it is seen: a mirrored parent counts from the right.
+draw::rectangle seen_outer(const win::window&);
+
+// place.cpp
+bool place_window(WINDOWPOS& wish);  // as SetWindowPos, on the window's thread
+void measure(HWND window);           // WM_NCCALCSIZE
+void tell_size_and_place(HWND window);
+void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
+void tell_surface_place(HWND window);
+void answer_changed_place(HWND window, const WINDOWPOS& done);  // by default, with WM_MOVE and WM_SIZE
+MINMAXINFO limits_of(HWND window);
+
+// active.cpp
+enum class reason { call, click, display };
+bool activate(HWND window, reason why);
+void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
+void forget_foreground(HWND window);
+void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
+bool lies_in(HWND outer, HWND window);  // or is it
+void raise_modal_over(HWND disabled);
+
+// paint.cpp
+void paint_pass_for(HWND top);
+void invalidate_on_screen(HWND top, const draw::rectangle& area);
+void paint_ground(HWND top);  // frame and ground at once, when it is first shown
+void invalidate_outer(HWND window);
+
+// input.cpp
+HWND window_at(draw::point on_screen, HWND top, int& hit);
+int hit_test(HWND window, draw::point on_screen);
+
+// frame.cpp: borders and captions
+void paint_frame(HWND window);
+int hit_test_frame(const facts&, draw::point from_outer);
+void press_frame(HWND window, int hit, draw::point on_screen);
+void invalidate_frame(HWND window);
+void release_held();
+
+// scrollbars.cpp. A scroll bar of its own is its window's bar SB_CTL.
+theme::scroll_layout bar_layout(HWND window, int bar);  // from the outer corner
+void paint_bar(draw::painter& on, HWND window, int bar);
+void press_bar(HWND window, int bar, draw::point on_screen);
+void drag_bar(draw::point on_screen, bool released);
+
+// defaults.cpp
+std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
+// What a window is filled with: that of its look, else that of its class, which names a COLOR_ number and 1.
+std::optional<draw::colour> ground_of(HWND window);
+
+// pointer.cpp
+void show_pointer(HWND window, int hit);
+void paint_floating(draw::painter& on, HWND top);
+
+// caret.cpp
+void paint_caret(draw::painter& on, HWND window);
+
+// control.cpp
+std::span<const WNDCLASSEXW> control_classes();
+void tell_control_changed(HWND window);
+void tell_control_composing(HWND window, std::u16string_view text);
+
+// The layer's own messages.
+enum : std::uint32_t {
+    own_call = win::first_layer_message,  // runs a call on the window's thread: function and argument
+    own_changed,                          // the control reads look and style anew
+    own_invalidate,                       // an area of the inner area
+    own_composing,                        // the input method's unfinished text
+};
+// Runs a call on the thread of a window and answers its result.
+template <class Call>
+auto on_thread_of(HWND window, Call call) -> decltype(call()) {
+    decltype(call()) result{};
+    if (is_mine(window)) return call();
+    auto run = [&] { result = call(); };
+    SendMessageW(window, own_call,
+                 reinterpret_cast<WPARAM>(+[](void* what) { (*static_cast<decltype(run)*>(what))(); }),
+                 reinterpret_cast<LPARAM>(&run));
+    return result;
+}
+
+screen* the_screen();  // null when there is none
+screen* open_screen();
+
+}  // namespace gui

@@ -1,0 +1,158 @@
+#include "pictures.h"
+
+#include <gtest/gtest.h>
+
+#include "draw/painter.h"
+#include "draw/picturelist.h"
+
+namespace {
+
+using namespace draw;
+
+constexpr colour red{255, 0, 0}, blue{0, 0, 255};
+
+std::vector<std::byte> bytes_of(std::initializer_list<int> values) {
+    std::vector<std::byte> all;
+    for (const int value : values) all.push_back(static_cast<std::byte>(value));
+    return all;
+}
+
+void append(std::vector<std::byte>& to, std::uint32_t value, int length) {
+    for (int i = 0; i < length; ++i) to.push_back(static_cast<std::byte>(value >> i * 8));
+}
+
+// A picture as icons hold it beside PNG: rows from below, then a mask of what is clear.
+std::vector<std::byte> plain_entry(int side, colour ink) {
+    std::vector<std::byte> all;
+    for (const auto& [value, length] : {std::pair{40, 4},
+                                       {side, 4},
+                                       {2 * side, 4},
+                                       {1, 2},
+                                       {32, 2},
+                                       {0, 4},
+                                       {0, 4},
+                                       {0, 4},
+                                       {0, 4},
+                                       {0, 4},
+                                       {0, 4}})
+        append(all, value, length);
+    for (int i = 0; i < side * side; ++i) append(all, ink.with_alpha(255).pixel(), 4);
+    for (int i = 0; i < side; ++i) append(all, 0, (side + 31) / 32 * 4);
+    return all;
+}
+
+struct entry {
+    int side;
+    std::vector<std::byte> data;
+};
+std::vector<std::byte> icon_file(int kind, const std::vector<entry>& entries) {
+    std::vector<std::byte> file, data;
+    append(file, kind << 16, 4);
+    append(file, entries.size(), 2);
+    for (const entry& one : entries) {
+        append(file, one.side | one.side << 8, 4);
+        append(file, kind == 2 ? 3 | 4 << 16 : 1 | 32 << 16, 4);  // a pointer's hot spot
+        append(file, one.data.size(), 4);
+        append(file, 6 + entries.size() * 16 + data.size(), 4);
+        data.insert(data.end(), one.data.begin(), one.data.end());
+    }
+    file.insert(file.end(), data.begin(), data.end());
+    return file;
+}
+
+const std::vector<std::byte> blinking =
+    bytes_of({'G',  'I',  'F',  '8', '9', 'a', 1, 0, 1,    0, 0x80, 0, 0,                 //
+              255,  0,    0,    0,   0,   255,                                            //
+              0x21, 0xF9, 4,    4,   10,  0,   0, 0, 0x2C, 0, 0,    0, 0, 1, 0, 1, 0, 0,  //
+              2,    2,    0x44, 1,   0,                                                   //
+              0x21, 0xF9, 4,    4,   50,  0,   0, 0, 0x2C, 0, 0,    0, 0, 1, 0, 1, 0, 0,  //
+              2,    2,    0x4C, 1,   0,   0x3B});
+
+TEST(Pictures, ComeBackFromTheirFile) {
+    picture drawn({5, 3}, colour{10, 20, 30, 128});
+    painter(drawn).fill({1, 0, 3, 2}, red);
+    const auto read = read_picture(write_picture(drawn));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->area(), drawn.area());
+    EXPECT_TRUE(std::equal(drawn.pixels().begin(), drawn.pixels().end(), read->pixels().begin()));
+    EXPECT_TRUE(write_picture(picture({0, 5})).empty());
+}
+
+TEST(Pictures, HoldAllFrames) {
+    const auto read = read_picture(blinking);
+    ASSERT_TRUE(read);
+    ASSERT_EQ(read->frames(), 2);
+    EXPECT_EQ(read->at({0, 0}, 0), red);
+    EXPECT_EQ(read->at({0, 0}, 1), blue);
+    EXPECT_EQ(read->delay(0), 100);
+    EXPECT_EQ(read->delay(1), 500);
+}
+
+TEST(Pictures, IconsHoldTheirSizes) {
+    const std::vector<entry> entries{{48, write_picture(picture({48, 48}, blue))},
+                                     {16, plain_entry(16, red)},
+                                     {32, plain_entry(32, white)}};
+    const auto icon = read_picture(icon_file(1, entries));
+    ASSERT_TRUE(icon);
+    EXPECT_EQ(icon->area(), (size{32, 32}));
+    EXPECT_EQ(icon->at({5, 5}), white);
+    EXPECT_FALSE(icon->hot_spot());
+    EXPECT_EQ(icon->for_size({16, 16}).at({5, 5}), red);
+    EXPECT_EQ(icon->for_size({20, 20}).area().width, 32);
+    EXPECT_EQ(icon->for_size({40, 40}).at({5, 5}), blue);
+    EXPECT_EQ(icon->for_size({400, 400}).area().width, 48);
+    EXPECT_EQ(read_picture(icon_file(1, entries), {16, 16})->area().width, 16);
+
+    const auto pointer = read_picture(icon_file(2, {entries[2]}));
+    ASSERT_TRUE(pointer);
+    EXPECT_EQ(pointer->hot_spot(), (point{3, 4}));
+
+    // On a fine screen an icon is drawn from the size that fits the pixels.
+    picture sheet({48, 48}, black);
+    painter(canvas{sheet.pixels().data(), 48, 48, 48, 1.5}).put({0, 0}, *icon);
+    EXPECT_EQ(sheet.at({47, 47}), blue);
+}
+
+// A file that ends early or lies about itself gives no picture, or one, but no crash.
+TEST(Pictures, DamagedFilesAreRefused) {
+    const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
+    for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red))}) {
+        for (std::size_t length = 0; length < file.size(); length += 1 + length / 50)
+            (void)read_picture(std::span(file).first(length));
+        EXPECT_FALSE(read_picture(std::span(file).first(8)));
+        for (std::size_t at = 0; at < std::min<std::size_t>(file.size(), 80); ++at) {
+            std::vector<std::byte> changed = file;
+            changed[at] = std::byte{0xFF};
+            (void)read_picture(changed);
+        }
+    }
+    EXPECT_FALSE(read_picture({}));
+    EXPECT_FALSE(read_picture(bytes_of({'B', 'M', 0, 0, 0, 0})));
+    std::vector<std::byte> giant = bytes_of({'B', 'M', 0, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0});
+    for (const int value : {40, 100'000, 100'000}) append(giant, value, 4);
+    append(giant, 1 | 24 << 16, 4);
+    giant.resize(1000);
+    EXPECT_FALSE(read_picture(giant));
+}
+
+TEST(PictureList, PutsAndLaysOver) {
+    picture_list list({2, 1});
+    const auto plain = std::make_shared<picture>(size{2, 1}, red);
+    const auto mark = std::make_shared<picture>(size{2, 1}, white);
+    mark->pixels()[1] = blue.pixel();
+    EXPECT_EQ(list.add(plain), 0);
+    EXPECT_EQ(list.add(mark, white), 1);
+    EXPECT_EQ(list.add(nullptr), -1);
+    picture sheet({3, 1}, black);
+    painter on(sheet);
+    list.put(on, {0, 0}, 0, {.overlay = 1});
+    list.put(on, {2, 0}, 7);
+    EXPECT_EQ(sheet.at({0, 0}), red);
+    EXPECT_EQ(sheet.at({1, 0}), blue);
+    EXPECT_EQ(sheet.at({2, 0}), black);
+    EXPECT_TRUE(list.remove(0));
+    EXPECT_EQ(list.at(0), mark);
+    EXPECT_FALSE(list.remove(1));
+}
+
+}  // namespace

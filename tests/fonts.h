@@ -1,0 +1,16 @@
+// For tests that draw: they have three families of fonts alone, so that widths are exact. Include it in one
+// source of the program.
+#pragma once
+
+#include <cstdlib>
+
+namespace tests {
+
+inline const int own_fonts = setenv("FONTCONFIG_FILE", TEST_DATA "/fonts/fonts.conf", 1);
+
+}  // namespace tests
+
+// These libraries keep memory as long as the process lives.
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libcairo\n";
+}

@@ -1,0 +1,360 @@
+#include "gui/controls/edit.h"
+
+#include <gtest/gtest.h>
+
+#include "form.h"
+#include "gui/clipboard.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+
+constexpr std::uint32_t one_line = ES_AUTOHSCROLL, several = ES_MULTILINE | ES_AUTOVSCROLL | ES_AUTOHSCROLL;
+
+std::pair<std::size_t, std::size_t> selected(HWND edit) {
+    const edit::selection found = edit::selected(edit);
+    return {found.begin, found.end};
+}
+using places = std::pair<std::size_t, std::size_t>;
+
+// What keys do to a text; | stands for the caret, [ and ] around a selection.
+struct key_case {
+    const char16_t* before;
+    const char* keys;
+    const char16_t* after;
+};
+
+void begin_with(HWND edit, std::u16string text) {
+    std::size_t from = text.find(u'|'), to = from;
+    if (from == std::u16string::npos) {
+        from = text.find(u'[');
+        text.erase(from, 1);
+        to = text.find(u']');
+        text.erase(to, 1);
+    } else {
+        text.erase(from, 1);
+    }
+    SetWindowTextW(edit, text.c_str());
+    edit::select(edit, {from, to});
+}
+std::u16string with_marks(HWND edit) {
+    std::u16string text = text_of(edit);
+    const auto [from, to] = selected(edit);
+    if (from == to) return text.insert(from, u"|");
+    return text.insert(to, u"]").insert(from, u"[");
+}
+
+void press_keys(std::uint32_t style, std::span<const key_case> cases) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", style, u"", {10, 10, 200, 132});
+    SetFocus(edit);
+    for (const key_case& each : cases) {
+        begin_with(edit, each.before);
+        user.press(each.keys);
+        EXPECT_EQ(with_marks(edit), each.after) << each.keys;
+    }
+}
+
+TEST(Edits, Keys) {
+    press_keys(one_line, std::to_array<key_case>({
+                             {u"|", "A Shift+B", u"aB|"},
+                             {u"ab|c", "Backspace", u"a|c"},
+                             {u"ab|c", "Delete", u"ab|"},
+                             {u"a[bc]d", "Delete", u"a|d"},
+                             {u"a[bc]d", "X", u"ax|d"},
+                             {u"a[bc]d", "Left", u"a|bcd"},
+                             {u"a[bc]d", "Right", u"abc|d"},
+                             {u"a|bcd", "Shift+Right Shift+Right", u"a[bc]d"},
+                             {u"abc|d", "Shift+Home", u"[abc]d"},
+                             {u"ab|cd", "End", u"abcd|"},
+                             {u"one two|", "Ctrl+Left", u"one |two"},
+                             {u"one two|", "Ctrl+Left Ctrl+Left", u"|one two"},
+                             {u"|one, two", "Ctrl+Right", u"one|, two"},
+                             {u"one  |two", "Ctrl+Backspace", u"|two"},
+                             {u"|one two", "Ctrl+Delete", u"|two"},
+                             {u"a|b", "Ctrl+A", u"[ab]"},
+                             {u"a|b", "Enter Tab Escape Up Down", u"a|b"},
+                             {u"a\U0001F600|b", "Backspace", u"a|b"},
+                             {u"a|\U0001F600b", "Right", u"a\U0001F600|b"},
+                             {u"e\u0301|", "Left", u"|e\u0301"},
+                             {u"|", "A B Ctrl+Z", u"|"},
+                             {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
+                         }));
+}
+
+TEST(Edits, KeysInSeveralLines) {
+    press_keys(several, std::to_array<key_case>({
+                            {u"ab|cd", "Enter", u"ab\r\n|cd"},
+                            {u"ab\r\n|cd", "Backspace", u"ab|cd"},
+                            {u"ab|\r\ncd", "Delete", u"ab|cd"},
+                            {u"ab|\r\ncd", "Right", u"ab\r\n|cd"},
+                            {u"ab\r\nc|d", "Up", u"a|b\r\ncd"},
+                            {u"abcd|\r\nx\r\nabcd", "Down Down", u"abcd\r\nx\r\nabcd|"},
+                            {u"abcd|\r\nx\r\nabcd", "Down Home", u"abcd\r\n|x\r\nabcd"},
+                            {u"ab\r\nc|d", "Shift+Up", u"a[b\r\nc]d"},
+                            {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
+                            {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
+                            {u"a|", "Tab B", u"a\tb|"},
+                        }));
+}
+
+TEST(Edits, Pointer) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"one two three", {10, 10, 200, 32});
+    const auto font = theme::usual_font();
+    const int left = 3, two = left + font->width(u"one t"), y = 11;
+    user.click({edit, {two, y}});
+    EXPECT_EQ(GetFocus(), edit);
+    EXPECT_EQ(selected(edit), places(5, 5));
+    user.drag({edit, {left, y}}, {edit, {two, y}});
+    EXPECT_EQ(selected(edit), places(0, 5));
+    user.hold_key("Shift");
+    user.click({edit, {180, y}});
+    user.let_go_key("Shift");
+    EXPECT_EQ(selected(edit), places(0, 13));
+    user.double_click({edit, {two, y}});
+    EXPECT_EQ(selected(edit), places(4, 7));
+    user.click({edit, {two, y}});
+    EXPECT_EQ(selected(edit), places(0, 13)) << "a third press takes the line";
+}
+
+TEST(Edits, Clipboard) {
+    form form;
+    user user;
+    const HWND from = form.add(u"edit", several, u"one\r\ntwo", {10, 10, 200, 62});
+    const HWND to = form.add(u"edit", one_line, u"", {10, 70, 200, 92});
+    const HWND secret = form.add(u"edit", one_line | ES_PASSWORD, u"secret", {10, 100, 200, 122});
+    SetFocus(from);
+    user.press("Ctrl+A Ctrl+C End Ctrl+V");
+    EXPECT_EQ(text_of(from), u"one\r\ntwoone\r\ntwo");
+    SetFocus(to);
+    user.press("Ctrl+V");
+    EXPECT_EQ(text_of(to), u"one") << "an edit of one line takes the first";
+    user.press("Ctrl+A Shift+Delete Shift+Insert Shift+Insert");
+    EXPECT_EQ(text_of(to), u"oneone");
+    SetFocus(secret);
+    user.press("Ctrl+A Ctrl+C Ctrl+X");
+    EXPECT_EQ(text_on_clipboard(), u"one");
+    EXPECT_EQ(text_of(secret), u"secret");
+}
+
+TEST(Edits, WhatIsTold) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"", {10, 10, 200, 32}),
+               lines = form.add(u"edit", several, u"", {10, 40, 200, 132});
+    const auto told = [&form] { return std::exchange(form.told, {}); };
+    told();
+    SetWindowTextW(edit, u"a");
+    EXPECT_EQ(told(), "1:1024 1:768 ");
+    SetWindowTextW(lines, u"a");
+    EXPECT_EQ(told(), "");
+    SendMessageW(lines, EM_REPLACESEL, 0, reinterpret_cast<LPARAM>(u"b"));
+    EXPECT_EQ(told(), "2:1024 2:768 ");
+    SetFocus(edit);
+    EXPECT_EQ(told(), "1:256 ");
+    user.press("X");
+    EXPECT_EQ(told(), "1:1024 1:768 ");
+    EXPECT_TRUE(SendMessageW(edit, EM_GETMODIFY, 0, 0));
+    SetFocus(lines);
+    EXPECT_EQ(told(), "1:512 2:256 ");
+    SendMessageW(lines, EM_LIMITTEXT, 3, 0);
+    user.press("X Y");
+    EXPECT_EQ(text_of(lines), u"bxa");
+    EXPECT_EQ(told(), "2:1024 2:768 2:1281 ");
+}
+
+TEST(Edits, UndoAndWhatItBringsAgain) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"abc", {10, 10, 200, 32});
+    EXPECT_FALSE(SendMessageW(edit, EM_CANUNDO, 0, 0));
+    edit::select(edit, {1, 2});
+    SetFocus(edit);
+    user.type(u"xyz");
+    EXPECT_EQ(text_of(edit), u"axyzc");
+    for (const char16_t* expected : {u"abc", u"axyzc", u"abc"}) {
+        EXPECT_TRUE(SendMessageW(edit, EM_CANUNDO, 0, 0));
+        SendMessageW(edit, EM_UNDO, 0, 0);
+        EXPECT_EQ(text_of(edit), expected);
+    }
+    SendMessageW(edit, EM_REPLACESEL, 0, reinterpret_cast<LPARAM>(u"-"));
+    EXPECT_FALSE(SendMessageW(edit, EM_CANUNDO, 0, 0));
+}
+
+TEST(Edits, LinesByMessage) {
+    form form;
+    const HWND edit = form.add(u"edit", several, u"one\r\n\r\nthree", {10, 10, 200, 132});
+    const auto ask = [edit](std::uint32_t message, std::intptr_t first) {
+        return SendMessageW(edit, message, static_cast<WPARAM>(first), 0);
+    };
+    EXPECT_EQ(ask(EM_GETLINECOUNT, 0), 3);
+    EXPECT_EQ(ask(EM_LINEINDEX, 2), 7);
+    EXPECT_EQ(ask(EM_LINEINDEX, 3), -1);
+    EXPECT_EQ(ask(EM_LINEFROMCHAR, 6), 1);
+    EXPECT_EQ(ask(EM_LINEFROMCHAR, 1000), 2);
+    EXPECT_EQ(ask(EM_LINELENGTH, 8), 5);
+    EXPECT_EQ(ask(EM_LINELENGTH, 1000), 0);
+    edit::select(edit, {8, 8});
+    EXPECT_EQ(ask(EM_LINEFROMCHAR, -1), 2);
+    EXPECT_EQ(ask(EM_LINELENGTH, -1), 5);
+    edit::select(edit, {1, 9});
+    EXPECT_EQ(ask(EM_LINELENGTH, -1), 4);
+    SendMessageW(edit, EM_SETSEL, 0, -1);
+    EXPECT_EQ(selected(edit), places(0, 12));
+    char16_t buffer[4] = {3, u'-', u'-', u'-'};
+    EXPECT_EQ(SendMessageW(edit, EM_GETLINE, 2, reinterpret_cast<LPARAM>(buffer)), 3);
+    EXPECT_EQ(std::u16string_view(buffer, 4), u"thr-");
+}
+
+TEST(Edits, StylesThatChangeWhatIsTyped) {
+    struct row {
+        std::uint32_t style;
+        const char16_t *typed, *expected;
+    };
+    form form;
+    user user;
+    for (const row& row :
+         {row{ES_UPPERCASE | one_line, u"straße", u"STRAßE"}, row{ES_LOWERCASE | one_line, u"ABC", u"abc"},
+          row{ES_READONLY | one_line, u"abc", u""}, row{0, u"mmmmmmmmmm", u"mmm"},
+          row{ES_MULTILINE | ES_AUTOHSCROLL, u"a\rb\rc", u"a\r\nbc"}}) {
+        const HWND edit = form.add(u"edit", row.style, u"", {10, 10, 10 + 6 + 34, 10 + 34});
+        SetFocus(edit);
+        user.type(row.typed);
+        EXPECT_EQ(text_of(edit), row.expected) << row.style;
+        DestroyWindow(edit);
+    }
+}
+
+// What an input method has not finished is seen, but not yet part of the text.
+TEST(Edits, UnfinishedText) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"ab", {10, 10, 200, 32});
+    SetFocus(edit);
+    edit::select(edit, {1, 1});
+    user.wait();
+    const auto seen = [&] {
+        user.wait();
+        const draw::picture picture = user.picture(edit);
+        return std::vector(picture.pixels().begin(), picture.pixels().end());
+    };
+    const auto before = seen();
+    memory_screen::get()->compose(u"ni");
+    EXPECT_NE(seen(), before);
+    EXPECT_EQ(text_of(edit), u"ab");
+    memory_screen::get()->compose(u"");
+    EXPECT_EQ(seen(), before);
+    user.type(u"\u4F60");
+    EXPECT_EQ(text_of(edit), u"a\u4F60b");
+}
+
+// Changes at any place leave the lines as if the text had been new.
+TEST(Edits, LinesAfterRandomChanges) {
+    for (const std::uint32_t style : {several, several & ~ES_AUTOHSCROLL}) {
+        form form;
+        const HWND edit = form.add(u"edit", style, u"", {10, 10, 90, 132}),
+                   fresh = form.add(u"edit", style, u"", {100, 10, 180, 132});
+        std::uint32_t seed = 7;
+        const auto random = [&seed](std::uint32_t below) {
+            seed = seed * 1664525 + 1013904223;
+            return (seed >> 8) % below;
+        };
+        constexpr const char16_t* pieces[]{
+            u"", u"\r", u"\n", u"\r\n", u"word ", u"a", u"a long line of words\r\nx", u" "};
+        std::u16string text;
+        for (int step = 0; step < 3000; ++step) {
+            const std::size_t from = random(static_cast<std::uint32_t>(text.size()) + 1);
+            const std::size_t to = std::min(text.size(), from + random(6));
+            const char16_t* const piece = pieces[random(std::size(pieces))];
+            SendMessageW(edit, EM_SETSEL, from, static_cast<LPARAM>(to));
+            SendMessageW(edit, EM_REPLACESEL, 0, reinterpret_cast<LPARAM>(piece));
+            text.replace(from, to - from, piece);
+            ASSERT_EQ(text_of(edit), text);
+            SetWindowTextW(fresh, text.c_str());
+            const auto count = SendMessageW(fresh, EM_GETLINECOUNT, 0, 0);
+            ASSERT_EQ(SendMessageW(edit, EM_GETLINECOUNT, 0, 0), count) << step;
+            for (std::intptr_t line = 0; line < count; ++line)
+                ASSERT_EQ(SendMessageW(edit, EM_LINEINDEX, static_cast<WPARAM>(line), 0),
+                          SendMessageW(fresh, EM_LINEINDEX, static_cast<WPARAM>(line), 0))
+                    << step;
+            if (text.size() > 300) text.clear(), SetWindowTextW(edit, u"");
+        }
+    }
+}
+
+TEST(Edits, DestroyedInTheMiddle) {
+    for (int step = 1; step < 40; ++step) {
+        form form;
+        user user;
+        message_log log;
+        const HWND edit = form.add(u"edit", several | WS_VSCROLL, u"one two", {10, 10, 200, 92});
+        log.watch(edit, "e");
+        int count = 0;
+        const auto destroy = [&](HWND, int) {
+            if (++count == step) DestroyWindow(edit);
+        };
+        log.also = [&](HWND window, std::uint32_t) { destroy(window, 0); };
+        form.also = destroy;
+        user.click(draw::point{60, 40});
+        user.press("A Enter Ctrl+A Ctrl+C Ctrl+V Ctrl+Z Backspace");
+    }
+}
+
+TEST(Edits, AMillionLettersStayFast) {
+    form form;
+    user user;
+    std::u16string text;
+    while (text.size() < 1'000'000) text += u"A line of a text that is long.\r\n";
+    const HWND edit = form.add(u"edit", several | WS_VSCROLL, text.c_str(), {10, 10, 400, 232});
+    const HWND line =
+        form.add(u"edit", one_line, std::u16string(1'000'000, u'x').c_str(), {10, 235, 400, 257});
+    std::u16string words;
+    while (words.size() < 1'000'000) words += u"word ";
+    const HWND wrapped = form.add(u"edit", ES_MULTILINE | ES_AUTOVSCROLL, words.c_str(), {10, 10, 400, 232});
+    for (const HWND each : {edit, line, wrapped}) {
+        SetFocus(each);
+        edit::select(each, {500'000, 500'000});
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < 20; ++i) {
+            user.press("A");
+            UpdateWindow(each);
+        }
+        const auto taken = std::chrono::steady_clock::now() - start;
+        std::printf("%.2f ms for a letter\n", std::chrono::duration<double, std::milli>(taken).count() / 20);
+        EXPECT_LT(taken, std::chrono::seconds(2));
+    }
+}
+
+TEST(Edits, Page) {
+    form form({420, 300});
+    user user;
+    constexpr std::uint32_t framed = WS_EX_CLIENTEDGE;
+    form.add(u"edit", one_line, u"Plain text", {10, 10, 200, 32}, framed);
+    const HWND focus = form.add(u"edit", one_line, u"With the focus", {10, 40, 200, 62}, framed);
+    form.add(u"edit", one_line | WS_DISABLED, u"Disabled", {10, 70, 200, 92}, framed);
+    form.add(u"edit", one_line | ES_PASSWORD, u"secret", {10, 100, 200, 122}, framed);
+    const HWND cue = form.add(u"edit", one_line, u"", {10, 130, 200, 152}, framed);
+    SendMessageW(cue, EM_SETCUEBANNER, 0, reinterpret_cast<LPARAM>(u"Search customers"));
+    form.add(u"edit", one_line | ES_RIGHT, u"1,234.50", {10, 160, 200, 182}, framed);
+    form.add(u"edit", one_line | ES_CENTER | WS_BORDER, u"Centred", {10, 190, 200, 212});
+    form.add(u"edit", one_line, u"שלום world", {10, 220, 200, 242}, framed | WS_EX_RTLREADING);
+    const HWND lines =
+        form.add(u"edit", (several | WS_VSCROLL | ES_NOHIDESEL) & ~ES_AUTOHSCROLL,
+                 u"A text of several lines that are wrapped where the edit ends.\r\n\r\nTabs\tstand\tin "
+                 u"columns\r\none\ttwo\tthree\r\nlast",
+                 {210, 10, 410, 132}, framed);
+    edit::select(lines, {7, 30});
+    form.add(u"edit", several | WS_VSCROLL | WS_HSCROLL, u"Short", {210, 140, 410, 242}, framed);
+    SetFocus(lines);
+    user.wait();
+    SetFocus(focus);
+    edit::select(focus, {5, 8});
+    user.wait();
+    tests::expect_picture(user.picture(form.window), "edits");
+}
+
+}  // namespace

@@ -1,0 +1,290 @@
+// Where windows lie, what stands above what, who is active, who gets input.
+#include "draw/painter.h"
+#include "user.h"
+
+namespace {
+
+constexpr std::uint32_t framed = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+
+struct ShownWindows : testing::Test {
+    ~ShownWindows() override {
+        for (HWND window : made)
+            if (IsWindow(window)) DestroyWindow(window);
+    }
+    HWND form(const char16_t* title, std::uint32_t style = framed | WS_VISIBLE, HWND owner = nullptr,
+              std::uint32_t extended = 0) {
+        made.push_back(CreateWindowExW(extended, log.window_class(), title, style, 100, 100, 300, 200, owner,
+                                       nullptr, nullptr, nullptr));
+        return made.back();
+    }
+    HWND child(HWND parent, const char16_t* title, draw::rectangle place, std::uint32_t style = 0,
+               std::uint32_t extended = 0) {
+        return CreateWindowExW(extended, log.window_class(), title, WS_CHILD | WS_VISIBLE | style, place.left,
+                               place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
+    }
+    static draw::rectangle outer(HWND window) {
+        RECT area{};
+        GetWindowRect(window, &area);
+        return {area.left, area.top, area.right, area.bottom};
+    }
+    static draw::rectangle inner(HWND window) {
+        RECT area{};
+        GetClientRect(window, &area);
+        POINT corner{};
+        ClientToScreen(window, &corner);
+        return {corner.x, corner.y, corner.x + area.right, corner.y + area.bottom};
+    }
+    std::vector<HWND> from_top() {
+        std::vector<HWND> found;
+        for (const auto& shown : gui::memory_screen::get()->windows()) found.push_back(shown.window);
+        return found;
+    }
+
+    tests::message_log log;
+    std::vector<HWND> made;
+    tests::user user;
+};
+
+using draw::rectangle;
+
+TEST_F(ShownWindows, FramesTakeWhatFormsWereLaidOutWith) {
+    struct {
+        std::uint32_t style, extended;
+        rectangle left;  // of 300 x 200
+    } const cases[]{
+        {framed, 0, {4, 22, 296, 196}},
+        {WS_CAPTION, 0, {3, 21, 297, 197}},
+        {WS_CAPTION, WS_EX_TOOLWINDOW, {3, 18, 297, 197}},
+        {WS_POPUP | WS_BORDER, 0, {1, 1, 299, 199}},
+        {WS_POPUP, WS_EX_CLIENTEDGE, {2, 2, 298, 198}},
+        {framed | WS_VSCROLL | WS_HSCROLL, WS_EX_CLIENTEDGE, {6, 24, 278, 178}},
+        {framed | WS_VSCROLL, WS_EX_LEFTSCROLLBAR, {20, 22, 296, 196}},
+    };
+    for (const auto& each : cases) {
+        const HWND window = form(u"f", each.style, nullptr, each.extended);
+        EXPECT_EQ(inner(window), each.left.moved(100, 100)) << std::hex << each.style;
+        RECT around{0, 0, each.left.width(), each.left.height()};
+        if (!(each.style & (WS_VSCROLL | WS_HSCROLL))) {
+            AdjustWindowRectEx(&around, each.style, false, each.extended);
+            EXPECT_EQ(around.right - around.left, 300);
+            EXPECT_EQ(around.bottom - around.top, 200);
+        }
+    }
+}
+
+TEST_F(ShownWindows, ChildrenCountFromTheInnerCorner) {
+    const HWND top = form(u"f"), one = child(top, u"one", {10, 20, 110, 80}, WS_BORDER),
+               two = child(one, u"two", {5, 5, 25, 25});
+    EXPECT_EQ(outer(two).corner(), (draw::point{100 + 4 + 10 + 1 + 5, 100 + 22 + 20 + 1 + 5}));
+    MoveWindow(top, 0, 0, 300, 200, true);
+    EXPECT_EQ(outer(two).corner(), (draw::point{20, 48}));
+    RECT area{0, 0, 20, 20};
+    MapWindowPoints(two, top, reinterpret_cast<POINT*>(&area), 2);
+    EXPECT_EQ(area.left, 16);
+    EXPECT_EQ(area.bottom, 46);
+}
+
+TEST_F(ShownWindows, AMirroredParentCountsFromTheRight) {
+    const HWND top = form(u"f", framed | WS_VISIBLE, nullptr, WS_EX_LAYOUTRTL);
+    const HWND one = child(top, u"one", {10, 20, 60, 40});
+    const rectangle room = inner(top);
+    EXPECT_EQ(outer(one), (rectangle{room.right - 60, room.top + 20, room.right - 10, room.top + 40}));
+    MoveWindow(top, 100, 100, 400, 200, true);
+    EXPECT_EQ(outer(one).right, room.right + 100 - 10) << "it keeps its distance";
+    RECT area{outer(one).left, outer(one).top, outer(one).right, outer(one).bottom};
+    MapWindowPoints(nullptr, top, reinterpret_cast<POINT*>(&area), 2);
+    EXPECT_EQ(area.left, 10) << "as SetWindowPos takes it";
+    user.click({one, {2, 2}});
+    EXPECT_NE(log.take().find("one:WM_LBUTTONDOWN"), std::string::npos);
+}
+
+TEST_F(ShownWindows, HigherOnesGetTheClick) {
+    const HWND top = form(u"f"), high = child(top, u"high", {10, 10, 60, 60}),
+               low = child(top, u"low", {30, 30, 90, 90});
+    const auto at = [&](int x, int y) {
+        const draw::point place = inner(top).corner();
+        return WindowFromPoint({place.x + x, place.y + y});
+    };
+    EXPECT_EQ(at(40, 40), high);
+    EXPECT_EQ(at(70, 70), low);
+    EXPECT_EQ(at(100, 100), top);
+    BringWindowToTop(low);
+    EXPECT_EQ(at(40, 40), low);
+    EnableWindow(low, false);
+    EXPECT_EQ(at(40, 40), high);
+    SetWindowPos(low, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    EXPECT_EQ(GetWindow(high, GW_HWNDNEXT), low);
+    EXPECT_EQ(ChildWindowFromPoint(top, {70, 70}), low);
+}
+
+TEST_F(ShownWindows, OwnedOnesStayAboveTheirOwner) {
+    const HWND owner = form(u"owner"), other = form(u"other"),
+               dialog = form(u"dialog", framed | WS_VISIBLE, owner),
+               question = form(u"question", framed | WS_VISIBLE, dialog);
+    EXPECT_EQ(from_top(), (std::vector{question, dialog, owner, other}));
+    SetForegroundWindow(other);
+    EXPECT_EQ(from_top().front(), other);
+    user.click(tests::spot(owner, {280, 160}));
+    BringWindowToTop(owner);
+    EXPECT_EQ(from_top(), (std::vector{question, dialog, owner, other}));
+    SetWindowPos(other, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    BringWindowToTop(owner);
+    EXPECT_EQ(GetWindow(owner, GW_HWNDFIRST), other);
+    EXPECT_EQ(from_top().front(), other);
+}
+
+TEST_F(ShownWindows, AModalOneKeepsTheOthersAway) {
+    const HWND owner = form(u"owner"), other = form(u"other"),
+               dialog = form(u"dialog", framed | WS_VISIBLE, owner);
+    MoveWindow(other, 500, 100, 300, 200, true);
+    gui::set_modal(dialog, true);
+    EXPECT_FALSE(IsWindowEnabled(owner));
+    EXPECT_FALSE(IsWindowEnabled(other));
+    log.take();
+    user.click(other);
+    EXPECT_EQ(log.take().find("other:WM_LBUTTONDOWN"), std::string::npos);
+    EXPECT_EQ(GetActiveWindow(), dialog);
+    EXPECT_EQ(from_top().front(), dialog);
+    user.close(other);
+    EXPECT_TRUE(IsWindow(other));
+    DestroyWindow(dialog);
+    EXPECT_TRUE(IsWindowEnabled(other));
+    EXPECT_EQ(GetActiveWindow(), owner);
+}
+
+TEST_F(ShownWindows, FocusGoesToWhoeverCanHaveIt) {
+    const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60}),
+               two = child(top, u"two", {70, 10, 99, 60});
+    EXPECT_EQ(GetFocus(), top);
+    EXPECT_EQ(SetFocus(one), top);
+    EXPECT_EQ(SetFocus(two), one);
+    EnableWindow(one, false);
+    EXPECT_FALSE(SetFocus(one));
+    EXPECT_EQ(GetFocus(), two);
+    ShowWindow(two, SW_HIDE);
+    EXPECT_EQ(GetFocus(), top);
+    ShowWindow(two, SW_SHOW);
+    SetFocus(two);
+    const HWND other = form(u"other");
+    EXPECT_EQ(GetFocus(), other);
+    EXPECT_EQ(GetForegroundWindow(), other);
+    user.wait();
+    gui::memory_screen::get()->focus(nullptr);
+    user.wait();
+    EXPECT_FALSE(GetActiveWindow()) << "another program has the keyboard";
+    EXPECT_FALSE(GetForegroundWindow());
+    gui::memory_screen::get()->focus(top);
+    user.wait();
+    EXPECT_EQ(GetFocus(), two) << "it comes back to where it was";
+}
+
+TEST_F(ShownWindows, BecomeIconsAndLarge) {
+    const HWND top = form(u"f"), sheet = child(top, u"s", {10, 10, 160, 110}, framed);
+    const rectangle place = outer(top), sheet_place = outer(sheet);
+    ShowWindow(top, SW_MAXIMIZE);
+    EXPECT_TRUE(IsZoomed(top));
+    EXPECT_EQ(outer(top), (rectangle{0, 0, 1280, 960}));
+    ShowWindow(top, SW_MINIMIZE);
+    EXPECT_TRUE(IsIconic(top));
+    EXPECT_FALSE(GetActiveWindow());
+    ShowWindow(top, SW_RESTORE);
+    EXPECT_TRUE(IsZoomed(top)) << "as it was before";
+    ShowWindow(top, SW_RESTORE);
+    EXPECT_EQ(outer(top), place);
+
+    ShowWindow(sheet, SW_MAXIMIZE);
+    EXPECT_EQ(inner(sheet), inner(top));
+    ShowWindow(sheet, SW_MINIMIZE);
+    EXPECT_EQ(outer(sheet).bottom, inner(top).bottom);
+    ShowWindow(sheet, SW_SHOWNORMAL);
+    EXPECT_EQ(outer(sheet), sheet_place);
+
+    gui::memory_screen::get()->change_state(top, gui::surface_state::iconic);
+    user.wait();
+    EXPECT_TRUE(IsIconic(top)) << "by the window manager";
+}
+
+TEST_F(ShownWindows, AreSizedByPeople) {
+    const HWND top = form(u"f");
+    log.only({WM_SIZING, WM_SIZE, WM_EXITSIZEMOVE});
+    log.take();
+    user.resize(top, {400, 300});
+    EXPECT_EQ(inner(top).area(), (draw::size{400, 300}));
+    EXPECT_EQ(log.take(), "f:WM_SIZING f:WM_SIZE f:WM_EXITSIZEMOVE");
+}
+
+TEST_F(ShownWindows, SheetsAreDraggedByTheirFrames) {
+    const HWND top = form(u"f"), sheet = child(top, u"sheet", {10, 10, 160, 110}, framed);
+    const rectangle before = outer(sheet);
+    user.drag({sheet, {20, -10}}, {sheet, {60, 20}});
+    EXPECT_EQ(outer(sheet), before.moved(40, 30));
+    user.drag({sheet, {143, 76}}, {sheet, {163, 86}});
+    EXPECT_EQ(outer(sheet).area(), (draw::size{170, 110}));
+    user.click(tests::spot(sheet, {150, -9}));
+    EXPECT_FALSE(IsWindow(sheet)) << "its close button";
+}
+
+TEST_F(ShownWindows, ScrollBarsTellWhatIsWished) {
+    const HWND top = form(u"f", framed | WS_VISIBLE | WS_VSCROLL);
+    const SCROLLINFO info{sizeof info, SIF_ALL, 0, 99, 10, 0, 0};
+    SetScrollInfo(top, SB_VERT, &info, true);
+    std::vector<std::pair<int, int>> told;
+    WNDPROC static before;
+    static std::vector<std::pair<int, int>>* target;
+    target = &told;
+    before = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(top, GWLP_WNDPROC,
+                          reinterpret_cast<std::intptr_t>(+[](HWND window, std::uint32_t message,
+                                                              WPARAM first, LPARAM second) -> LRESULT {
+                              if (message == WM_VSCROLL)
+                                  target->emplace_back(first & 0xFFFF, static_cast<int>(first >> 16));
+                              return CallWindowProcW(before, window, message, first, second);
+                          })));
+    const int bar = inner(top).width() + 8, bottom = inner(top).height();
+    user.click({top, {bar, bottom - 5}});
+    user.click({top, {bar, bottom - 25}});
+    EXPECT_EQ(told, (std::vector<std::pair<int, int>>{
+                        {SB_LINEDOWN, 0}, {SB_ENDSCROLL, 0}, {SB_PAGEDOWN, 0}, {SB_ENDSCROLL, 0}}));
+    told.clear();
+    user.drag({top, {bar, 20}}, {top, {bar, bottom + 50}});
+    ASSERT_GE(told.size(), 3u);
+    EXPECT_EQ(told.front().first, SB_THUMBTRACK);
+    EXPECT_EQ(told[told.size() - 2], (std::pair<int, int>{SB_THUMBPOSITION, 90})) << "the last page";
+    EXPECT_EQ(told.back().first, SB_ENDSCROLL);
+}
+
+TEST_F(ShownWindows, AModalLoopEndsWithItsWindow) {
+    const HWND owner = form(u"owner");
+    HWND question = nullptr;
+    user.then([&] { user.close(question); });
+    question = form(u"question", framed | WS_VISIBLE, owner);
+    EXPECT_TRUE(gui::run_messages_until([](void* window) { return !IsWindow(*static_cast<HWND*>(window)); },
+                                        &question));
+    user.then([] { PostQuitMessage(5); });
+    EXPECT_FALSE(gui::run_messages_until([](void*) { return false; }, nullptr));
+    MSG message;
+    EXPECT_EQ(GetMessageW(&message, nullptr, 0, 0), 0) << "the loop outside ends, too";
+    EXPECT_EQ(message.wParam, 5u);
+}
+
+TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
+    form(u"f");
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.wait();
+    log.only({WM_KEYDOWN});
+    std::vector<bool> shifted;
+    log.also = [&](HWND, std::uint32_t) { shifted.push_back(GetKeyState(VK_SHIFT) < 0); };
+    screen.press_key('A');
+    screen.press_key(VK_SHIFT);
+    screen.press_key('B');
+    screen.release_key(VK_SHIFT);
+    EXPECT_EQ(GetAsyncKeyState(VK_SHIFT), 0);
+    user.wait();
+    EXPECT_EQ(shifted, (std::vector{false, true, true}));
+    user.press("CapsLock");
+    EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 1);
+    user.press("CapsLock");
+    EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
+}
+
+}  // namespace
