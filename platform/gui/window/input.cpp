@@ -89,7 +89,7 @@ MSG pointer_message(const input& what, const target& to) {
                 0,         pack(what.on_screen.x, what.on_screen.y),
                 what.time, {what.on_screen.x, what.on_screen.y}};
     const bool inside = to.hit == HTCLIENT;
-    std::uint32_t held = what.modifiers & ~modifier_alt;
+    std::uint32_t held = what.modifiers & ~(modifier_alt | modifier_caps_lock | modifier_num_lock);
     if (what.kind == input_kind::wheel) {
         message.message = what.wheel_across ? WM_MOUSEHWHEEL : WM_MOUSEWHEEL;
         message.wParam = static_cast<std::uint32_t>(what.wheel) << 16 | held;
@@ -142,6 +142,12 @@ void take_modifiers(std::uint8_t modifiers) {
     set_key(VK_LBUTTON, modifiers & MK_LBUTTON);
     set_key(VK_RBUTTON, modifiers & MK_RBUTTON);
     set_key(VK_MBUTTON, modifiers & MK_MBUTTON);
+    const auto set_lock = [](std::uint16_t key, bool on) {
+        std::uint8_t& state = mine().keys[key];
+        state = static_cast<std::uint8_t>((state & ~1) | on);
+    };
+    set_lock(VK_CAPITAL, modifiers & modifier_caps_lock);
+    set_lock(VK_NUMLOCK, modifiers & modifier_num_lock);
 }
 
 void take_key(const input& what) {
@@ -149,8 +155,7 @@ void take_key(const input& what) {
     const bool down = what.kind == input_kind::key_down;
     take_modifiers(what.modifiers);
     set_key(what.key, down);
-    if (down && !what.repeated && (what.key == VK_CAPITAL || what.key == VK_NUMLOCK || what.key == VK_SCROLL))
-        state.keys[what.key] ^= 1;
+    if (down && !what.repeated && what.key == VK_SCROLL) state.keys[what.key] ^= 1;
     state.key = what.key;
     state.key_time = what.time;
     state.key_text = down ? what.text : std::u16string();

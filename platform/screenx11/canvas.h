@@ -1,0 +1,69 @@
+// What the thread of a window and that of the display share of a surface: pixels, what changed of them, and
+// its place. Its lock is held for copying at the most, never while the display is asked for something.
+//
+// Where the display reads the pixels in place, a later painting may change them under its eyes; it is then
+// told of that change too, so what stays is right. Elsewhere each present copies what changed, and the
+// display gets it as fast as it can take it: what changes meanwhile is sent once.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "draw/geometry.h"
+#include "screenx11/memory.h"
+
+namespace x11 {
+
+class canvas {
+  public:
+    canvas(std::shared_ptr<memory_pool> pool, bool in_place) : pool_(std::move(pool)), in_place_(in_place) {}
+
+    // On the window's thread.
+    std::span<std::uint32_t> pixels() { return {memory_->pixels, pixel_count()}; }
+    draw::size area() const { return area_; }
+    void resize(draw::size area);
+    // True when the display's thread must be told.
+    bool present(const draw::region& changed);
+
+    // On the display's thread.
+    struct changes {
+        std::shared_ptr<pixel_memory> memory;  // null when it is not read in place
+        draw::size area;
+        draw::region region;
+    };
+    changes take_changes();
+    // Copies a part of what was presented; an empty answer when the surface has shrunk meanwhile.
+    std::vector<std::uint32_t> copy_of(const draw::rectangle& part);
+    void expose(const draw::rectangle& part);  // what the display has lost counts as changed
+    std::uint32_t ground();                    // a colour for what is not painted yet
+
+    // Places that the display has reported and the program has not taken yet. `take_report` answers the exact
+    // size, when the place is one of these.
+    void report(const draw::rectangle& place, draw::size pixels);
+    std::optional<draw::size> take_report(const draw::rectangle& place);
+
+  private:
+    std::size_t pixel_count() const { return static_cast<std::size_t>(area_.width) * area_.height; }
+    void copy_rows(const draw::rectangle& part);
+
+    const std::shared_ptr<memory_pool> pool_;
+    const bool in_place_;
+    draw::size area_;  // changed by the window's thread, with the lock held
+
+    std::mutex lock_;
+    std::shared_ptr<pixel_memory> memory_;
+    std::vector<std::uint32_t> copy_;
+    draw::region changed_, shown_;  // shown: presented since the last change of size
+    std::uint32_t ground_ = 0xF0F0F0;
+    struct reported {
+        draw::rectangle place;
+        draw::size pixels;
+    };
+    std::deque<reported> reports_;
+};
+
+}  // namespace x11

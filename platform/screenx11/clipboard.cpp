@@ -1,0 +1,373 @@
+#include "screenx11/clipboard.h"
+
+#include <xcb/xfixes.h>
+
+#include <algorithm>
+
+#include "win/utf8.h"
+
+namespace x11 {
+
+namespace {
+
+constexpr std::string_view plain_text = "text/plain;charset=utf-8";
+constexpr std::size_t largest = std::size_t{1} << 30;
+constexpr auto patience = std::chrono::seconds(4);  // without any progress
+
+std::string_view view(const clipboard::bytes& data) {
+    return {reinterpret_cast<const char*>(data.data()), data.size()};
+}
+
+clipboard::bytes bytes_of(std::string_view text) {
+    const auto* const first = reinterpret_cast<const std::byte*>(text.data());
+    return {first, first + text.size()};
+}
+
+std::string from_latin(std::string_view text) {
+    return win::to_utf8(std::u16string(reinterpret_cast<const unsigned char*>(text.data()),
+                                       reinterpret_cast<const unsigned char*>(text.data()) + text.size()));
+}
+
+std::string to_latin(std::string_view text) {
+    std::string result;
+    for (const char16_t unit : win::from_utf8(text)) result += unit < 0x100 ? static_cast<char>(unit) : '?';
+    return result;
+}
+
+xcb_window_t make_window(const connection& display) {
+    const xcb_window_t window = xcb_generate_id(display);
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_create_window(display, 0, window, display.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                      XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
+    return window;
+}
+
+}  // namespace
+
+clipboard::clipboard(const connection& display, loop& jobs, gui::input_sink& sink)
+    : connection_(display), loop_(jobs), sink_(sink), window_(make_window(display)) {
+    piece_ = std::min<std::size_t>(xcb_get_maximum_request_length(display) * std::size_t{4} - 64, 256 * 1024);
+    const auto* const fixes = xcb_get_extension_data(display, &xcb_xfixes_id);
+    if (fixes && fixes->present) {
+        first_event_ = fixes->first_event;
+        const owned<xcb_xfixes_query_version_reply_t> version(
+            xcb_xfixes_query_version_reply(display, xcb_xfixes_query_version(display, 1, 0), nullptr));
+        xcb_xfixes_select_selection_input(display, window_, display.atoms().clipboard,
+                                          XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER |
+                                              XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY |
+                                              XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
+    }
+    const owned<xcb_get_selection_owner_reply_t> owner(xcb_get_selection_owner_reply(
+        display, xcb_get_selection_owner(display, display.atoms().clipboard), nullptr));
+    if (owner) owner_changed(owner->owner, XCB_CURRENT_TIME);
+}
+
+void clipboard::offer(std::vector<std::string> kinds) {
+    const bool gives = !kinds.empty();
+    {
+        const std::lock_guard guard(lock_);
+        if (!gives && own_.empty()) return;
+        own_ = std::move(kinds);
+        theirs_.clear();
+        ++claims_;
+    }
+    loop_.post([this, gives] {
+        xcb_set_selection_owner(connection_, gives ? window_ : xcb_window_t{XCB_WINDOW_NONE},
+                                connection_.atoms().clipboard, XCB_CURRENT_TIME);
+    });
+}
+
+std::vector<std::string> clipboard::offered() {
+    const std::lock_guard guard(lock_);
+    if (!own_.empty()) return own_;
+    std::vector<std::string> kinds;
+    for (const target& one : theirs_)
+        if (std::ranges::find(kinds, one.kind) == kinds.end()) kinds.push_back(one.kind);
+    return kinds;
+}
+
+std::optional<clipboard::bytes> clipboard::fetch(const std::string& kind) {
+    xcb_atom_t wanted = XCB_ATOM_NONE;
+    bool own = false;
+    {
+        const std::lock_guard guard(lock_);
+        own = std::ranges::find(own_, kind) != own_.end();
+        const auto found = std::ranges::find(theirs_, kind, &target::kind);
+        if (!own && found != theirs_.end()) wanted = found->atom;
+    }
+    if (own) return sink_.clipboard_data(kind);
+    if (!wanted) return std::nullopt;
+    auto promise = std::make_shared<std::promise<std::optional<bytes>>>();
+    std::future<std::optional<bytes>> answer = promise->get_future();
+    loop_.post([this, wanted, promise = std::move(promise)] { begin(wanted, std::move(*promise)); });
+    try {
+        std::optional<bytes> data = answer.get();
+        if (data && wanted == XCB_ATOM_STRING) data = bytes_of(from_latin(view(*data)));
+        return data;
+    } catch (const std::future_error&) {  // the screen was closed meanwhile
+        return std::nullopt;
+    }
+}
+
+void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer) {
+    if (connection_.lost()) return answer.set_value(std::nullopt);
+    const xcb_window_t window = make_window(connection_);
+    fetches_.push_back({window, target, std::move(answer)});
+    xcb_convert_selection(connection_, window, connection_.atoms().clipboard, target,
+                          connection_.atoms().transfer, XCB_CURRENT_TIME);
+    watch(window, 0);
+}
+
+// Ends a fetch that has stood still since.
+void clipboard::watch(xcb_window_t window, std::uint32_t steps) {
+    loop_.later(patience, [this, window, steps] {
+        const auto fetch = std::ranges::find(fetches_, window, &fetching::window);
+        if (fetch == fetches_.end()) return;
+        if (fetch->steps == steps) return finish(fetch, false);
+        watch(window, fetch->steps);
+    });
+}
+
+void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
+    xcb_destroy_window(connection_, fetch->window);
+    fetching ended = std::move(*fetch);
+    fetches_.erase(fetch);
+    if (ended.target == connection_.atoms().targets) {
+        std::vector<std::uint32_t> atoms(ended.data.size() / 4);
+        std::copy_n(ended.data.data(), atoms.size() * 4, reinterpret_cast<std::byte*>(atoms.data()));
+        read_targets(atoms);
+    }
+    ended.answer.set_value(complete ? std::optional(std::move(ended.data)) : std::nullopt);
+}
+
+// The owner has stored the whole, or the next piece, with our window.
+void clipboard::arrived(std::list<fetching>::iterator fetch) {
+    const owned<xcb_get_property_reply_t> part(
+        xcb_get_property_reply(connection_,
+                               xcb_get_property(connection_, 1, fetch->window, connection_.atoms().transfer,
+                                                XCB_ATOM_ANY, 0, largest / 4),
+                               nullptr));
+    ++fetch->steps;
+    if (!part || part->type == XCB_ATOM_NONE) {
+        if (!fetch->in_pieces) finish(fetch, false);
+        return;
+    }
+    if (part->type == connection_.atoms().incr) {  // taking this away asks for the first piece
+        fetch->in_pieces = true;
+        return;
+    }
+    const auto* const data = static_cast<const std::byte*>(xcb_get_property_value(part.get()));
+    const auto length = static_cast<std::size_t>(xcb_get_property_value_length(part.get()));
+    fetch->data.insert(fetch->data.end(), data, data + length);
+    if (fetch->data.size() > largest) return finish(fetch, false);
+    if (!fetch->in_pieces || length == 0) finish(fetch, true);
+}
+
+void clipboard::owner_changed(xcb_window_t owner, xcb_timestamp_t time) {
+    {
+        const std::lock_guard guard(lock_);
+        if (owner == window_ || (claims_ > 0 && owner == XCB_WINDOW_NONE && own_.empty())) {
+            if (claims_ > 0) --claims_;
+            owned_since_ = time;
+            return;
+        }
+        if (claims_ > 0) return;
+        own_.clear();
+        theirs_.clear();
+    }
+    if (owner != XCB_WINDOW_NONE) begin(connection_.atoms().targets, {});
+}
+
+void clipboard::read_targets(const std::vector<std::uint32_t>& atoms) {
+    std::vector<std::pair<xcb_atom_t, xcb_get_atom_name_cookie_t>> asked;
+    for (const xcb_atom_t atom : atoms)
+        if (atom && !names_.contains(atom) && asked.size() < 256)
+            asked.emplace_back(atom, xcb_get_atom_name(connection_, atom));
+    for (const auto& [atom, cookie] : asked) {
+        const owned<xcb_get_atom_name_reply_t> name(xcb_get_atom_name_reply(connection_, cookie, nullptr));
+        if (name)
+            names_[atom].assign(xcb_get_atom_name_name(name.get()),
+                                static_cast<std::size_t>(xcb_get_atom_name_name_length(name.get())));
+    }
+
+    // Texts first in the form that keeps all characters.
+    std::vector<target> found;
+    const auto offers = [&](xcb_atom_t atom) { return std::ranges::find(atoms, atom) != atoms.end(); };
+    if (offers(connection_.atoms().utf8))
+        found.push_back({std::string(plain_text), connection_.atoms().utf8});
+    for (const xcb_atom_t atom : atoms) {
+        std::string name = names_[atom];
+        if (name.find('/') == std::string::npos) continue;
+        std::string small = name;
+        for (char& letter : small)
+            if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+        found.push_back({small == plain_text ? small : name, atom});
+    }
+    if (offers(XCB_ATOM_STRING)) found.push_back({std::string(plain_text), XCB_ATOM_STRING});
+    const std::lock_guard guard(lock_);
+    if (own_.empty()) theirs_ = std::move(found);
+}
+
+bool clipboard::handle(const xcb_generic_event_t& event) {
+    const int type = event.response_type & 0x7F;
+    if (first_event_ && type == first_event_ + XCB_XFIXES_SELECTION_NOTIFY) {
+        const auto& change = reinterpret_cast<const xcb_xfixes_selection_notify_event_t&>(event);
+        owner_changed(change.owner, change.selection_timestamp);
+        return true;
+    }
+    switch (type) {
+        case XCB_SELECTION_REQUEST:
+            answer(reinterpret_cast<const xcb_selection_request_event_t&>(event));
+            return true;
+        case XCB_SELECTION_CLEAR: return true;  // the new owner is told, too
+        case XCB_SELECTION_NOTIFY: {
+            const auto& notice = reinterpret_cast<const xcb_selection_notify_event_t&>(event);
+            if (notice.selection == connection_.atoms().clipboard_manager && handed_over_)
+                std::exchange(handed_over_, {})();
+            const auto fetch = std::ranges::find(fetches_, notice.requestor, &fetching::window);
+            if (fetch == fetches_.end()) return true;
+            if (notice.property == XCB_ATOM_NONE)
+                finish(fetch, false);
+            else
+                arrived(fetch);
+            return true;
+        }
+        case XCB_PROPERTY_NOTIFY: {
+            const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+            if (change.state == XCB_PROPERTY_NEW_VALUE) {
+                const auto fetch = std::ranges::find(fetches_, change.window, &fetching::window);
+                if (fetch == fetches_.end()) return false;
+                if (fetch->in_pieces) arrived(fetch);
+                return true;
+            }
+            const auto sending = std::ranges::find_if(sendings_, [&](const auto& one) {
+                return one.to == change.window && one.property == change.atom;
+            });
+            if (sending == sendings_.end()) return false;
+            send_piece(sending);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+std::vector<clipboard::target> clipboard::own_targets() {
+    std::vector<std::string> kinds;
+    {
+        const std::lock_guard guard(lock_);
+        kinds = own_;
+    }
+    std::vector<target> result;
+    for (const std::string& kind : kinds) {
+        result.push_back({kind, connection_.atom(kind)});
+        if (kind != plain_text) continue;
+        for (const xcb_atom_t atom : {connection_.atoms().utf8, connection_.atom("text/plain"),
+                                      connection_.atoms().text, xcb_atom_t{XCB_ATOM_STRING}})
+            result.push_back({kind, atom});
+    }
+    return result;
+}
+
+void clipboard::answer(const xcb_selection_request_event_t& request) {
+    // Old programs leave the name to us.
+    const xcb_atom_t property = request.property ? request.property : request.target;
+    const bool given = request.target == connection_.atoms().multiple
+                           ? provide_several(request.requestor, property)
+                           : provide(request.requestor, request.target, property);
+    xcb_selection_notify_event_t notice{};
+    notice.response_type = XCB_SELECTION_NOTIFY;
+    notice.time = request.time;
+    notice.requestor = request.requestor;
+    notice.selection = request.selection;
+    notice.target = request.target;
+    notice.property = given ? property : xcb_atom_t{XCB_ATOM_NONE};
+    xcb_send_event(connection_, 0, request.requestor, 0, reinterpret_cast<const char*>(&notice));
+}
+
+bool clipboard::provide_several(xcb_window_t to, xcb_atom_t property) {
+    std::vector<std::uint32_t> pairs = connection_.get(to, property);  // what, and where
+    for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
+        if (!provide(to, pairs[i], pairs[i + 1])) pairs[i + 1] = XCB_ATOM_NONE;
+    connection_.set(to, property, connection_.atoms().atom_pair, pairs);
+    return !pairs.empty();
+}
+
+bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property) {
+    const atom_table& atoms = connection_.atoms();
+    const std::vector<target> targets = own_targets();
+    if (targets.empty()) return false;
+    if (wanted == atoms.targets) {
+        std::vector<std::uint32_t> list{atoms.targets, atoms.multiple, atoms.timestamp};
+        for (const target& one : targets) list.push_back(one.atom);
+        connection_.set(to, property, XCB_ATOM_ATOM, list);
+        return true;
+    }
+    if (wanted == atoms.timestamp) {
+        connection_.set(to, property, XCB_ATOM_INTEGER, std::span(&owned_since_, 1));
+        return true;
+    }
+    const auto found = std::ranges::find(targets, wanted, &target::atom);
+    if (found == targets.end()) return false;
+    bytes data = sink_.clipboard_data(found->kind);
+    const xcb_atom_t type = wanted == atoms.text ? atoms.utf8 : wanted;
+    if (type == XCB_ATOM_STRING) data = bytes_of(to_latin(view(data)));
+    if (data.size() <= piece_) {
+        connection_.set(to, property, type, view(data));
+        return true;
+    }
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(connection_, to, XCB_CW_EVENT_MASK, &events);
+    const auto size = static_cast<std::uint32_t>(std::min<std::size_t>(data.size(), INT32_MAX));
+    connection_.set(to, property, atoms.incr, std::span(&size, 1));
+    sendings_.push_back({to, property, type, std::move(data)});
+    watch_sending(to, property, 0);
+    return true;
+}
+
+// The receiver has taken what was there.
+void clipboard::send_piece(std::list<sending>::iterator one) {
+    const std::string_view rest = view(one->data).substr(one->sent);
+    const std::string_view piece = rest.substr(0, piece_);
+    connection_.set(one->to, one->property, one->type, piece);
+    one->sent += piece.size();
+    ++one->steps;
+    if (!piece.empty()) return;  // an empty piece is the end
+    const std::uint32_t events = 0;
+    const xcb_window_t to = one->to;
+    sendings_.erase(one);
+    if (std::ranges::find(sendings_, to, &sending::to) == sendings_.end())
+        xcb_change_window_attributes(connection_, to, XCB_CW_EVENT_MASK, &events);
+}
+
+void clipboard::watch_sending(xcb_window_t to, xcb_atom_t property, std::uint32_t steps) {
+    loop_.later(patience * 4, [this, to, property, steps] {
+        const auto one = std::ranges::find_if(
+            sendings_, [&](const sending& s) { return s.to == to && s.property == property; });
+        if (one == sendings_.end()) return;
+        if (one->steps == steps)
+            sendings_.erase(one);
+        else
+            watch_sending(to, property, one->steps);
+    });
+}
+
+bool clipboard::hand_over(loop::job done) {
+    const atom_table& atoms = connection_.atoms();
+    if (own_targets().empty() || connection_.lost()) return false;
+    const owned<xcb_get_selection_owner_reply_t> manager(xcb_get_selection_owner_reply(
+        connection_, xcb_get_selection_owner(connection_, atoms.clipboard_manager), nullptr));
+    if (!manager || manager->owner == XCB_WINDOW_NONE) return false;
+    handed_over_ = std::move(done);
+    xcb_convert_selection(connection_, window_, atoms.clipboard_manager, atoms.save_targets, atoms.transfer,
+                          XCB_CURRENT_TIME);
+    return true;
+}
+
+void clipboard::give_up() {
+    while (!fetches_.empty()) finish(fetches_.begin(), false);
+    sendings_.clear();
+    const std::lock_guard guard(lock_);
+    theirs_.clear();
+}
+
+}  // namespace x11

@@ -1,0 +1,91 @@
+// The clipboard that all programs share. Whoever offers something keeps it and hands it out when it is asked;
+// texts too long for one request go in pieces, each after the one before has been taken.
+//
+// What is offered is known at any time, since the display tells of each new owner. What we offer ourselves
+// never goes through the display.
+#pragma once
+
+#include <future>
+#include <list>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+
+#include "gui/screen.h"
+#include "screenx11/connection.h"
+#include "screenx11/loop.h"
+
+namespace x11 {
+
+class clipboard {
+  public:
+    using bytes = std::vector<std::byte>;
+
+    clipboard(const connection&, loop&, gui::input_sink&);
+
+    // From any thread but the display's.
+    void offer(std::vector<std::string> kinds);
+    std::vector<std::string> offered();
+    std::optional<bytes> fetch(const std::string& kind);  // waits for the other program
+
+    // On the display's thread.
+    bool handle(const xcb_generic_event_t&);
+    // Lets the desktop keep what we offer, beyond our end; then calls `done`. False when there is nothing to
+    // do.
+    bool hand_over(loop::job done);
+    void give_up();  // the display is lost
+
+  private:
+    struct target {  // what an owner can give, and what it is for us
+        std::string kind;
+        xcb_atom_t atom;
+    };
+    struct fetching {
+        xcb_window_t window;  // of its own, so that late answers reach nobody
+        xcb_atom_t target;
+        std::promise<std::optional<bytes>> answer;
+        bytes data;
+        bool in_pieces = false;
+        std::uint32_t steps = 0;
+    };
+    struct sending {
+        xcb_window_t to;
+        xcb_atom_t property, type;
+        bytes data;
+        std::size_t sent = 0;
+        std::uint32_t steps = 0;
+    };
+
+    void begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer);
+    void watch(xcb_window_t fetch, std::uint32_t steps);
+    void finish(std::list<fetching>::iterator, bool complete);
+    void arrived(std::list<fetching>::iterator);
+    void owner_changed(xcb_window_t owner, xcb_timestamp_t time);
+    void read_targets(const std::vector<std::uint32_t>& atoms);
+
+    void answer(const xcb_selection_request_event_t&);
+    bool provide(xcb_window_t to, xcb_atom_t target, xcb_atom_t property);
+    bool provide_several(xcb_window_t to, xcb_atom_t property);
+    void send_piece(std::list<sending>::iterator);
+    void watch_sending(xcb_window_t to, xcb_atom_t property, std::uint32_t steps);
+    std::vector<target> own_targets();
+
+    const connection& connection_;
+    loop& loop_;
+    gui::input_sink& sink_;
+    const xcb_window_t window_;
+    std::uint8_t first_event_ = 0;
+    std::size_t piece_ = 0;
+    xcb_timestamp_t owned_since_ = XCB_CURRENT_TIME;
+    std::unordered_map<xcb_atom_t, std::string> names_;
+    std::list<fetching> fetches_;
+    std::list<sending> sendings_;
+    loop::job handed_over_;
+
+    std::mutex lock_;
+    std::vector<std::string> own_;  // kinds that we offer
+    std::vector<target> theirs_;
+    int claims_ = 0;  // on their way to the display; it may tell of earlier owners meanwhile
+};
+
+}  // namespace x11

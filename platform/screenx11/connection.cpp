@@ -1,0 +1,137 @@
+#include "screenx11/connection.h"
+
+#include <sys/socket.h>
+
+#include <algorithm>
+
+#include "win/utf8.h"
+
+namespace x11 {
+
+namespace {
+
+constexpr const char* atom_names[] = {
+#define OV_ATOM(member, name) name,
+#include "screenx11/atoms.def"
+#undef OV_ATOM
+};
+constexpr std::uint32_t whole_property = 0x00FFFFFF;  // in units of 4 bytes
+
+std::u16string refusal() {
+    const char* name = std::getenv("DISPLAY");
+    if (!name || !*name) return u"there is no display: DISPLAY is not set";
+    return u"the display \"" + win::from_utf8(name) + u"\" (DISPLAY) cannot be opened";
+}
+
+}  // namespace
+
+std::unique_ptr<connection> connection::open(std::u16string& why_not) {
+    std::unique_ptr<connection> made(new connection);
+    made->raw_ = xcb_connect(nullptr, &made->number_);
+    if (made->lost()) {
+        why_not = refusal();
+        return nullptr;
+    }
+    auto screens = xcb_setup_roots_iterator(xcb_get_setup(made->raw_));
+    for (int i = 0; i < made->number_ && screens.rem > 1; ++i) xcb_screen_next(&screens);
+    made->screen_ = screens.data;
+    if (!made->choose_visual()) {
+        why_not = u"the display shows too few colours";
+        return nullptr;
+    }
+
+    sockaddr_storage address{};
+    socklen_t length = sizeof address;
+    made->local_ = getsockname(xcb_get_file_descriptor(made->raw_), reinterpret_cast<sockaddr*>(&address),
+                               &length) == 0 &&
+                   address.ss_family == AF_UNIX;
+
+    xcb_intern_atom_cookie_t asked[std::size(atom_names)];
+    for (std::size_t i = 0; i < std::size(atom_names); ++i)
+        asked[i] = xcb_intern_atom(made->raw_, 0, std::string_view(atom_names[i]).size(), atom_names[i]);
+    xcb_atom_t* const atoms = reinterpret_cast<xcb_atom_t*>(&made->atoms_);
+    for (std::size_t i = 0; i < std::size(atom_names); ++i) {
+        const owned<xcb_intern_atom_reply_t> answer(xcb_intern_atom_reply(made->raw_, asked[i], nullptr));
+        if (answer) atoms[i] = answer->atom;
+    }
+
+    const owned<xcb_get_property_reply_t> resources(
+        xcb_get_property_reply(made->raw_,
+                               xcb_get_property(made->raw_, 0, made->root(), XCB_ATOM_RESOURCE_MANAGER,
+                                                XCB_ATOM_STRING, 0, whole_property),
+                               nullptr));
+    if (resources)
+        made->resources_.assign(static_cast<const char*>(xcb_get_property_value(resources.get())),
+                                xcb_get_property_value_length(resources.get()));
+    if (made->lost()) {
+        why_not = refusal();
+        return nullptr;
+    }
+    return made;
+}
+
+connection::~connection() { xcb_disconnect(raw_); }
+
+// The usual visual of the screen, as long as it has direct colours.
+bool connection::choose_visual() {
+    for (auto depths = xcb_screen_allowed_depths_iterator(screen_); depths.rem; xcb_depth_next(&depths)) {
+        if (depths.data->depth != screen_->root_depth) continue;
+        for (auto visuals = xcb_depth_visuals_iterator(depths.data); visuals.rem;
+             xcb_visualtype_next(&visuals))
+            if (visuals.data->visual_id == screen_->root_visual) visual_ = visuals.data;
+    }
+    if (!visual_ || visual_->_class < XCB_VISUAL_CLASS_TRUE_COLOR) return false;
+    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(raw_));
+    while (formats.rem && formats.data->depth != screen_->root_depth) xcb_format_next(&formats);
+    plain_pixels_ = formats.rem && formats.data->bits_per_pixel == 32 && visual_->red_mask == 0xFF0000 &&
+                    visual_->green_mask == 0xFF00 && visual_->blue_mask == 0xFF &&
+                    xcb_get_setup(raw_)->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST;
+    return true;
+}
+
+xcb_atom_t connection::atom(std::string_view name) const {
+    const owned<xcb_intern_atom_reply_t> answer(
+        xcb_intern_atom_reply(raw_, xcb_intern_atom(raw_, 0, name.size(), name.data()), nullptr));
+    return answer ? answer->atom : xcb_atom_t{XCB_ATOM_NONE};
+}
+
+std::string connection::name_of(xcb_atom_t atom) const {
+    const owned<xcb_get_atom_name_reply_t> answer(
+        xcb_get_atom_name_reply(raw_, xcb_get_atom_name(raw_, atom), nullptr));
+    if (!answer) return {};
+    return {xcb_get_atom_name_name(answer.get()),
+            static_cast<std::size_t>(xcb_get_atom_name_name_length(answer.get()))};
+}
+
+void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
+                     std::span<const std::uint32_t> values) const {
+    xcb_change_property(raw_, XCB_PROP_MODE_REPLACE, window, property, type, 32, values.size(),
+                        values.data());
+}
+
+void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
+                     std::string_view bytes) const {
+    xcb_change_property(raw_, XCB_PROP_MODE_REPLACE, window, property, type, 8, bytes.size(), bytes.data());
+}
+
+std::vector<std::uint32_t> connection::get(xcb_window_t window, xcb_atom_t property) const {
+    const owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
+        raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));
+    if (!answer || answer->format != 32) return {};
+    const auto* values = static_cast<const std::uint32_t*>(xcb_get_property_value(answer.get()));
+    return {values, values + answer->value_len};
+}
+
+void connection::tell_manager(xcb_window_t window, xcb_atom_t type,
+                              const std::array<std::uint32_t, 5>& data) const {
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = window;
+    message.type = type;
+    std::ranges::copy(data, message.data.data32);
+    xcb_send_event(raw_, 0, root(), XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&message));
+}
+
+}  // namespace x11

@@ -1,0 +1,74 @@
+// The connection to the display, with what the other files need to talk to it. Only the display's thread uses
+// it.
+#pragma once
+
+#include <xcb/xcb.h>
+
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace x11 {
+
+struct freeing {
+    void operator()(void* memory) const { std::free(memory); }
+};
+template <class Type>
+using owned = std::unique_ptr<Type, freeing>;  // what xcb gives and wants freed
+using event = owned<xcb_generic_event_t>;
+
+struct atom_table {
+#define OV_ATOM(member, name) xcb_atom_t member;
+#include "screenx11/atoms.def"
+#undef OV_ATOM
+};
+
+class connection {
+  public:
+    // Null, with the reason, when there is no display.
+    static std::unique_ptr<connection> open(std::u16string& why_not);
+    ~connection();
+    connection(const connection&) = delete;
+
+    operator xcb_connection_t*() const { return raw_; }
+    bool lost() const { return xcb_connection_has_error(raw_) != 0; }
+
+    const xcb_screen_t& screen() const { return *screen_; }
+    int screen_number() const { return number_; }
+    xcb_window_t root() const { return screen_->root; }
+    const xcb_visualtype_t& visual() const { return *visual_; }
+    // Pixels can be handed over as they are: 32 bits, with red, green and blue where we have them.
+    bool plain_pixels() const { return plain_pixels_; }
+    bool local() const { return local_; }  // files can be handed over
+    const atom_table& atoms() const { return atoms_; }
+    const std::string& resources() const { return resources_; }  // what the desktop has set, line by line
+
+    xcb_atom_t atom(std::string_view name) const;
+    std::string name_of(xcb_atom_t atom) const;
+
+    void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
+             std::span<const std::uint32_t> values) const;
+    void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type, std::string_view bytes) const;
+    std::vector<std::uint32_t> get(xcb_window_t window, xcb_atom_t property) const;
+    // To the window manager, about a window.
+    void tell_manager(xcb_window_t window, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
+
+  private:
+    connection() = default;
+    bool choose_visual();
+
+    xcb_connection_t* raw_ = nullptr;
+    int number_ = 0;
+    const xcb_screen_t* screen_ = nullptr;
+    const xcb_visualtype_t* visual_ = nullptr;
+    bool plain_pixels_ = false, local_ = false;
+    atom_table atoms_{};
+    std::string resources_;
+};
+
+}  // namespace x11

@@ -1,0 +1,385 @@
+#include "screenx11/display.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <time.h>
+#include <unistd.h>
+#include <xcb/shm.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "gui/keys.h"
+
+namespace x11 {
+
+namespace {
+
+constexpr std::uint16_t pointer_events =
+    XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
+
+std::uint64_t packed(draw::point place) {
+    return std::uint64_t{static_cast<std::uint32_t>(place.x)} << 32 | static_cast<std::uint32_t>(place.y);
+}
+
+std::uint32_t ticks_now() {  // as GetTickCount
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC, &time);
+    return static_cast<std::uint32_t>(time.tv_sec * 1000 + time.tv_nsec / 1'000'000);
+}
+
+xcb_window_t make_leader(const connection& display) {
+    const xcb_window_t window = xcb_generate_id(display);
+    xcb_create_window(display, 0, window, display.root(), -1, -1, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                      XCB_COPY_FROM_PARENT, 0, nullptr);
+    display.set(window, display.atoms().wm_client_leader, XCB_ATOM_WINDOW, std::span(&window, 1));
+    return window;
+}
+
+template <class Event>
+const Event& as(const xcb_generic_event_t& event) {
+    return reinterpret_cast<const Event&>(event);
+}
+
+}  // namespace
+
+display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
+    : connection_(std::move(opened)),
+      sink_(sink),
+      scale_(text_scale(connection_->resources())),
+      monitors(*connection_, scale_),
+      clipboard(*connection_, jobs, sink),
+      pointer_shapes(*connection_),
+      input_method(*connection_, {.key = [this](const xcb_key_press_event_t& event) { key(event); },
+                                  .text =
+                                      [this](xcb_window_t window, std::u16string text) {
+                                          gui::input typed{gui::input_kind::text};
+                                          typed.text = std::move(text);
+                                          typed.time = ticks_now();
+                                          if (const toplevel* const to = find(window)) {
+                                              typed.window = to->window();
+                                              sink_.take(std::move(typed));
+                                          }
+                                      },
+                                  .unfinished =
+                                      [this](xcb_window_t window, std::u16string text) {
+                                          gui::input typed{gui::input_kind::composing};
+                                          typed.text = std::move(text);
+                                          typed.time = ticks_now();
+                                          if (const toplevel* const to = find(window)) {
+                                              typed.window = to->window();
+                                              sink_.take(std::move(typed));
+                                          }
+                                      }}),
+      session(sink, jobs,
+              [this](const std::string& id) {
+                  connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
+              }),
+      keyboard_(*connection_),
+      leader_(make_leader(*connection_)) {
+    const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
+    xcb_change_window_attributes(*connection_, connection_->root(), XCB_CW_EVENT_MASK, &events);
+    if (const char* const id = std::getenv("DESKTOP_STARTUP_ID")) startup_id_ = id;
+    find_manager();
+    test_memory();
+    xcb_flush(*connection_);
+}
+
+display::~display() = default;
+
+// Whether the display can read our memory: it must be on this machine, and whatever stands between must hand
+// files on.
+void display::test_memory() {
+    const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
+    if (!connection_->plain_pixels() || !connection_->local() || !shared || !shared->present) return;
+    const owned<xcb_shm_query_version_reply_t> version(
+        xcb_shm_query_version_reply(*connection_, xcb_shm_query_version(*connection_), nullptr));
+    if (!version || (version->major_version == 1 && version->minor_version < 2)) return;
+    const auto sample = memory->take(1);
+    sample->segment = xcb_generate_id(*connection_);
+    const owned<xcb_generic_error_t> error(xcb_request_check(
+        *connection_, xcb_shm_attach_fd_checked(*connection_, sample->segment,
+                                                fcntl(sample->file, F_DUPFD_CLOEXEC, 0), 1)));
+    if (error) sample->segment = 0;
+    memory_event_ = shared->first_event;
+    reads_in_place_ = !error && !connection_->lost();
+}
+
+void display::forget_memory() {
+    for (const std::uint32_t segment : memory->dropped_segments()) xcb_shm_detach(*connection_, segment);
+}
+
+void display::run() {
+    keep_signals_away();
+    while (!jobs.ended()) {
+        bool busy = jobs.run();
+        if (jobs.ended()) break;
+        while (!lost_) {
+            event next(xcb_poll_for_event(*connection_));
+            if (!next) break;
+            handle(std::move(next));
+            busy = true;
+        }
+        if (busy && !lost_)
+            for (const auto& [number, window] : windows_) window->settle();
+        if (!lost_) {
+            forget_memory();
+            xcb_flush(*connection_);
+            if (connection_->lost()) lose();
+        }
+        if (busy) continue;  // an answer may have brought events with it
+        pollfd wait[]{{jobs.wake_up(), POLLIN, 0},
+                      {lost_ ? -1 : xcb_get_file_descriptor(*connection_), POLLIN, 0},
+                      {session.descriptor(), POLLIN, 0}};
+        poll(wait, std::size(wait), jobs.milliseconds());
+        if (wait[2].revents) session.handle();
+    }
+    if (!lost_) xcb_flush(*connection_);
+}
+
+void display::finish() {
+    jobs.post([this] {
+        if (clipboard.hand_over([this] { jobs.end(); }))
+            jobs.later(std::chrono::seconds(2), [this] { jobs.end(); });
+        else
+            jobs.end();
+    });
+}
+
+void display::lose() {
+    lost_ = true;
+    clipboard.give_up();
+    sink_.take({gui::input_kind::display_lost});
+}
+
+void display::handle(event next) {
+    const int type = next->response_type & 0x7F;
+    if (type == 0) {
+        // Mostly about windows that are gone. A picture that could not be shown will have no other notice.
+        const auto& error = as<xcb_generic_error_t>(*next);
+        const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
+        if (shared && error.major_code == shared->major_opcode)
+            for (const auto& [number, window] : windows_) window->presented();
+        return;
+    }
+    if (input_method.handle(*next) || handle_shared(*next)) return;
+    switch (type) {
+        case XCB_KEY_PRESS: user_time_ = as<xcb_key_press_event_t>(*next).time; [[fallthrough]];
+        case XCB_KEY_RELEASE:
+            if (!input_method.takes(as<xcb_key_press_event_t>(*next))) key(as<xcb_key_press_event_t>(*next));
+            return;
+        case XCB_BUTTON_PRESS: user_time_ = as<xcb_button_press_event_t>(*next).time; [[fallthrough]];
+        case XCB_BUTTON_RELEASE: return button(as<xcb_button_press_event_t>(*next));
+        case XCB_MOTION_NOTIFY: return motion(as<xcb_motion_notify_event_t>(*next));
+        case XCB_ENTER_NOTIFY:
+        case XCB_LEAVE_NOTIFY: return crossing(as<xcb_enter_notify_event_t>(*next));
+        case XCB_FOCUS_IN:
+        case XCB_FOCUS_OUT: return focus(as<xcb_focus_in_event_t>(*next));
+        default: break;
+    }
+    // The others name their window in the same place, but for these two.
+    xcb_window_t about = as<xcb_expose_event_t>(*next).window;
+    if (type == XCB_CLIENT_MESSAGE) about = as<xcb_client_message_event_t>(*next).window;
+    if (toplevel* const window = find(about)) window->handle(*next);
+}
+
+bool display::handle_shared(const xcb_generic_event_t& event) {
+    const int type = event.response_type & 0x7F;
+    if (memory_event_ && type == memory_event_ + XCB_SHM_COMPLETION) {
+        if (toplevel* const window = find(as<xcb_shm_completion_event_t>(event).drawable))
+            window->presented();
+        return true;
+    }
+    if (type == XCB_PROPERTY_NOTIFY) {
+        const auto& change = as<xcb_property_notify_event_t>(event);
+        if (change.window == connection_->root() && change.atom == connection_->atoms().check) find_manager();
+    }
+    if (type == XCB_CONFIGURE_NOTIFY && as<xcb_configure_notify_event_t>(event).window == connection_->root())
+        return false;
+    if (keyboard_.handle(event)) {
+        modifiers_ = keyboard::modifiers(keyboard_.state());
+        return true;
+    }
+    return monitors.handle(event) || clipboard.handle(event);
+}
+
+void display::find_manager() {
+    const xcb_atom_t check = connection_->atoms().check;
+    const auto named = connection_->get(connection_->root(), check);
+    managed_ = !named.empty() && connection_->get(named[0], check) == named;
+}
+
+void display::add(toplevel& window) { windows_[window.number()] = &window; }
+void display::remove(toplevel& window) { windows_.erase(window.number()); }
+
+toplevel* display::find(xcb_window_t number) const {
+    const auto found = windows_.find(number);
+    return found == windows_.end() ? nullptr : found->second;
+}
+
+toplevel* display::find(HWND window) const {
+    for (const auto& [number, one] : windows_)
+        if (one->window() == window) return one;
+    return nullptr;
+}
+
+// The display's clock may be another machine's. The smallest difference seen has the shortest way in it.
+std::uint32_t display::ticks(xcb_timestamp_t time) {
+    const std::uint32_t difference = ticks_now() - time;
+    if (!clock_difference_ || static_cast<std::int32_t>(difference - *clock_difference_) < 0)
+        clock_difference_ = difference;
+    return time + *clock_difference_;
+}
+
+// All events of keys, buttons and the pointer begin alike.
+gui::input display::input_of(gui::input_kind kind, const toplevel& window,
+                             const xcb_key_press_event_t& event) {
+    gui::input made{kind};
+    made.window = window.window();
+    made.time = ticks(event.time);
+    made.on_screen = window.on_screen(event.event_x, event.event_y);
+    made.modifiers = keyboard::modifiers(event.state);
+    pointer_ = packed(made.on_screen);
+    return made;
+}
+
+void display::key(const xcb_key_press_event_t& event) {
+    const bool press = (event.response_type & 0x7F) == XCB_KEY_PRESS;
+    const toplevel* const window = find(event.event);
+    const bool repeated = press && down_[event.detail];
+    down_[event.detail] = press;
+    if (!window) return;
+    gui::input made = input_of(press ? gui::input_kind::key_down : gui::input_kind::key_up, *window, event);
+    if (press) {
+        key_meaning meaning = keyboard_.pressed(event.detail, event.state);
+        made.key = meaning.key;
+        made.text = std::move(meaning.text);
+    } else {
+        made.key = keyboard_.key_of(event.detail, event.state);
+    }
+    if (!made.key && made.text.empty()) return;
+    made.scan_code = static_cast<std::uint16_t>(event.detail - 8);
+    made.repeated = repeated;
+    // The event has the state before it.
+    std::uint32_t own = 0;
+    if (made.key == VK_SHIFT) own = MK_SHIFT;
+    if (made.key == VK_CONTROL) own = MK_CONTROL;
+    if (made.key == VK_MENU) own = gui::modifier_alt;
+    bool on = press;
+    if (made.key == VK_CAPITAL || made.key == VK_NUMLOCK) {
+        // The display ends a lock with the release, programs know it to end with the press.
+        own = made.key == VK_CAPITAL ? gui::modifier_caps_lock : gui::modifier_num_lock;
+        if (press && !repeated) lock_on_ = !(made.modifiers & own);
+        on = lock_on_;
+    }
+    made.modifiers = static_cast<std::uint8_t>(on ? made.modifiers | own : made.modifiers & ~own);
+    modifiers_ = made.modifiers;
+    sink_.take(std::move(made));
+}
+
+void display::button(const xcb_button_press_event_t& event) {
+    const toplevel* const window = find(event.event);
+    if (!window) return;
+    const bool press = (event.response_type & 0x7F) == XCB_BUTTON_PRESS;
+    const auto& general = reinterpret_cast<const xcb_key_press_event_t&>(event);
+    if (event.detail >= 4 && event.detail <= 7) {
+        if (!press) return;
+        gui::input turned = input_of(gui::input_kind::wheel, *window, general);
+        turned.wheel = event.detail == 4 || event.detail == 7 ? 120 : -120;
+        turned.wheel_across = event.detail >= 6;
+        return sink_.take(std::move(turned));
+    }
+    constexpr std::uint8_t numbers[]{0, 1, 3, 2};
+    constexpr std::uint32_t keys[]{0, MK_LBUTTON, MK_MBUTTON, MK_RBUTTON};
+    if (event.detail >= std::size(numbers)) return;
+    gui::input made =
+        input_of(press ? gui::input_kind::button_down : gui::input_kind::button_up, *window, general);
+    made.button = numbers[event.detail];
+    const std::uint32_t own = keys[event.detail];
+    made.modifiers = static_cast<std::uint8_t>(press ? made.modifiers | own : made.modifiers & ~own);
+    modifiers_ = made.modifiers;
+    sink_.take(std::move(made));
+}
+
+void display::motion(const xcb_motion_notify_event_t& event) {
+    if (const toplevel* const window = find(event.event))
+        sink_.take(input_of(gui::input_kind::pointer_moved, *window,
+                            reinterpret_cast<const xcb_key_press_event_t&>(event)));
+}
+
+void display::crossing(const xcb_enter_notify_event_t& event) {
+    const toplevel* const window = find(event.event);
+    if (!window || event.mode == XCB_NOTIFY_MODE_GRAB) return;
+    const bool enters = (event.response_type & 0x7F) == XCB_ENTER_NOTIFY;
+    // With a button down the window goes on getting all moves.
+    constexpr std::uint16_t buttons =
+        XCB_KEY_BUT_MASK_BUTTON_1 | XCB_KEY_BUT_MASK_BUTTON_2 | XCB_KEY_BUT_MASK_BUTTON_3;
+    if (!enters && event.mode == XCB_NOTIFY_MODE_NORMAL && (event.state & buttons)) return;
+    sink_.take(input_of(enters ? gui::input_kind::pointer_moved : gui::input_kind::pointer_left, *window,
+                        reinterpret_cast<const xcb_key_press_event_t&>(event)));
+}
+
+void display::focus(const xcb_focus_in_event_t& event) {
+    const toplevel* const window = find(event.event);
+    // Grabs, as for the keys of the desktop, take the focus for a moment only.
+    if (!window || event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
+        event.detail == XCB_NOTIFY_DETAIL_INFERIOR || event.detail == XCB_NOTIFY_DETAIL_POINTER)
+        return;
+    const bool gets = (event.response_type & 0x7F) == XCB_FOCUS_IN;
+    if (!gets) down_.reset();
+    keyboard_.forget_compose();
+    gui::input made{gets ? gui::input_kind::activated : gui::input_kind::deactivated};
+    made.window = window->window();
+    made.time = ticks_now();
+    sink_.take(std::move(made));
+}
+
+void display::grab_for(toplevel& window, bool grab) {
+    const auto found = std::ranges::find(grabs_, &window);
+    if ((found != grabs_.end()) == grab) return;
+    if (grab)
+        grabs_.push_back(&window);
+    else
+        grabs_.erase(found);
+    if (grabs_.empty())
+        xcb_ungrab_pointer(*connection_, XCB_CURRENT_TIME);
+    else
+        grab_again();
+}
+
+void display::grab_again() {
+    if (grabs_.empty() || !grabs_.back()->shown()) return;  // else when it is shown
+    const owned<xcb_grab_pointer_reply_t> answer(xcb_grab_pointer_reply(
+        *connection_,
+        xcb_grab_pointer(*connection_, 1, grabs_.back()->number(), pointer_events, XCB_GRAB_MODE_ASYNC,
+                         XCB_GRAB_MODE_ASYNC, XCB_WINDOW_NONE, XCB_CURSOR_NONE, XCB_CURRENT_TIME),
+        nullptr));
+    // Somebody else has it, such as the window manager while one of its keys is down.
+    if (answer && answer->status != XCB_GRAB_STATUS_SUCCESS)
+        jobs.later(std::chrono::milliseconds(100), [this] { grab_again(); });
+}
+
+void display::move_pointer(draw::point on_screen) {
+    xcb_warp_pointer(*connection_, XCB_WINDOW_NONE, connection_->root(), 0, 0, 0, 0,
+                     static_cast<std::int16_t>(std::lround(on_screen.x * scale_)),
+                     static_cast<std::int16_t>(std::lround(on_screen.y * scale_)));
+    pointer_ = packed(on_screen);
+}
+
+// Outside of our windows nobody tells where it is: whoever asks gets what is known, and the display is asked
+// for the next time.
+draw::point display::pointer_place() {
+    if (!asking_pointer_.exchange(true))
+        jobs.post([this] {
+            asking_pointer_ = false;
+            const owned<xcb_query_pointer_reply_t> answer(xcb_query_pointer_reply(
+                *connection_, xcb_query_pointer(*connection_, connection_->root()), nullptr));
+            if (answer && !find(answer->child))
+                pointer_ = packed({static_cast<int>(std::floor(answer->root_x / scale_)),
+                                   static_cast<int>(std::floor(answer->root_y / scale_))});
+        });
+    const std::uint64_t known = pointer_;
+    return {static_cast<std::int32_t>(known >> 32), static_cast<std::int32_t>(known)};
+}
+
+}  // namespace x11

@@ -1,0 +1,99 @@
+// The thread that talks to the display. It never waits for a window's thread, and holds no lock while it
+// calls the layer above.
+#pragma once
+
+#include <atomic>
+#include <bitset>
+#include <unordered_map>
+
+#include "screenx11/clipboard.h"
+#include "screenx11/connection.h"
+#include "screenx11/inputmethod.h"
+#include "screenx11/keyboard.h"
+#include "screenx11/loop.h"
+#include "screenx11/memory.h"
+#include "screenx11/monitors.h"
+#include "screenx11/pointers.h"
+#include "screenx11/session.h"
+#include "screenx11/toplevel.h"
+
+namespace x11 {
+
+class display {
+  public:
+    display(std::unique_ptr<connection>, gui::input_sink&);
+    ~display();
+    display(const display&) = delete;
+
+    void run();  // until `finish` has been done
+    void finish();
+
+    // For all threads.
+    loop jobs;
+    const std::shared_ptr<memory_pool> memory = std::make_shared<memory_pool>();
+    double scale() const { return scale_; }
+    bool reads_in_place() const { return reads_in_place_; }
+    draw::point pointer_place();
+    std::uint8_t modifiers() const { return modifiers_; }
+
+  private:
+    const std::unique_ptr<connection> connection_;
+    gui::input_sink& sink_;
+    const double scale_;
+
+  public:
+    monitor_list monitors;
+    x11::clipboard clipboard;
+
+    // For the display's thread.
+    const connection& link() const { return *connection_; }
+    gui::input_sink& sink() const { return sink_; }
+    pointers pointer_shapes;
+    x11::input_method input_method;
+    x11::session session;
+    xcb_window_t leader() const { return leader_; }
+    bool managed() const { return managed_; }  // a window manager is there
+    xcb_timestamp_t user_time() const { return user_time_; }
+    std::string take_startup_id() { return std::exchange(startup_id_, {}); }
+
+    void add(toplevel&);
+    void remove(toplevel&);
+    toplevel* find(HWND) const;
+    void grab_for(toplevel&, bool grab);
+    void grab_again();  // for the latest popup that wants it
+    void move_pointer(draw::point on_screen);
+
+  private:
+    void handle(event);
+    bool handle_shared(const xcb_generic_event_t&);
+    void key(const xcb_key_press_event_t&);
+    void button(const xcb_button_press_event_t&);
+    void motion(const xcb_motion_notify_event_t&);
+    void crossing(const xcb_enter_notify_event_t&);
+    void focus(const xcb_focus_in_event_t&);
+    gui::input input_of(gui::input_kind, const toplevel&, const xcb_key_press_event_t&);
+    std::uint32_t ticks(xcb_timestamp_t);
+    void find_manager();
+    void test_memory();
+    void forget_memory();
+    void lose();
+    toplevel* find(xcb_window_t) const;
+
+    keyboard keyboard_;
+    xcb_window_t leader_ = XCB_WINDOW_NONE;
+    bool managed_ = false, lost_ = false, reads_in_place_ = false;
+    std::uint8_t memory_event_ = 0;
+    std::unordered_map<xcb_window_t, toplevel*> windows_;
+    std::vector<toplevel*> grabs_;  // latest last
+    std::bitset<256> down_;         // keys
+    bool lock_on_ = false;          // after the last press of a lock key
+    xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
+    std::optional<std::uint32_t> clock_difference_;
+    std::string startup_id_;
+
+    std::atomic<std::uint64_t> pointer_{0};
+    std::atomic<bool> asking_pointer_{false};
+    std::atomic<std::uint8_t> modifiers_{0};
+};
+
+}  // namespace x11

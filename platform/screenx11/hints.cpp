@@ -1,0 +1,152 @@
+// What the window manager and other programs read about a window.
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "screenx11/display.h"
+#include "screenx11/toplevel.h"
+
+namespace x11 {
+
+void toplevel::describe() {
+    const atom_table& atoms = connection_.atoms();
+    xcb_atom_t kind = atoms.kind_normal;
+    if (request_.kind == gui::surface_kind::dialog) kind = atoms.kind_dialog;
+    if (request_.kind == gui::surface_kind::tool) kind = atoms.kind_tool;
+    if (popup()) kind = atoms.kind_popup;
+    connection_.set(number_, atoms.kind, XCB_ATOM_ATOM, std::span(&kind, 1));
+
+    // Two texts, each ending with 0: the program, and all programs of its kind.
+    std::string name(program_invocation_short_name);
+    name = name + '\0' + name + '\0';
+    connection_.set(number_, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, name);
+    const std::uint32_t process = static_cast<std::uint32_t>(getpid()), leader = display_.leader();
+    connection_.set(number_, atoms.pid, XCB_ATOM_CARDINAL, std::span(&process, 1));
+    connection_.set(number_, atoms.wm_client_leader, XCB_ATOM_WINDOW, std::span(&leader, 1));
+    char machine[256]{};
+    if (gethostname(machine, sizeof machine - 1) == 0)
+        connection_.set(number_, XCB_ATOM_WM_CLIENT_MACHINE, XCB_ATOM_STRING, std::string_view(machine));
+    const std::uint32_t protocols[]{atoms.wm_delete_window, atoms.wm_take_focus, atoms.ping};
+    connection_.set(number_, atoms.wm_protocols, XCB_ATOM_ATOM, protocols);
+}
+
+// Which frame, and which buttons in it.
+void toplevel::write_frame_hints() {
+    enum : std::uint32_t { resize = 2, move = 4, minimise = 8, maximise = 16, close = 32 };
+    enum : std::uint32_t {
+        border = 2,
+        handles = 4,
+        caption = 8,
+        menu = 16,
+        icon_button = 32,
+        large_button = 64
+    };
+    std::uint32_t functions = move, decorations = border | caption | menu;
+    if (request_.resizable) functions |= resize, decorations |= handles;
+    if (request_.minimise) functions |= minimise, decorations |= icon_button;
+    if (request_.maximise) functions |= maximise, decorations |= large_button;
+    if (request_.closable) functions |= close;
+    if (request_.kind == gui::surface_kind::bare) decorations = 0;
+    const std::uint32_t hints[]{3, functions, decorations, 0, 0};
+    connection_.set(number_, connection_.atoms().motif_hints, connection_.atoms().motif_hints, hints);
+}
+
+void toplevel::write_size_hints() {
+    if (popup()) return;
+    enum : std::uint32_t {
+        place_by_user = 1,
+        size_by_user = 2,
+        place = 4,
+        size = 8,
+        least = 16,
+        most = 32,
+        gravity = 512
+    };
+    std::uint32_t hints[18]{place_by_user | size_by_user | place | size | least | gravity};
+    hints[1] = static_cast<std::uint32_t>(wanted_.left);
+    hints[2] = static_cast<std::uint32_t>(wanted_.top);
+    hints[3] = static_cast<std::uint32_t>(wanted_.width());
+    hints[4] = static_cast<std::uint32_t>(wanted_.height());
+    hints[5] = static_cast<std::uint32_t>(std::max(least_.width, 1));
+    hints[6] = static_cast<std::uint32_t>(std::max(least_.height, 1));
+    // A window that is maximised by a button but not resized by its edges exists: leave that to the frame.
+    if (!request_.resizable && !request_.maximise) {
+        hints[0] |= most;
+        hints[5] = hints[7] = hints[3];
+        hints[6] = hints[8] = hints[4];
+    }
+    hints[17] = XCB_GRAVITY_STATIC;  // the place is that of the inner area, not of the frame
+    connection_.set(number_, XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
+}
+
+void toplevel::write_manager_hints() {
+    enum : std::uint32_t { input = 1, state = 2, group = 64 };
+    const std::uint32_t first_state = state_ == gui::surface_state::iconic ? 3 : 1;
+    const std::uint32_t hints[]{input | state | group, 1, first_state, 0, 0, 0, 0, 0, display_.leader()};
+    connection_.set(number_, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, hints);
+}
+
+// Before it is shown; later the window manager changes them.
+void toplevel::write_state() {
+    const atom_table& atoms = connection_.atoms();
+    std::vector<std::uint32_t> states;
+    if (modal_) states.push_back(atoms.state_modal);
+    if (topmost_) states.push_back(atoms.state_above);
+    if (state_ == gui::surface_state::maximised)
+        states.insert(states.end(), {atoms.state_wide, atoms.state_high});
+    connection_.set(number_, atoms.state, XCB_ATOM_ATOM, states);
+}
+
+void toplevel::change_state(bool add, xcb_atom_t first, xcb_atom_t second) {
+    if (mapped_ && !popup())
+        connection_.tell_manager(number_, connection_.atoms().state, {add, first, second, 1, 0});
+}
+
+void toplevel::title(const std::string& text) {
+    for (const xcb_atom_t property : {connection_.atoms().name, connection_.atoms().icon_name,
+                                      xcb_atom_t{XCB_ATOM_WM_NAME}, xcb_atom_t{XCB_ATOM_WM_ICON_NAME}})
+        connection_.set(number_, property, connection_.atoms().utf8, text);
+}
+
+void toplevel::icon(const std::vector<std::uint32_t>& sizes) {
+    const std::size_t most = xcb_get_maximum_request_length(connection_) - 16;
+    if (sizes.empty() || sizes.size() > most)
+        xcb_delete_property(connection_, number_, connection_.atoms().icon);
+    else
+        connection_.set(number_, connection_.atoms().icon, XCB_ATOM_CARDINAL, sizes);
+}
+
+void toplevel::owner(HWND window) {
+    request_.owner = window;
+    const toplevel* const found = window ? display_.find(window) : nullptr;
+    if (found)
+        connection_.set(number_, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, std::span(&found->number_, 1));
+    else
+        xcb_delete_property(connection_, number_, XCB_ATOM_WM_TRANSIENT_FOR);
+}
+
+void toplevel::modal(bool is_modal) {
+    modal_ = is_modal;
+    change_state(modal_, connection_.atoms().state_modal);
+}
+
+void toplevel::topmost(bool is_topmost) {
+    topmost_ = is_topmost;
+    change_state(topmost_, connection_.atoms().state_above);
+}
+
+void toplevel::least_size(draw::size inner) {
+    least_ = inner;
+    write_size_hints();
+}
+
+void toplevel::opacity(double part) {
+    const auto value = static_cast<std::uint32_t>(std::clamp(part, 0.0, 1.0) * 0xFFFFFFFF);
+    if (value == 0xFFFFFFFF)
+        xcb_delete_property(connection_, number_, connection_.atoms().opacity);
+    else
+        connection_.set(number_, connection_.atoms().opacity, XCB_ATOM_CARDINAL, std::span(&value, 1));
+}
+
+}  // namespace x11

@@ -1,0 +1,135 @@
+#include "screenx11/keyboard.h"
+
+#include <xkbcommon/xkbcommon-x11.h>
+#define explicit explicit_  // a member of it has this name
+#include <xcb/xkb.h>
+#undef explicit
+
+#include "gui/keys.h"
+#include "gui/screen.h"
+#include "win/utf8.h"
+
+namespace x11 {
+
+namespace {
+
+constexpr std::uint16_t wanted_events =
+    XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY | XCB_XKB_EVENT_TYPE_STATE_NOTIFY;
+constexpr std::uint16_t map_parts = XCB_XKB_MAP_PART_KEY_TYPES | XCB_XKB_MAP_PART_KEY_SYMS |
+                                    XCB_XKB_MAP_PART_MODIFIER_MAP | XCB_XKB_MAP_PART_EXPLICIT_COMPONENTS |
+                                    XCB_XKB_MAP_PART_KEY_ACTIONS | XCB_XKB_MAP_PART_VIRTUAL_MODS |
+                                    XCB_XKB_MAP_PART_VIRTUAL_MOD_MAP;
+constexpr int group_shift = 13;  // the layout's number in an event's state
+
+const char* text_locale() {
+    for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"})
+        if (const char* value = std::getenv(name); value && *value) return value;
+    return "C";
+}
+
+xkb_compose_table* compose_table(xkb_context* context) {
+    xkb_compose_table* table =
+        xkb_compose_table_new_from_locale(context, text_locale(), XKB_COMPOSE_COMPILE_NO_FLAGS);
+    if (!table)
+        table = xkb_compose_table_new_from_locale(context, "en_US.UTF-8", XKB_COMPOSE_COMPILE_NO_FLAGS);
+    return table;
+}
+
+}  // namespace
+
+keyboard::keyboard(const connection& display) : connection_(display) {
+    context_.reset(xkb_context_new(XKB_CONTEXT_NO_FLAGS));
+    if (!context_) throw std::bad_alloc();
+    // Whoever reads a terminal can do nothing about oddities in a layout.
+    xkb_context_set_log_level(context_.get(), XKB_LOG_LEVEL_CRITICAL);
+    if (xkb_compose_table* const table = compose_table(context_.get())) {
+        compose_.reset(xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS));
+        xkb_compose_table_unref(table);
+    }
+
+    if (xkb_x11_setup_xkb_extension(display, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
+                                    XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &first_event_,
+                                    nullptr)) {
+        device_ = xkb_x11_get_core_keyboard_device_id(display);
+        xcb_xkb_select_events(display, XCB_XKB_ID_USE_CORE_KBD, wanted_events, 0, wanted_events, map_parts,
+                              map_parts, nullptr);
+        // A key that is held down is pressed again and again, without being released between.
+        xcb_xkb_per_client_flags(display, XCB_XKB_ID_USE_CORE_KBD,
+                                 XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT,
+                                 XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT, 0, 0, 0);
+    }
+    read_map();
+}
+
+void keyboard::read_map() {
+    if (device_ >= 0)
+        map_.reset(xkb_x11_keymap_new_from_device(context_.get(), connection_, device_,
+                                                  XKB_KEYMAP_COMPILE_NO_FLAGS));
+    // Displays without the extension have the keys of a usual keyboard, at best.
+    if (!map_) map_.reset(xkb_keymap_new_from_names(context_.get(), nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS));
+    keys_.reset(map_ ? xkb_state_new(map_.get()) : nullptr);
+}
+
+bool keyboard::handle(const xcb_generic_event_t& event) {
+    if (!first_event_ || (event.response_type & 0x7F) != first_event_) return false;
+    const auto& state = reinterpret_cast<const xcb_xkb_state_notify_event_t&>(event);  // all begin alike
+    if (state.xkbType == XCB_XKB_STATE_NOTIFY)
+        state_ = static_cast<std::uint16_t>(state.mods | state.ptrBtnState | state.group << group_shift);
+    else
+        read_map();
+    return true;
+}
+
+void keyboard::set_state(std::uint16_t state) {
+    xkb_state_update_mask(keys_.get(), state & 0xFF, 0, 0, 0, 0, state >> group_shift & 3);
+}
+
+std::uint16_t keyboard::key_of(std::uint8_t code, std::uint16_t state) {
+    if (!keys_) return 0;
+    set_state(state);
+    return virtual_key(map_.get(), keys_.get(), code);
+}
+
+key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
+    key_meaning result;
+    if (!keys_) return result;
+    result.key = key_of(code, state);
+    const xkb_keysym_t symbol = xkb_state_key_get_one_sym(keys_.get(), code);
+    char text[64];
+    if (compose_ && xkb_compose_state_feed(compose_.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
+        switch (xkb_compose_state_get_status(compose_.get())) {
+            case XKB_COMPOSE_COMPOSING: return result;
+            case XKB_COMPOSE_COMPOSED:
+                xkb_compose_state_get_utf8(compose_.get(), text, sizeof text);
+                result.text = win::from_utf8(text);
+                return result;
+            default: break;  // no such sequence: the key gives its own text
+        }
+    }
+    xkb_state_key_get_utf8(keys_.get(), code, text, sizeof text);
+    result.text = win::from_utf8(text);
+    // Programs know delete as a key alone, and 0x7F as what control and backspace give.
+    const bool control = (state & XCB_MOD_MASK_CONTROL) != 0;
+    if (result.key == VK_DELETE) result.text.clear();
+    if (result.key == VK_TAB && !control) result.text = u"\t";  // also with shift
+    if (result.key == VK_BACK) result.text = control ? u"\x7F" : u"\b";
+    return result;
+}
+
+std::uint8_t keyboard::modifiers(std::uint16_t state) {
+    struct pair {
+        std::uint32_t display, program;
+    };
+    static constexpr pair pairs[]{
+        {XCB_KEY_BUT_MASK_BUTTON_1, MK_LBUTTON},          {XCB_KEY_BUT_MASK_BUTTON_2, MK_MBUTTON},
+        {XCB_KEY_BUT_MASK_BUTTON_3, MK_RBUTTON},          {XCB_KEY_BUT_MASK_SHIFT, MK_SHIFT},
+        {XCB_KEY_BUT_MASK_CONTROL, MK_CONTROL},           {XCB_KEY_BUT_MASK_MOD_1, gui::modifier_alt},
+        {XCB_KEY_BUT_MASK_LOCK, gui::modifier_caps_lock}, {XCB_KEY_BUT_MASK_MOD_2, gui::modifier_num_lock},
+    };
+    std::uint32_t result = 0;
+    for (const pair& one : pairs)
+        if (state & one.display) result |= one.program;
+    return static_cast<std::uint8_t>(result);
+}
+
+}  // namespace x11

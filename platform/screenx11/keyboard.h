@@ -1,0 +1,62 @@
+// What a key means: its number for programs, and the text that it gives in the layout of the moment, with
+// dead keys and compose sequences. The state of shift and lock keys comes with each event, so nothing gets
+// out of step.
+#pragma once
+
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon.h>
+
+#include <bitset>
+#include <memory>
+#include <string>
+
+#include "screenx11/connection.h"
+
+namespace x11 {
+
+struct key_meaning {
+    std::uint16_t key = 0;  // VK_ number
+    std::u16string text;
+};
+
+template <auto Release>
+struct releasing {
+    template <class Type>
+    void operator()(Type* what) const {
+        Release(what);
+    }
+};
+
+class keyboard {
+  public:
+    explicit keyboard(const connection&);
+
+    // Takes what the keyboard extension reports; true when the event was its own.
+    bool handle(const xcb_generic_event_t&);
+    key_meaning pressed(std::uint8_t code, std::uint16_t state);
+    std::uint16_t key_of(std::uint8_t code, std::uint16_t state);
+    // Modifiers and buttons as the layer above wants them, from the state in an event.
+    static std::uint8_t modifiers(std::uint16_t state);
+    void forget_compose() { xkb_compose_state_reset(compose_.get()); }
+
+    std::uint16_t state() const { return state_; }  // as last reported
+
+  private:
+    void read_map();
+    void set_state(std::uint16_t state);
+
+    const connection& connection_;
+    std::uint8_t first_event_ = 0;  // of the extension; 0: there is none
+    std::int32_t device_ = -1;
+    std::uint16_t state_ = 0;
+    std::unique_ptr<xkb_context, releasing<xkb_context_unref>> context_;
+    std::unique_ptr<xkb_keymap, releasing<xkb_keymap_unref>> map_;
+    std::unique_ptr<xkb_state, releasing<xkb_state_unref>> keys_;
+    std::unique_ptr<xkb_compose_state, releasing<xkb_compose_state_unref>> compose_;
+};
+
+// The VK_ number of a key: by what it gives in this layout, without shift; a letter key of a layout that has
+// no Latin letters has the number that it has in the first layout that does, else that of its place.
+std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code);
+
+}  // namespace x11

@@ -1,0 +1,346 @@
+#include "screenx11/toplevel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "screenx11/display.h"
+
+namespace x11 {
+
+namespace {
+
+// How long the window manager may take to do what it was asked for, and how long when it has not moved at
+// all: machines can be busy.
+constexpr std::chrono::milliseconds short_patience(250), long_patience(2000);
+
+constexpr std::uint32_t events =
+    XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_BUTTON_PRESS |
+    XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
+    XCB_EVENT_MASK_LEAVE_WINDOW | XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_STRUCTURE_NOTIFY |
+    XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE;
+
+draw::rectangle scaled(const draw::rectangle& place, draw::size pixels, double scale) {
+    return draw::rectangle::at(
+        {static_cast<int>(std::lround(place.left * scale)), static_cast<int>(std::lround(place.top * scale))},
+        pixels);
+}
+
+}  // namespace
+
+toplevel::toplevel(display& owner, const gui::surface_request& request, std::shared_ptr<canvas> pixels)
+    : display_(owner),
+      connection_(owner.link()),
+      request_(request),
+      canvas_(std::move(pixels)),
+      told_(request.place),
+      wanted_(scaled(request.place, canvas_->area(), owner.scale())),
+      actual_(wanted_),
+      before_(wanted_) {}
+
+void toplevel::open() {
+    number_ = xcb_generate_id(connection_);
+    context_ = xcb_generate_id(connection_);
+    // What was shown stays in its corner while the window is resized.
+    const std::uint32_t values[]{canvas_->ground(), XCB_GRAVITY_NORTH_WEST, popup(), events};
+    xcb_create_window(
+        connection_, XCB_COPY_FROM_PARENT, number_, connection_.root(),
+        static_cast<std::int16_t>(wanted_.left), static_cast<std::int16_t>(wanted_.top),
+        static_cast<std::uint16_t>(wanted_.width()), static_cast<std::uint16_t>(wanted_.height()), 0,
+        XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT,
+        XCB_CW_BACK_PIXEL | XCB_CW_BIT_GRAVITY | XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK, values);
+    xcb_create_gc(connection_, context_, number_, 0, nullptr);
+    display_.add(*this);
+    describe();
+    write_frame_hints();
+    write_size_hints();
+    owner(request_.owner);
+}
+
+void toplevel::close() {
+    display_.grab_for(*this, false);
+    display_.input_method.forget(number_);
+    display_.remove(*this);
+    if (own_pointer_) xcb_free_cursor(connection_, own_pointer_);
+    xcb_free_gc(connection_, context_);
+    xcb_destroy_window(connection_, number_);
+    number_ = XCB_WINDOW_NONE;
+    shown_ = mapped_ = false;
+    in_use_.reset();
+}
+
+void toplevel::place(const draw::rectangle& logical, draw::size pixels, bool reported) {
+    // Taken over from a report: unless there are later ones, that is what the program knows now.
+    if (reported && logical != last_report_) return;
+    if (!reported) before_ = actual_;
+    told_ = logical;
+    wanted_ = scaled(logical, pixels, display_.scale());
+    if (!reported) {
+        configure();
+    } else if (wanted_ != actual_) {
+        look_again(loop::clock::now() + short_patience);
+    }
+}
+
+void toplevel::configure() {
+    write_size_hints();
+    if (state_ == gui::surface_state::maximised && display_.managed()) {
+        unsent_place_ = true;  // its size is the window manager's until it is restored
+    } else {
+        unsent_place_ = false;
+        const std::uint32_t values[]{
+            static_cast<std::uint32_t>(wanted_.left), static_cast<std::uint32_t>(wanted_.top),
+            static_cast<std::uint32_t>(wanted_.width()), static_cast<std::uint32_t>(wanted_.height())};
+        xcb_configure_window(
+            connection_, number_,
+            XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
+            values);
+    }
+    place_patience_ = loop::clock::now() + short_patience;
+    place_limit_ = loop::clock::now() + long_patience;
+    if (mapped_) look_again(place_patience_);
+}
+
+void toplevel::show(gui::surface_state state, bool activate) {
+    const gui::surface_state before = std::exchange(state_, state);
+    state_patience_ = loop::clock::now() + long_patience;
+    place_patience_ = loop::clock::now() + short_patience;
+    place_limit_ = loop::clock::now() + long_patience;
+    if (state == gui::surface_state::hidden) {
+        if (!std::exchange(mapped_, false)) return;
+        display_.grab_for(*this, false);
+        xcb_unmap_window(connection_, number_);
+        if (popup()) return;
+        // The window manager may have unmapped it as an icon, and must know that it is none any more.
+        xcb_unmap_notify_event_t notice{};
+        notice.response_type = XCB_UNMAP_NOTIFY;
+        notice.event = connection_.root();
+        notice.window = number_;
+        xcb_send_event(connection_, 0, connection_.root(),
+                       XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                       reinterpret_cast<const char*>(&notice));
+        return;
+    }
+
+    if (mapped_) {
+        const bool was_large = before == gui::surface_state::maximised,
+                   large = state == gui::surface_state::maximised;
+        if (state == gui::surface_state::iconic) {
+            connection_.tell_manager(number_, connection_.atoms().wm_change_state, {3, 0, 0, 0, 0});
+        } else {
+            if (before == gui::surface_state::iconic) xcb_map_window(connection_, number_);
+            if (large != was_large || before == gui::surface_state::iconic)
+                change_state(large, connection_.atoms().state_wide, connection_.atoms().state_high);
+            if (unsent_place_ && !large) configure();
+        }
+        if (activate) this->activate();
+        look_again(loop::clock::now() + short_patience);
+        return;
+    }
+
+    mapped_ = true;
+    activate_ = activate;
+    const std::uint32_t ground = canvas_->ground();
+    if (connection_.plain_pixels())
+        xcb_change_window_attributes(connection_, number_, XCB_CW_BACK_PIXEL, &ground);
+    if (!popup()) {
+        write_state();
+        write_manager_hints();
+        // 0 says that it shall not get the focus; without a value the window manager decides.
+        const std::uint32_t time = activate ? display_.user_time() : 0;
+        if (activate && time == 0)
+            xcb_delete_property(connection_, number_, connection_.atoms().user_time);
+        else
+            connection_.set(number_, connection_.atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
+        if (const std::string id = display_.take_startup_id(); !id.empty())
+            connection_.set(number_, connection_.atoms().startup_id, connection_.atoms().utf8, id);
+    }
+    const std::uint32_t above = XCB_STACK_MODE_ABOVE;
+    if (popup()) xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    xcb_map_window(connection_, number_);
+    if (activate && !popup() && display_.managed()) this->activate();
+}
+
+void toplevel::activate() {
+    if (popup()) return;
+    if (display_.managed()) {
+        connection_.tell_manager(number_, connection_.atoms().active_window,
+                                 {1, display_.user_time(), XCB_WINDOW_NONE, 0, 0});
+        return;
+    }
+    const std::uint32_t above = XCB_STACK_MODE_ABOVE;
+    xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
+    if (shown_)
+        xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, number_, XCB_CURRENT_TIME);
+    else
+        activate_ = true;
+}
+
+void toplevel::stack_above(HWND other) {
+    const toplevel* const sibling = other ? display_.find(other) : nullptr;
+    if (sibling && !popup() && display_.managed()) {
+        // Frames lie side by side, not the windows in them.
+        connection_.tell_manager(number_, connection_.atoms().restack,
+                                 {2, sibling->number_, XCB_STACK_MODE_ABOVE, 0, 0});
+        return;
+    }
+    const std::uint32_t values[]{sibling ? sibling->number_ : std::uint32_t{XCB_STACK_MODE_ABOVE},
+                                 XCB_STACK_MODE_ABOVE};
+    xcb_configure_window(connection_, number_,
+                         (sibling ? XCB_CONFIG_WINDOW_SIBLING : 0) | XCB_CONFIG_WINDOW_STACK_MODE, values);
+}
+
+void toplevel::pointer(int stock) {
+    const xcb_cursor_t cursor = display_.pointer_shapes.stock(stock);
+    xcb_change_window_attributes(connection_, number_, XCB_CW_CURSOR, &cursor);
+    if (own_pointer_) xcb_free_cursor(connection_, std::exchange(own_pointer_, XCB_CURSOR_NONE));
+}
+
+void toplevel::pointer(const pixel_block& picture, draw::point hot_spot) {
+    const xcb_cursor_t cursor = display_.pointer_shapes.make(picture, hot_spot);
+    xcb_change_window_attributes(connection_, number_, XCB_CW_CURSOR, &cursor);
+    if (own_pointer_) xcb_free_cursor(connection_, own_pointer_);
+    own_pointer_ = cursor;
+}
+
+void toplevel::grab_pointer(bool grab) { display_.grab_for(*this, grab); }
+
+draw::point toplevel::on_screen(int x, int y) const {
+    const double scale = display_.scale();
+    return told_.corner() +
+           draw::point{static_cast<int>(std::floor(x / scale)), static_cast<int>(std::floor(y / scale))};
+}
+
+void toplevel::tell(gui::input&& what) const {
+    what.window = request_.window;
+    display_.sink().take(std::move(what));
+}
+
+void toplevel::handle(const xcb_generic_event_t& event) {
+    switch (event.response_type & 0x7F) {
+        case XCB_EXPOSE: {
+            const auto& lost = reinterpret_cast<const xcb_expose_event_t&>(event);
+            canvas_->expose(draw::rectangle::at({lost.x, lost.y}, {lost.width, lost.height}));
+            if (lost.count == 0) present();
+            break;
+        }
+        case XCB_MAP_NOTIFY:
+            shown_ = true;
+            place_moved_ = state_moved_ = true;
+            if (activate_ && !popup() && !display_.managed()) activate();
+            activate_ = false;
+            display_.grab_again();
+            present();
+            break;
+        case XCB_UNMAP_NOTIFY: shown_ = false; break;
+        case XCB_CONFIGURE_NOTIFY: place_moved_ = true; break;
+        case XCB_PROPERTY_NOTIFY: {
+            const xcb_atom_t atom = reinterpret_cast<const xcb_property_notify_event_t&>(event).atom;
+            if (atom == connection_.atoms().presented) presented();
+            if (atom == connection_.atoms().wm_state || atom == connection_.atoms().state)
+                state_moved_ = true;
+            break;
+        }
+        case XCB_CLIENT_MESSAGE:
+            client_message(reinterpret_cast<const xcb_client_message_event_t&>(event));
+            break;
+        default: break;
+    }
+}
+
+void toplevel::client_message(const xcb_client_message_event_t& message) {
+    const atom_table& atoms = connection_.atoms();
+    if (message.type != atoms.wm_protocols) return;
+    const xcb_atom_t protocol = message.data.data32[0];
+    if (protocol == atoms.wm_delete_window && request_.closable) {
+        tell({gui::input_kind::close});
+    } else if (protocol == atoms.wm_take_focus) {
+        if (shown_) xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, number_, message.data.data32[1]);
+    } else if (protocol == atoms.ping) {
+        // Also while the program is busy: it is not dead.
+        connection_.tell_manager(
+            connection_.root(), atoms.wm_protocols,
+            {atoms.ping, message.data.data32[1], number_, message.data.data32[3], message.data.data32[4]});
+    }
+}
+
+void toplevel::settle() {
+    if (std::exchange(state_moved_, false)) compare_state();
+    if (std::exchange(place_moved_, false)) read_place();
+}
+
+void toplevel::look_again(moment when) {
+    const moment now = loop::clock::now();
+    if (next_look_ > now && next_look_ <= when) return;
+    next_look_ = std::max(when, now + std::chrono::milliseconds(1));
+    const auto wait = std::chrono::ceil<std::chrono::milliseconds>(next_look_ - now);
+    display_.jobs.later(wait, [self = shared_from_this()] {
+        if (!self->mapped_ || self->popup()) return;
+        self->compare_state();
+        self->compare_place();
+    });
+}
+
+// The display tells places within the frame, so it is asked once for all changes at hand.
+void toplevel::read_place() {
+    if (!mapped_ || popup()) return;
+    const auto geometry_asked = xcb_get_geometry(connection_, number_);
+    const auto place_asked = xcb_translate_coordinates(connection_, number_, connection_.root(), 0, 0);
+    const owned<xcb_get_geometry_reply_t> geometry(
+        xcb_get_geometry_reply(connection_, geometry_asked, nullptr));
+    const owned<xcb_translate_coordinates_reply_t> place(
+        xcb_translate_coordinates_reply(connection_, place_asked, nullptr));
+    if (!geometry || !place) return;
+    actual_ = draw::rectangle::at({place->dst_x, place->dst_y}, {geometry->width, geometry->height});
+    compare_place();
+}
+
+void toplevel::compare_place() {
+    if (!shown_ || state_ == gui::surface_state::iconic) return;
+    if (actual_ == wanted_) {
+        place_patience_ = {};  // from now on, changes are those of others
+        return;
+    }
+    const moment now = loop::clock::now();
+    const moment limit = actual_ == before_ ? place_limit_ : place_patience_;
+    if (now < limit) return look_again(std::min(limit, now + short_patience));
+    const double scale = display_.scale();
+    const auto logical = [scale](int pixels) { return static_cast<int>(std::lround(pixels / scale)); };
+    const draw::point corner{logical(actual_.left), logical(actual_.top)};
+    told_ = draw::rectangle::at(corner, {logical(actual_.width()), logical(actual_.height())});
+    wanted_ = actual_;
+    last_report_ = told_;
+    unsent_place_ = false;
+    canvas_->report(told_, actual_.area());
+    gui::input moved{gui::input_kind::placed};
+    moved.place = told_;
+    tell(std::move(moved));
+}
+
+gui::surface_state toplevel::managed_state() const {
+    const auto states = connection_.get(number_, connection_.atoms().state);
+    const auto has = [&](xcb_atom_t atom) { return std::ranges::find(states, atom) != states.end(); };
+    const auto manager = connection_.get(number_, connection_.atoms().wm_state);
+    if (has(connection_.atoms().state_hidden) || (!manager.empty() && manager[0] == 3))
+        return gui::surface_state::iconic;
+    return has(connection_.atoms().state_wide) && has(connection_.atoms().state_high)
+               ? gui::surface_state::maximised
+               : gui::surface_state::normal;
+}
+
+void toplevel::compare_state() {
+    if (!mapped_ || popup() || !display_.managed()) return;
+    const gui::surface_state now_is = managed_state();
+    const moment now = loop::clock::now();
+    if (now_is == state_) {
+        // The window manager has done it, but may still be moving the window.
+        if (std::exchange(state_patience_, {}) > now) look_again(place_patience_ = now + short_patience / 4);
+        return;
+    }
+    if (now < state_patience_) return look_again(state_patience_);
+    state_ = now_is;
+    gui::input changed{gui::input_kind::state};
+    changed.new_state = now_is;
+    tell(std::move(changed));
+}
+
+}  // namespace x11

@@ -1,0 +1,102 @@
+// One window of the display: what the program wants of it, and what the display and the window manager make
+// of that.
+//
+// The program decides: its place and state count from the moment it sets them. The window manager gets some
+// time to follow; what then still differs, and whatever it changes by itself, is reported. Places are those
+// of the inner area, whatever frame is drawn around it.
+//
+// All of it runs on the display's thread; other threads post it.
+#pragma once
+
+#include "gui/screen.h"
+#include "screenx11/canvas.h"
+#include "screenx11/connection.h"
+#include "screenx11/loop.h"
+#include "screenx11/pointers.h"
+
+namespace x11 {
+
+class display;
+
+class toplevel : public std::enable_shared_from_this<toplevel> {
+  public:
+    toplevel(display& owner, const gui::surface_request& request, std::shared_ptr<canvas> pixels);
+
+    // Asked by the program.
+    void open();
+    void close();
+    void place(const draw::rectangle& logical, draw::size pixels, bool reported);
+    void show(gui::surface_state state, bool activate);
+    void activate();
+    void stack_above(HWND other);
+    void title(const std::string& text);
+    void icon(const std::vector<std::uint32_t>& sizes);  // width, height, colours; and again
+    void owner(HWND window);
+    void modal(bool is_modal);
+    void topmost(bool is_topmost);
+    void least_size(draw::size inner);  // in pixels
+    void opacity(double part);
+    void pointer(int stock);
+    void pointer(const pixel_block& picture, draw::point hot_spot);
+    void grab_pointer(bool grab);
+    void present();
+
+    // Told by the display.
+    void handle(const xcb_generic_event_t&);
+    void presented();  // it has taken what it was last given
+    void settle();     // after the events at hand: compares what is with what should be
+
+    xcb_window_t number() const { return number_; }
+    HWND window() const { return request_.window; }
+    bool popup() const { return request_.kind == gui::surface_kind::popup; }
+    bool shown() const { return shown_; }
+    draw::point on_screen(int x, int y) const;  // logical, as the program knows its place
+
+  private:
+    using moment = loop::clock::time_point;
+
+    void describe();  // what never changes
+    void write_frame_hints();
+    void write_size_hints();
+    void write_manager_hints();
+    void write_state();
+    void change_state(bool add, xcb_atom_t first, xcb_atom_t second = XCB_ATOM_NONE);
+    void configure();
+    void read_place();
+    void compare_place();
+    void compare_state();
+    void look_again(moment when);
+    gui::surface_state managed_state() const;
+    void client_message(const xcb_client_message_event_t&);
+    void show_part(const canvas::changes&);
+    void send_part(const draw::rectangle& part);
+    void tell(gui::input&&) const;
+
+    display& display_;
+    const connection& connection_;
+    gui::surface_request request_;
+    const std::shared_ptr<canvas> canvas_;
+    xcb_window_t number_ = XCB_WINDOW_NONE;
+    xcb_gcontext_t context_ = 0;
+
+    draw::rectangle told_;    // logical: what the program knows, once it has taken all reports
+    draw::rectangle wanted_;  // the same in pixels of the display
+    draw::rectangle actual_;
+    draw::rectangle before_;  // where it was when the program last asked
+    draw::rectangle last_report_;
+    bool unsent_place_ = false;  // set while it was maximised
+    moment place_patience_{}, place_limit_{}, state_patience_{}, next_look_{};
+
+    gui::surface_state state_ = gui::surface_state::hidden;  // what the program knows
+    bool mapped_ = false;                                    // asked for
+    bool shown_ = false;                                     // the display shows it
+    bool place_moved_ = false, state_moved_ = false;
+    bool modal_ = false, topmost_ = false, activate_ = false;
+    draw::size least_;
+    xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
+
+    bool presenting_ = false;
+    std::shared_ptr<pixel_memory> in_use_;  // read by the display now
+};
+
+}  // namespace x11

@@ -1,0 +1,242 @@
+#include "desktop.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "win/module.h"
+
+namespace {
+
+constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter
+
+xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
+    xcb_intern_atom_reply_t* const answer =
+        xcb_intern_atom_reply(link, xcb_intern_atom(link, 0, name.size(), name.data()), nullptr);
+    const xcb_atom_t result = answer ? answer->atom : xcb_atom_t{XCB_ATOM_NONE};
+    std::free(answer);
+    return result;
+}
+
+}  // namespace
+
+child_process::child_process(const std::vector<std::string>& command, int keep_open) {
+    std::vector<char*> arguments;
+    for (const std::string& one : command) arguments.push_back(const_cast<char*>(one.c_str()));
+    arguments.push_back(nullptr);
+    id_ = fork();
+    if (id_ != 0) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (keep_open >= 0) fcntl(keep_open, F_SETFD, 0);
+    const int nowhere = ::open("/dev/null", O_WRONLY);
+    dup2(nowhere, 1);
+    dup2(nowhere, 2);
+    execvp(arguments[0], arguments.data());
+    _exit(127);
+}
+
+child_process& child_process::operator=(child_process&& other) noexcept {
+    std::swap(id_, other.id_);
+    return *this;
+}
+
+void child_process::end() {
+    if (!id_) return;
+    kill(id_, SIGTERM);
+    waitpid(std::exchange(id_, 0), nullptr, 0);
+}
+
+x_server::x_server(const desktop_options& options) {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) throw std::runtime_error("pipe");
+    std::vector<std::string> command{"Xvfb",
+                                     "-displayfd",
+                                     std::to_string(ends[1]),
+                                     "-nolisten",
+                                     "tcp",
+                                     "-screen",
+                                     "0",
+                                     "1000x700x" + std::to_string(options.depth)};
+    command.insert(command.end(), options.server.begin(), options.server.end());
+    server_ = child_process(command, ends[1]);
+    ::close(ends[1]);
+    std::string number;
+    for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;
+    ::close(ends[0]);
+    const std::string name = ":" + number;
+    setenv("DISPLAY", name.c_str(), 1);
+
+    link_ = xcb_connect(name.c_str(), nullptr);
+    if (xcb_connection_has_error(link_)) throw std::runtime_error("no X server");
+    root_ = xcb_setup_roots_iterator(xcb_get_setup(link_)).data->root;
+    if (!options.resources.empty())
+        xcb_change_property(link_, XCB_PROP_MODE_REPLACE, root_, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING,
+                            8, options.resources.size(), options.resources.data());
+    xcb_flush(link_);
+    if (options.manager) {
+        // It says that it is there before it takes windows; what it starts itself comes after that.
+        const std::string ready = "/tmp/manager." + std::to_string(getpid()) + ".ready";
+        unlink(ready.c_str());
+        manager_ = child_process({"openbox", "--sm-disable", "--config-file",
+                                  SOURCE_FOLDER "/tests/x11/openbox.xml", "--startup", "touch " + ready});
+        if (!eventually([&] { return unlink(ready.c_str()) == 0; }))
+            throw std::runtime_error("no window manager");
+    }
+}
+
+desktop::desktop(const desktop_options& options) : x_server(options) {
+    std::u16string why_not;
+    const auto open = reinterpret_cast<gui::open_screen_function>(
+        GetProcAddress(LoadLibraryW(u"screenx11.dll"), "ov_open_screen"));
+    screen_.reset(open(*this, why_not));
+    if (!screen_) throw std::runtime_error("no screen");
+}
+
+x_server::~x_server() { xcb_disconnect(link_); }
+
+std::unique_ptr<gui::surface> desktop::open(HWND window, draw::rectangle place, gui::surface_kind kind,
+                                            HWND owner, std::uint32_t colour) {
+    gui::surface_request request{window, kind, owner, place};
+    request.resizable = request.minimise = request.maximise = kind == gui::surface_kind::window;
+    std::unique_ptr<gui::surface> made = screen_->open(request);
+    paint(*made, colour);
+    return made;
+}
+
+std::unique_ptr<gui::surface> desktop::show(HWND window, draw::rectangle place, gui::surface_kind kind,
+                                            HWND owner, std::uint32_t colour) {
+    std::unique_ptr<gui::surface> made = open(window, place, kind, owner, colour);
+    const bool popup = kind == gui::surface_kind::popup;
+    made->show(gui::surface_state::normal, !popup);
+    if (!popup) next(gui::input_kind::activated, window);
+    const int x = static_cast<int>((place.left + place.right) / 2 * made->scale()),
+              y = static_cast<int>((place.top + place.bottom) / 2 * made->scale());
+    EXPECT_TRUE(shows(x, y, colour)) << std::hex << pixel(x, y);
+    return made;
+}
+
+void desktop::paint(gui::surface& target, std::uint32_t colour) {
+    std::ranges::fill(target.pixels(), colour);
+    target.present(draw::rectangle::at({}, target.area()));
+}
+
+gui::input desktop::next(gui::input_kind kind, HWND window) {
+    return next("kind " + std::to_string(static_cast<int>(kind)),
+                [=](const gui::input& one) { return one.kind == kind && (!window || one.window == window); });
+}
+
+gui::input desktop::next(const std::string& what, const std::function<bool(const gui::input&)>& like) {
+    std::unique_lock guard(lock_);
+    std::vector<gui::input>::iterator found;
+    const bool came = changed_.wait_for(guard, patience, [&] {
+        found = std::ranges::find_if(inputs_, like);
+        return found != inputs_.end();
+    });
+    if (!came) {
+        ADD_FAILURE() << "this input has not come: " << what;
+        return {};
+    }
+    gui::input result = std::move(*found);
+    inputs_.erase(inputs_.begin(), found + 1);
+    return result;
+}
+
+bool desktop::came(gui::input_kind kind, HWND window) {
+    const std::lock_guard guard(lock_);
+    return std::ranges::any_of(
+        inputs_, [=](const gui::input& one) { return one.kind == kind && one.window == window; });
+}
+
+void desktop::forget_inputs() {
+    const std::lock_guard guard(lock_);
+    inputs_.clear();
+}
+
+void desktop::take(gui::input&& what) {
+    {
+        const std::lock_guard guard(lock_);
+        inputs_.push_back(std::move(what));
+    }
+    changed_.notify_all();
+}
+
+std::uint32_t x_server::pixel(int x, int y) {
+    xcb_get_image_reply_t* const image = xcb_get_image_reply(
+        link_,
+        xcb_get_image(link_, XCB_IMAGE_FORMAT_Z_PIXMAP, root_, static_cast<std::int16_t>(x),
+                      static_cast<std::int16_t>(y), 1, 1, ~0U),
+        nullptr);
+    if (!image) return 0;
+    std::uint32_t value = 0;
+    std::memcpy(&value, xcb_get_image_data(image), image->depth == 16 ? 2 : 4);
+    std::free(image);
+    return value & 0xFFFFFF;
+}
+
+bool x_server::shows(int x, int y, std::uint32_t colour) {
+    return eventually([&] { return pixel(x, y) == (colour & 0xFFFFFF); });
+}
+
+void x_server::save_picture(const std::string& file) {
+    xcb_get_image_reply_t* const image = xcb_get_image_reply(
+        link_, xcb_get_image(link_, XCB_IMAGE_FORMAT_Z_PIXMAP, root_, 0, 0, 1000, 700, ~0U), nullptr);
+    if (!image) return;
+    std::ofstream out(file, std::ios::binary);
+    out << "P6 1000 700 255\n";
+    const std::uint8_t* const data = xcb_get_image_data(image);
+    for (int i = 0; i < 1000 * 700; ++i) out << data[i * 4 + 2] << data[i * 4 + 1] << data[i * 4];
+    std::free(image);
+}
+
+void desktop::offer(std::map<std::string, std::string> what) {
+    std::vector<std::string> kinds;
+    for (const auto& [kind, data] : what) kinds.push_back(kind);
+    {
+        const std::lock_guard guard(lock_);
+        offered_ = std::move(what);
+    }
+    screen_->offer(kinds);
+}
+
+std::vector<std::byte> desktop::clipboard_data(std::string_view kind) {
+    const std::lock_guard guard(lock_);
+    const std::string& data = offered_[std::string(kind)];
+    const auto* const first = reinterpret_cast<const std::byte*>(data.data());
+    return {first, first + data.size()};
+}
+
+std::string x_server::property(xcb_window_t window, const std::string& name) {
+    xcb_get_property_reply_t* const answer = xcb_get_property_reply(
+        link_, xcb_get_property(link_, 0, window, atom(link_, name), XCB_ATOM_ANY, 0, 100'000), nullptr);
+    if (!answer) return {};
+    std::string value(static_cast<const char*>(xcb_get_property_value(answer)),
+                      static_cast<std::size_t>(xcb_get_property_value_length(answer)));
+    std::free(answer);
+    return value;
+}
+
+std::string run(const std::string& command) {
+    std::string printed;
+    FILE* const pipe = popen(("timeout 60 " + command).c_str(), "re");
+    char buffer[4096];
+    for (std::size_t length; (length = fread(buffer, 1, sizeof buffer, pipe)) > 0;)
+        printed.append(buffer, length);
+    EXPECT_EQ(pclose(pipe), 0) << command;
+    return printed;
+}
+
+bool eventually(const std::function<bool()>& holds) {
+    const auto limit = std::chrono::steady_clock::now() + patience;
+    while (!holds()) {
+        if (std::chrono::steady_clock::now() > limit) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return true;
+}

@@ -1,0 +1,95 @@
+// A desktop for one test: an X server without a monitor, a window manager, and the screen under test. What
+// people would do, xdotool does.
+#pragma once
+
+#include <sys/types.h>
+#include <xcb/xcb.h>
+
+#include <condition_variable>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "gui/screen.h"
+
+struct desktop_options {
+    std::vector<std::string> server;  // further arguments
+    int depth = 24;
+    bool manager = true;
+    std::string resources;  // such as "Xft.dpi: 144"
+};
+
+// A program that ends with its owner.
+class child_process {
+  public:
+    child_process() = default;
+    explicit child_process(const std::vector<std::string>& command, int keep_open = -1);
+    child_process(child_process&& other) noexcept : id_(std::exchange(other.id_, 0)) {}
+    child_process& operator=(child_process&&) noexcept;
+    ~child_process() { end(); }
+    void end();
+
+  private:
+    pid_t id_ = 0;
+};
+
+class x_server {
+  public:
+    explicit x_server(const desktop_options& options = {});
+    ~x_server();
+    x_server(const x_server&) = delete;
+
+    void end_server() { server_.end(); }
+    std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
+    bool shows(int x, int y, std::uint32_t colour);  // waits for it
+    void save_picture(const std::string& file);      // to look at
+    std::string property(xcb_window_t window, const std::string& name);
+
+  protected:
+    child_process server_, manager_;
+    xcb_connection_t* link_ = nullptr;
+    xcb_window_t root_ = 0;
+};
+
+class desktop : public x_server, public gui::input_sink {
+  public:
+    explicit desktop(const desktop_options& options = {});
+
+    gui::screen& screen() { return *screen_; }
+    void close_screen() { screen_.reset(); }
+
+    // A window painted in one colour.
+    std::unique_ptr<gui::surface> open(HWND window, draw::rectangle place,
+                                       gui::surface_kind kind = gui::surface_kind::window,
+                                       HWND owner = nullptr, std::uint32_t colour = 0xFF3060C0);
+    std::unique_ptr<gui::surface> show(HWND window, draw::rectangle place,
+                                       gui::surface_kind kind = gui::surface_kind::window,
+                                       HWND owner = nullptr, std::uint32_t colour = 0xFF3060C0);
+    static void paint(gui::surface&, std::uint32_t colour);
+
+    // Waits until an input like this has come since the last call, and answers it; fails the test otherwise.
+    gui::input next(gui::input_kind kind, HWND window = nullptr);
+    gui::input next(const std::string& what, const std::function<bool(const gui::input&)>& like);
+    bool came(gui::input_kind kind, HWND window);  // so far
+    void forget_inputs();
+
+    void offer(std::map<std::string, std::string> what);
+
+  private:
+    void take(gui::input&& what) override;
+    std::vector<std::byte> clipboard_data(std::string_view kind) override;
+
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::vector<gui::input> inputs_;
+    std::map<std::string, std::string> offered_;
+    std::unique_ptr<gui::screen> screen_;
+};
+
+// Runs a command of the shell; answers what it printed.
+std::string run(const std::string& command);
+// Waits for something that another program brings about.
+bool eventually(const std::function<bool()>& holds);
+inline HWND window_number(int number) { return reinterpret_cast<HWND>(static_cast<std::intptr_t>(number)); }

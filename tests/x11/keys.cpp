@@ -1,0 +1,103 @@
+#include "gui/keys.h"
+
+#include <gtest/gtest.h>
+
+#include "desktop.h"
+
+using gui::input_kind;
+
+namespace {
+
+const HWND window = window_number(0x10001);
+
+struct key_case {
+    const char* pressed;  // as xdotool names it
+    std::uint16_t key;
+    std::u16string text;
+    std::uint8_t modifiers;
+};
+
+void expect_keys(desktop& desk, std::initializer_list<key_case> cases) {
+    for (const key_case& one : cases) {
+        SCOPED_TRACE(one.pressed);
+        run(std::string("xdotool key ") + one.pressed);
+        const gui::input got = desk.next("a key that is no modifier", [](const gui::input& what) {
+            return what.kind == input_kind::key_down && what.key != VK_SHIFT && what.key != VK_CONTROL &&
+                   what.key != VK_MENU;
+        });
+        EXPECT_EQ(got.key, one.key);
+        EXPECT_EQ(got.text, one.text);
+        EXPECT_EQ(got.modifiers, one.modifiers);
+        desk.next("its release", [&](const gui::input& what) {
+            return what.kind == input_kind::key_up && what.key == got.key;
+        });
+    }
+}
+
+}  // namespace
+
+TEST(X11Keys, NumbersAndTexts) {
+    desktop desk;
+    run("setxkbmap us");
+    const auto shown = desk.show(window, {100, 100, 400, 400});
+    expect_keys(desk, {
+                          {"a", 'A', u"a", 0},
+                          {"shift+a", 'A', u"A", MK_SHIFT},
+                          {"ctrl+a", 'A', u"\x01", MK_CONTROL},
+                          {"alt+f", 'F', u"f", gui::modifier_alt},
+                          {"7", '7', u"7", 0},
+                          {"shift+7", '7', u"&", MK_SHIFT},
+                          {"Return", VK_RETURN, u"\r", 0},
+                          {"Tab", VK_TAB, u"\t", 0},
+                          {"shift+Tab", VK_TAB, u"\t", MK_SHIFT},
+                          {"BackSpace", VK_BACK, u"\b", 0},
+                          {"Delete", VK_DELETE, u"", 0},
+                          {"Escape", VK_ESCAPE, u"\x1B", 0},
+                          {"F10", VK_F10, u"", 0},
+                          {"space", VK_SPACE, u" ", 0},
+                          {"semicolon", VK_OEM_1, u";", 0},
+                          {"KP_Home", VK_HOME, u"", 0},
+                      });
+    const auto lock = [&](const char* name, std::uint16_t key) {
+        run(std::string("xdotool key ") + name);
+        desk.next("a lock key",
+                  [=](const gui::input& what) { return what.kind == input_kind::key_up && what.key == key; });
+    };
+    lock("Num_Lock", VK_NUMLOCK);
+    expect_keys(desk, {{"79", VK_NUMPAD0 + 7, u"7", gui::modifier_num_lock}});
+    lock("Num_Lock", VK_NUMLOCK);
+    lock("Caps_Lock", VK_CAPITAL);
+    expect_keys(desk, {{"b", 'B', u"B", gui::modifier_caps_lock}});
+}
+
+TEST(X11Keys, HeldKeyRepeats) {
+    desktop desk;
+    const auto shown = desk.show(window, {100, 100, 400, 400});
+    run("xdotool keydown x");
+    EXPECT_FALSE(desk.next(input_kind::key_down, window).repeated);
+    EXPECT_TRUE(desk.next(input_kind::key_down, window).repeated);
+    EXPECT_FALSE(desk.came(input_kind::key_up, window));
+    run("xdotool keyup x");
+    desk.next(input_kind::key_up, window);
+}
+
+// The layout may change at any time.
+TEST(X11Keys, Layouts) {
+    desktop desk;
+    const auto shown = desk.show(window, {100, 100, 400, 400});
+    // By the places of the keys: xdotool would look for a key that gives the letter.
+    run("setxkbmap us -variant intl");
+    expect_keys(desk, {{"48", VK_OEM_7, u"", 0},
+                       {"26", 'E', u"é", 0},
+                       {"48", VK_OEM_7, u"", 0},
+                       {"65", VK_SPACE, u"'", 0}});
+    run("setxkbmap de");
+    expect_keys(desk, {{"29", 'Z', u"z", 0}, {"47", VK_OEM_1, u"ö", 0}});
+    run("setxkbmap fr");
+    expect_keys(desk, {{"10", '1', u"&", 0}, {"24", 'A', u"a", 0}});
+    // Shortcuts of a layout without Latin letters are those of the first one that has them.
+    run("setxkbmap ru,fr");
+    expect_keys(desk, {{"24", 'A', u"й", 0}, {"ctrl+24", 'A', u"\x01", MK_CONTROL}});
+    run("setxkbmap ru");
+    expect_keys(desk, {{"24", 'Q', u"й", 0}});
+}

@@ -1,0 +1,274 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "desktop.h"
+#include "gui/keys.h"
+
+using gui::input_kind;
+using gui::surface_kind;
+using gui::surface_state;
+
+namespace {
+
+const HWND one = window_number(0x10001), two = window_number(0x10002), three = window_number(0x10003);
+constexpr std::uint32_t blue = 0xFF3060C0, green = 0xFF20A040, red = 0xFFC03020;
+
+void click(int x, int y, int button = 1) {
+    run("xdotool mousemove " + std::to_string(x) + " " + std::to_string(y) + " click " +
+        std::to_string(button));
+}
+
+void wait_a_moment() { std::this_thread::sleep_for(std::chrono::milliseconds(600)); }
+
+std::string number_of(const std::string& title) {
+    std::string found = run("xdotool search --sync --name '^" + title + "$'");
+    return found.substr(0, found.find('\n'));
+}
+
+}  // namespace
+
+TEST(X11Windows, InnerAreaStandsWhereTheProgramPutsIt) {
+    desktop desk;
+    const auto window = desk.show(one, {300, 200, 700, 450});
+    EXPECT_TRUE(desk.shows(300, 200, blue));
+    EXPECT_TRUE(desk.shows(699, 449, blue));
+    EXPECT_NE(desk.pixel(299, 200), blue & 0xFFFFFF);
+    EXPECT_NE(desk.pixel(699, 450), blue & 0xFFFFFF);
+
+    window->place({100, 120, 400, 300});
+    desktop::paint(*window, green);
+    EXPECT_TRUE(desk.shows(100, 120, green));
+    EXPECT_TRUE(desk.shows(399, 299, green));
+    EXPECT_NE(desk.pixel(400, 300), green & 0xFFFFFF);
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::placed, one));  // it was the program's doing
+
+    // What was covered is shown again while the program does nothing.
+    auto other = desk.show(two, {150, 150, 450, 350}, surface_kind::dialog, one, red);
+    other.reset();
+    EXPECT_TRUE(desk.shows(200, 200, green));
+}
+
+TEST(X11Windows, UserMovesAndResizes) {
+    desktop desk;
+    const auto window = desk.show(one, {300, 200, 700, 450});
+    window->title(u"Bewegt – Я");
+    const std::string number = number_of("Bewegt – Я");
+    desk.forget_inputs();
+    run("xdotool windowsize --sync " + number + " 500 333");
+    const gui::input sized = desk.next(input_kind::placed, one);
+    EXPECT_EQ(sized.place, (draw::rectangle{300, 200, 800, 533}));
+    window->place(sized.place);
+    desktop::paint(*window, green);
+    EXPECT_TRUE(desk.shows(799, 532, green));
+
+    // By its caption, as people do.
+    run("xdotool mousemove 500 190 mousedown 1 mousemove 480 150 mousemove 450 110 mouseup 1");
+    const gui::input moved = desk.next("at 250, 120", [](const gui::input& what) {
+        return what.kind == input_kind::placed && what.place.corner() == draw::point{250, 120};
+    });
+    EXPECT_EQ(moved.place.area(), (draw::size{500, 333}));
+    window->place(moved.place);
+    desk.forget_inputs();
+    click(260, 130);
+    EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{260, 130}));
+}
+
+TEST(X11Windows, IconMaximisedAndRestored) {
+    desktop desk;
+    const auto window = desk.show(one, {300, 200, 700, 450});
+    window->title(u"Sizes");
+    const std::string number = number_of("Sizes");
+
+    // By the program: nothing but the size is told, which is the window manager's.
+    const gui::monitor screen = desk.screen().monitors().at(0);
+    EXPECT_EQ(screen.whole, (draw::rectangle{0, 0, 1000, 700}));
+    EXPECT_EQ(screen.work, (draw::rectangle{0, 0, 1000, 660}));
+    desk.forget_inputs();
+    window->show(surface_state::maximised, true);
+    const gui::input large = desk.next(input_kind::placed, one);
+    EXPECT_GT(large.place.width(), 980);
+    EXPECT_GT(large.place.height(), 600);
+    EXPECT_LE(large.place.bottom, 660);
+    window->place(large.place);
+    desktop::paint(*window, red);
+    EXPECT_TRUE(desk.shows(900, 600, red));
+
+    window->show(surface_state::normal, true);
+    window->place({300, 200, 700, 450});
+    desktop::paint(*window, blue);
+    EXPECT_TRUE(desk.shows(300, 200, blue));
+    EXPECT_TRUE(desk.shows(699, 449, blue));
+    EXPECT_TRUE(eventually([&] { return desk.pixel(900, 600) != (red & 0xFFFFFF); }));
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::state, one));
+
+    // By the user.
+    run("xdotool windowminimize " + number);
+    EXPECT_EQ(desk.next(input_kind::state, one).new_state, surface_state::iconic);
+    run("xdotool windowactivate " + number);
+    EXPECT_EQ(desk.next(input_kind::state, one).new_state, surface_state::normal);
+    EXPECT_TRUE(desk.shows(500, 300, blue));
+    window->show(surface_state::iconic, false);
+    EXPECT_TRUE(eventually([&] { return desk.pixel(500, 300) != (blue & 0xFFFFFF); }));
+    window->show(surface_state::normal, true);
+    EXPECT_TRUE(desk.shows(500, 300, blue));
+    window->show(surface_state::hidden, false);
+    EXPECT_TRUE(eventually([&] { return desk.pixel(500, 300) != (blue & 0xFFFFFF); }));
+    window->show(surface_state::normal, true);
+    EXPECT_TRUE(desk.shows(500, 300, blue));
+}
+
+TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
+    desktop desk;
+    const auto first = desk.show(one, {100, 100, 400, 400}, surface_kind::window, nullptr, blue);
+    const auto second = desk.open(two, {500, 100, 800, 400}, surface_kind::window, nullptr, green);
+    second->show(surface_state::normal, true);
+    desk.next(input_kind::deactivated, one);
+    desk.next(input_kind::activated, two);
+    click(200, 200);
+    desk.next(input_kind::activated, one);
+    second->activate();
+    desk.next(input_kind::activated, two);
+    run("xdotool key x");
+    EXPECT_EQ(desk.next(input_kind::key_down, two).text, u"x");
+
+    run("xdotool key alt+F4");
+    desk.next(input_kind::close, two);
+
+    // A window that must not take the focus.
+    const auto third = desk.open(three, {300, 420, 600, 600}, surface_kind::tool, one, red);
+    third->show(surface_state::normal, false);
+    EXPECT_TRUE(desk.shows(400, 500, red));
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::activated, three));
+}
+
+TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
+    desktop desk;
+    const auto owner = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);
+    const auto dialog = desk.open(two, {300, 200, 600, 400}, surface_kind::dialog, one, red);
+    dialog->modal(true);
+    dialog->show(surface_state::normal, true);
+    desk.next(input_kind::activated, two);
+    desk.forget_inputs();
+    click(250, 150);
+    desk.next(input_kind::button_down, one);  // the layer above knows that it is disabled
+    owner->activate();
+    wait_a_moment();
+    EXPECT_TRUE(desk.shows(450, 300, red));
+    run("xdotool key a");
+    desk.next(input_kind::key_down, two);
+}
+
+TEST(X11Windows, PopupTakesClicksOutside) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 400});
+    const auto menu = desk.open(two, {150, 350, 300, 600}, surface_kind::popup, one, green);
+    menu->show(surface_state::normal, false);
+    menu->grab_pointer(true);
+    EXPECT_TRUE(desk.shows(200, 500, green));
+    EXPECT_TRUE(eventually([&] {
+        run("xdotool mousemove 700 500 mousemove 701 500");
+        return desk.came(input_kind::pointer_moved, two);
+    }));
+    desk.forget_inputs();
+    click(700, 500);
+    EXPECT_EQ(desk.next(input_kind::button_down, two).on_screen, (draw::point{700, 500}));
+    click(110, 110);  // the other windows of the program get their own
+    EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{110, 110}));
+    run("xdotool key Down");  // the keys stay where they were
+    EXPECT_EQ(desk.next(input_kind::key_down, one).key, VK_DOWN);
+    menu->show(surface_state::hidden, false);
+    desk.forget_inputs();
+    wait_a_moment();
+    click(700, 500);
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::button_down, two));
+}
+
+TEST(X11Windows, PointerButtonsAndWheel) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 400});
+    window->pointer(0x7F01);
+    desk.forget_inputs();
+    click(150, 160, 3);
+    const gui::input pressed = desk.next(input_kind::button_down, one);
+    EXPECT_EQ(pressed.button, 2);
+    EXPECT_EQ(pressed.modifiers, MK_RBUTTON);
+    EXPECT_EQ(desk.next(input_kind::button_up, one).modifiers, 0);
+    run("xdotool keydown shift click 5 keyup shift");
+    const gui::input turned = desk.next(input_kind::wheel, one);
+    EXPECT_EQ(turned.wheel, -120);
+    EXPECT_EQ(turned.modifiers, MK_SHIFT);
+    // While a button is down the window gets all moves, wherever the pointer is.
+    run("xdotool mousemove 300 300 mousedown 1 mousemove 700 600 mouseup 1");
+    EXPECT_EQ(desk.next(input_kind::button_up, one).on_screen, (draw::point{700, 600}));
+    desk.next(input_kind::pointer_left, one);
+    EXPECT_TRUE(eventually([&] { return desk.screen().pointer_place() == draw::point{700, 600}; }));
+    desk.screen().move_pointer({123, 321});
+    EXPECT_TRUE(eventually([&] { return run("xdotool getmouselocation").starts_with("x:123 y:321"); }));
+}
+
+// Finer pixels, fewer colours, and a display that cannot read our memory.
+TEST(X11Windows, OtherDisplays) {
+    {
+        desktop desk({.resources = "Xft.antialias: 1\nXft.dpi:\t144\n"});
+        const auto window = desk.show(one, {101, 100, 302, 201});
+        EXPECT_EQ(window->scale(), 1.5);
+        EXPECT_EQ(window->area(), (draw::size{302, 152}));
+        EXPECT_EQ(desk.screen().monitors().at(0).whole, (draw::rectangle{0, 0, 667, 467}));
+        click(300, 225);
+        EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{199, 150}));
+        wait_a_moment();
+        EXPECT_FALSE(desk.came(input_kind::placed, one));
+    }
+    {
+        desktop desk({.server = {"-extension", "MIT-SHM"}});
+        const auto window = desk.show(one, {0, 0, 1000, 600}, surface_kind::bare);
+        for (const std::uint32_t colour : {green, red, blue, green}) desktop::paint(*window, colour);
+        EXPECT_TRUE(desk.shows(3, 3, green));
+        EXPECT_TRUE(desk.shows(999, 599, green));
+    }
+    {
+        desktop desk({.depth = 16, .manager = false});
+        const auto window = desk.open(one, {100, 100, 401, 401}, surface_kind::window, nullptr, 0xFFFF8000);
+        window->show(surface_state::normal, true);
+        desk.next(input_kind::activated, one);
+        EXPECT_TRUE(desk.shows(400, 400, 0xFC00));  // 5, 6 and 5 bits
+    }
+}
+
+TEST(X11Windows, LostDisplayIsTold) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 400});
+    desk.end_server();
+    desk.next(input_kind::display_lost);
+    // All goes on without effect.
+    window->place({0, 0, 900, 600});
+    desktop::paint(*window, green);
+    EXPECT_EQ(desk.screen().fetch("text/plain;charset=utf-8"), std::nullopt);
+    EXPECT_FALSE(desk.screen().monitors().empty());
+}
+
+TEST(X11Windows, TwoThreadsHaveWindowsAtOnce) {
+    desktop desk;
+    const auto work = [&](int thread) {
+        for (int round = 0; round < 40; ++round) {
+            std::vector<std::unique_ptr<gui::surface>> windows;
+            for (int i = 0; i < 3; ++i) {
+                const int left = 20 + thread * 480 + i * 100;
+                windows.push_back(desk.open(window_number(0x20000 + thread * 0x1000 + round * 8 + i),
+                                            {left, 100, left + 80, 200 + round}, surface_kind::tool));
+                windows.back()->show(surface_state::normal, true);
+                windows.back()->place({left, 100, left + 90, 300 - round});
+                desktop::paint(*windows.back(), green);
+            }
+        }
+    };
+    std::thread other(work, 1);
+    work(0);
+    other.join();
+    const auto last = desk.show(one, {100, 100, 400, 400}, surface_kind::window, nullptr, red);
+}
