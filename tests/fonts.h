@@ -4,9 +4,11 @@
 
 #include <cstdlib>
 
+#include "folders.h"
+
 namespace tests {
 
-inline const int own_fonts = setenv("FONTCONFIG_FILE", TEST_DATA "/fonts/fonts.conf", 1);
+inline const int own_fonts = setenv("FONTCONFIG_FILE", test_data("/fonts/fonts.conf").c_str(), 1);
 
 }  // namespace tests
 

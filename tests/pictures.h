@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+#include "folders.h"
+
 #include "draw/picture.h"
 
 namespace tests {
@@ -26,7 +28,7 @@ inline void expect_picture(const draw::picture& drawn, const std::string& name) 
         const std::vector<std::byte> file = write_picture(drawn);
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), file.size());
     };
-    const std::string path = TEST_DATA "/pictures/" + name + ".png";
+    const std::string path = test_data("/pictures/") + name + ".png";
     const char* const how = std::getenv("OV_PICTURES");
     if (how && std::string_view(how) == "write") return write(path);
     const auto stored = draw::read_picture(read_bytes(path));

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <thread>
 
+#include "folders.h"
 #include "win/module.h"
 
 namespace {
@@ -85,7 +86,7 @@ x_server::x_server(const desktop_options& options) {
         const std::string ready = "/tmp/manager." + std::to_string(getpid()) + ".ready";
         unlink(ready.c_str());
         manager_ = child_process({"openbox", "--sm-disable", "--config-file",
-                                  SOURCE_FOLDER "/tests/x11/openbox.xml", "--startup", "touch " + ready});
+                                  source_folder("/tests/x11/openbox.xml"), "--startup", "touch " + ready});
         if (!eventually([&] { return unlink(ready.c_str()) == 0; }))
             throw std::runtime_error("no window manager");
     }
