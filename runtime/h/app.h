@@ -96,8 +96,3 @@ OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* c
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
 
-// Shows the new value of a field, or of an item of an array field, in the window that the object is in.
-OV_EXPORT std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       std::uint32_t item);
-OV_EXPORT std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                           std::uint32_t item);
