@@ -22,10 +22,6 @@
 // app.h
 void FN_MailSetState(std::uint32_t) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
-bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
-std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
-bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
-bool FN_MouseMoveChanged(const MSG*) { return false; }
 FN_SCREEN FN_GetScreen() { return {}; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
@@ -93,6 +89,9 @@ void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
 bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
+// events.h
+OB_OBJECT* FN_DraggedObject(COB_THIS*) { return nullptr; }
+
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
 HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
@@ -122,6 +121,7 @@ void FN_FieldUpdateMenuItem(COB_THIS*, OB_OBJECT*, attribute) {}
 toolbar_room FN_WndToolbarRoom(FN_CTLDATA&) { return {}; }
 void FN_WndToolBarActivate(FN_CTLDATA&, bool) {}
 void FN_WndToolBarSize(FN_CTLDATA&) {}
+bool FN_TranslateAccelerators(COB_THIS*, const MSG*) { return false; }
 LRESULT FN_ToolBarHandleNotify(HWND, std::int32_t, WPARAM) { return 0; }
 
 // objects.h
@@ -143,6 +143,7 @@ void ob_free_reflection_sessions(COB_THIS*) {}
 bool rt_in_server_component(COB_THIS*) { return false; }
 
 // windows.h
+void FN_RadioGroupsBuild(FN_CTLDATA&) {}
 std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uint32_t, const docking_place*) {
     return -1;
 }

@@ -50,6 +50,7 @@ enum class window_kind : std::uint16_t {
 struct window_state {
     window_type type = window_type::main;
     window_kind kind = window_kind::main;
+    bool constructed = false;       // its event has run, and so will the destructor
     bool opened = false;            // its opener has shown it
     bool runs_open = false;         // the event, likewise the next one
     bool runs_close_query = false;  // a close that is asked for now is agreed
@@ -178,6 +179,9 @@ bool FN_CtlDataDestroyWindow(FN_CTLDATA* record);
 FN_CTLDATA* FN_CtlDataFromHwnd(HWND window);
 FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
+
+// A script has destroyed an object. What shows it closes, and tells no script.
+void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object);
 
 // Those that were opened for this one, or all, in the order in which they were opened.
 std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener = nullptr);

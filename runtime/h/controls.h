@@ -23,6 +23,7 @@ class visible_fields {
     explicit visible_fields(const FN_CTLDATA& record)
         : visible_fields(record.session, record.object, record.its_class) {}
 
+    const visible_class& its_class() const { return *its_class_; }
     bool has(attribute name) const { return object_ && its_class_->has(name); }
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
@@ -62,6 +63,8 @@ class control_family {
     virtual std::optional<LRESULT> take(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) const { return {}; }
     // Whether the control needs a key that would else move the focus or press a button, such as Enter.
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
+    // Letters are typed into it. In other controls they choose the one that has the letter underlined.
+    virtual bool takes_text() const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
     // answer is the event to fire, no_event for none. Then what belongs behind the event.
@@ -69,6 +72,8 @@ class control_family {
         return event;
     }
     virtual void has_told(FN_CTLDATA&, std::int32_t, std::uint16_t, LPARAM, event_result&) const {}
+    // An event that goes to a window and all that it holds, such as `constructor`: whether it is for this one.
+    virtual bool takes_event(FN_CTLDATA&, std::uint16_t) const { return true; }
     // Arguments of events (argument_source). Items count from 1; -1 for none.
     virtual std::int32_t chosen_item(FN_CTLDATA&) const { return -1; }
     virtual std::int32_t pointed_item(FN_CTLDATA&) const { return -1; }

@@ -47,11 +47,22 @@ LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM 
 
 // WM_COMMAND, WM_NOTIFY and scroll messages that a window or user object gets from a control in it.
 LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// The object whose control is being dragged, or null.
+OB_OBJECT* FN_DraggedObject(COB_THIS* session);
 // Tells the parent of a control a code as if the control had done so.
 LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code);
 
-// The slot of an event that has a script, own or inherited; no_event without one.
-std::uint16_t FN_EvtScripted(const FN_CTLDATA& record, std::uint16_t event);
+// The events of a class that have a script, own or inherited. Nearly every message is asked for.
+struct scripted_events {
+    struct row {
+        std::uint16_t event, slot;
+    };
+    std::vector<row> rows;  // sorted
+    std::uint16_t other = no_event;
+
+    std::uint16_t slot_of(std::uint16_t event) const;  // no_event without one
+};
+std::shared_ptr<const scripted_events> FN_EvtScripts(COB_THIS* session, OB_OBJECT* object);
 
 // Delivered by the session's dispatch loop, after what was posted before. Windows of other sessions get it
 // through their thread's queue.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "controldata.h"
+#include "win/message.h"
 
 // An item of a menu that is shown.
 struct rtmen {
@@ -27,6 +28,9 @@ rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);
 bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 // Shows the new value of an item's field wherever the item is shown.
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
+
+// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the message.
+bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
 
 // Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.
 struct toolbar_room {

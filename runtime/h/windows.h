@@ -24,6 +24,8 @@ struct docking_place {
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::int32_t window_list,
                              std::uint32_t placement, const docking_place* docking);
 
+// Answers WM_CREATE: gives the window its record, its controls and its menu, and runs `constructor` and `open`.
+LRESULT FN_WndCreateContents(HWND window, LPARAM creation);
 // As its opener wants it: command line, state, transparency, animation.
 void FN_WndShow(FN_CTLDATA& window);
 // Marks the window as closing, runs its event "close" and does the same for the windows that it has opened.
