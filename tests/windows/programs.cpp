@@ -76,3 +76,19 @@ TEST(Programs, OfTheExamplesShowTheirWindow) {
     });
     EXPECT_EQ(run(source_folder("/examples/teatimer")), 0);
 }
+
+TEST(Programs, HaveFormsThatKeysAloneFillIn) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Order");
+        EXPECT_EQ(GetFocus(), user.find(u"Small"));
+        user.press("Down");
+        EXPECT_EQ(GetFocus(), user.find(u"Large"));
+        user.press("Tab Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Gift"));
+        user.press("Space Alt+S Enter");
+        EXPECT_FALSE(IsWindow(window)) << testing::PrintToString(tests::text_of(window));
+        if (IsWindow(window)) DestroyWindow(window);
+    });
+    EXPECT_EQ(run("windows/choices"), 42);
+}
