@@ -60,9 +60,14 @@ HWND combo_control::make_list(bool open) {
     const std::uint32_t its_style = (open ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE) | WS_VSCROLL |
                                     LBS_NOTIFY | (own & CBS_SORT ? LBS_SORT : 0) |
                                     (own & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0);
-    const std::uint32_t extended = open ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE;
-    return CreateWindowExW(extended, u"combolbox", u"", its_style, 0, 0, 0, 0, window(),
-                           open ? nullptr : reinterpret_cast<void*>(std::intptr_t{1000}), nullptr, window());
+    const std::uint32_t direction =
+        style_of(window()).extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR);
+    const HWND made =
+        CreateWindowExW(direction | (open ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE),
+                        u"combolbox", u"", its_style, 0, 0, 0, 0, window(),
+                        open ? nullptr : reinterpret_cast<void*>(std::intptr_t{1000}), nullptr, nullptr);
+    if (auto* const own = control_of<combo_list>(made)) own->belong_to(window());
+    return made;
 }
 
 // The edit and the list that its style asks for. Rows go from the old list to the new one.
@@ -71,10 +76,9 @@ void combo_control::make_parts() {
     if (kind() == CBS_DROPDOWNLIST ? edit_ != nullptr : !IsWindow(edit_)) {
         if (edit_) DestroyWindow(std::exchange(edit_, nullptr));
         if (kind() != CBS_DROPDOWNLIST) {
-            edit_ = CreateWindowExW(0, u"edit", u"",
-                                    WS_CHILD | WS_VISIBLE | (own & CBS_AUTOHSCROLL ? ES_AUTOHSCROLL : 0), 0, 0,
-                                    0, 0, window(), reinterpret_cast<void*>(std::intptr_t{1001}), nullptr,
-                                    nullptr);
+            edit_ = CreateWindowExW(
+                0, u"edit", u"", WS_CHILD | WS_VISIBLE | (own & CBS_AUTOHSCROLL ? ES_AUTOHSCROLL : 0), 0, 0,
+                0, 0, window(), reinterpret_cast<void*>(std::intptr_t{1001}), nullptr, nullptr);
             SetWindowLongPtrW(edit_, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(edit_procedure));
         }
     }
@@ -130,7 +134,8 @@ void combo_control::changed() {
 draw::rectangle combo_control::place_of_open_list() const {
     const draw::rectangle own = outer_on_screen(window());
     const combo_list& its_list = *rows();
-    const int edges = 2, each = its_list.row_height(), count = std::max<int>(1, static_cast<int>(its_list.count()));
+    const int edges = 2, each = its_list.row_height(),
+              count = std::max<int>(1, static_cast<int>(its_list.count()));
     const int given = given_height_ - closed_height() - edges;
     const int most = given >= each ? given : default_rows * each;
     const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;
@@ -218,10 +223,10 @@ void combo_control::show_chosen() {
 void combo_control::text_typed() {
     if (!rows()) return;
     const std::u16string typed = edit_text();
-    const auto found =
-        typed.empty() ? none
-                      : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                      reinterpret_cast<LPARAM>(typed.c_str())));
+    const auto found = typed.empty()
+                           ? none
+                           : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                           reinterpret_cast<LPARAM>(typed.c_str())));
     before_ = none;
     if (rows()) rows()->look_at(open_ ? found : none);
 }
@@ -331,9 +336,7 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
 std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, std::uintptr_t first,
                                                          std::intptr_t second) {
     switch (number) {
-        case CB_SHOWDROPDOWN:
-            first ? open() : close(false);
-            return 1;
+        case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;
         case CB_GETDROPPEDSTATE: return open_ || kind() == CBS_SIMPLE;
         case CB_SETDROPPEDWIDTH:
             dropped_width_ = static_cast<int>(std::min<std::uintptr_t>(first, 0x7FFF));
@@ -376,8 +379,8 @@ void combo_control::describe(accessible& what) {
     if (what.role == accessible_role::unknown)
         what.role = edit_ ? accessible_role::combo_box : accessible_role::drop_list;
     std::u16string text(static_cast<std::size_t>(answer_text(WM_GETTEXTLENGTH, 0, 0)) + 1, 0);
-    text.resize(
-        static_cast<std::size_t>(answer_text(WM_GETTEXT, text.size(), reinterpret_cast<LPARAM>(text.data()))));
+    text.resize(static_cast<std::size_t>(
+        answer_text(WM_GETTEXT, text.size(), reinterpret_cast<LPARAM>(text.data()))));
     what.text = text;
     what.read_only = !edit_;
     what.expandable = kind() != CBS_SIMPLE;
@@ -474,8 +477,8 @@ void combo_control::paint(draw::painter& on) {
     const int row = chosen();
     if (edit_ || row == none || !rows()) return;
     const auto inside = on.clip(text_place());
-    rows()->paint_row(on, static_cast<std::size_t>(row), text_place(), theme::when(!enabled(), state::disabled),
-                      ODS_COMBOBOXEDIT);
+    rows()->paint_row(on, static_cast<std::size_t>(row), text_place(),
+                      theme::when(!enabled(), state::disabled), ODS_COMBOBOXEDIT);
 }
 
 std::unique_ptr<control> make_combo_box(HWND window) { return std::make_unique<combo_control>(window); }

@@ -18,6 +18,7 @@ class combo_list final : public list_box_control {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     HWND owner() const { return owner_; }
+    void belong_to(HWND box);
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling
     using list_box_control::moved_by;

@@ -6,6 +6,11 @@
 
 namespace gui {
 
+void combo_list::belong_to(HWND box) {
+    owner_ = box;
+    changed();
+}
+
 void combo_list::look_at(int row) {
     choose_only(row);
     show_row(row);
@@ -75,8 +80,6 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
 }
 
 std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (number == WM_CREATE)
-        owner_ = static_cast<HWND>(reinterpret_cast<const CREATESTRUCTW*>(second)->lpCreateParams);
     if (is_open_list())
         if (const auto answer = answer_open(number, second)) return *answer;
     return gone() ? 0 : list_box_control::handle(number, first, second);

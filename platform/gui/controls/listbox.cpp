@@ -188,9 +188,9 @@ std::intptr_t list_box_control::handle(std::uint32_t number, std::uintptr_t firs
         case WM_HSCROLL:
         case WM_VSCROLL: {
             const bool upright = number == WM_VSCROLL;
-            if (const auto to = scrolled(first, upright ? top_ : across_,
-                                         upright ? 1 : font().average_width(),
-                                         upright ? rows_in_view() : area().width()))
+            if (const auto to =
+                    scrolled(first, upright ? top_ : across_, upright ? 1 : font().average_width(),
+                             upright ? rows_in_view() : area().width()))
                 upright ? scroll_to(*to, across_) : scroll_to(top_, *to);
             return 0;
         }

@@ -1,9 +1,9 @@
 // List boxes: rows of text, of which one or, with LBS_MULTIPLESEL or LBS_EXTENDEDSEL, several are chosen.
 // Rows count from 0.
 //
-// All is asked and told by messages with the names that programs know. LB_GETTEXT gets the room of its buffer,
-// the ending 0 included, in the upper half of its first parameter; `text` below is simpler. A change by the
-// user is told as LBN_SELCHANGE, a change by a message is not.
+// All is asked and told by messages with the names that programs know. LB_GETTEXT gets the room of its
+// buffer, the ending 0 included, in the upper half of its first parameter; `text` below is simpler. A change
+// by the user is told as LBN_SELCHANGE, a change by a message is not.
 //
 // Owner-drawn rows are drawn by the parent, or, after `show_pictures`, by the list itself. A list with a
 // horizontal scroll bar is as wide as its widest row, unless LB_SETHORIZONTALEXTENT tells another width.

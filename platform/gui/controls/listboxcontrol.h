@@ -45,9 +45,7 @@ class list_box_control : public control {
 
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
-    bool has_row(std::int64_t row) const {
-        return row >= 0 && row < static_cast<std::int64_t>(rows_.size());
-    }
+    bool has_row(std::int64_t row) const { return row >= 0 && row < static_cast<std::int64_t>(rows_.size()); }
     int current() const;
     void choose_only(int row);  // none: nothing
     void show_row(int row);

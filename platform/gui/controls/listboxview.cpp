@@ -38,8 +38,8 @@ void list_box_control::invalidate_row(std::int64_t row) { invalidate(place_of(ro
 
 // The parent tells the height of rows that it draws, once.
 void list_box_control::measure() {
-    if (std::exchange(asked_height_, true) || pictures_ || !is(LBS_OWNERDRAWFIXED)) return;
     const DRAWITEMSTRUCT item = drawn_for();
+    if (!item.hwndItem || std::exchange(asked_height_, true) || pictures_ || !is(LBS_OWNERDRAWFIXED)) return;
     MEASUREITEMSTRUCT wish{item.CtlType, item.CtlID, 0, 0, static_cast<std::uint32_t>(row_height()), 0};
     SendMessageW(GetParent(item.hwndItem), WM_MEASUREITEM, item.CtlID, reinterpret_cast<LPARAM>(&wish));
     if (!gone() && wish.itemHeight) height_ = static_cast<int>(std::min(wish.itemHeight, 0xFFFFU));
@@ -145,9 +145,7 @@ void list_box_control::drag_to(draw::point place) {
     pointer_ = place;
     const draw::rectangle room = area();
     if (place.y < 0 || place.y >= room.bottom) SetTimer(window(), scroll_timer, scroll_time, nullptr);
-    const int down = place.y < 0                ? -1
-                     : place.y >= room.bottom ? rows_in_view()
-                                              : place.y / row_height();
+    const int down = place.y < 0 ? -1 : place.y >= room.bottom ? rows_in_view() : place.y / row_height();
     const int row = std::clamp(top_ + down, 0, static_cast<int>(rows_.size()) - 1);
     if (row != caret_ && (!several() || is(LBS_EXTENDEDSEL))) choose(row, several(), false);
 }

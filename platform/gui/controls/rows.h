@@ -22,7 +22,8 @@ void merge_sort(std::vector<Item>& items, After after) {
             std::size_t a = begin, b = middle, to = begin;
             // Mostly in order already.
             if (b < end && !after(items[middle - 1], items[middle])) b = end + 1;
-            while (a < middle && b < end) merged[to++] = std::move(after(items[a], items[b]) ? items[b++] : items[a++]);
+            while (a < middle && b < end)
+                merged[to++] = std::move(after(items[a], items[b]) ? items[b++] : items[a++]);
             while (a < middle) merged[to++] = std::move(items[a++]);
             if (b > end) b = middle;
             while (b < end) merged[to++] = std::move(items[b++]);
