@@ -121,6 +121,13 @@ TEST(ListBoxes, SortedAsPeopleDo) {
     fill(list);
     send(list, LB_ADDSTRING, 0, u"Äpfel");
     EXPECT_EQ(all(list), u"Äpfel Apple apricot Banana Cherry Pear Plum ");
+
+    const HWND later = form.add(u"listbox", list_style, u"", {160, 10, 300, 110});
+    fill(later);
+    send(later, LB_SETCURSEL, 2);
+    set_style(later, {style_of(later).style | LBS_SORT, 0});
+    EXPECT_EQ(all(later), u"Apple apricot Banana Cherry Pear Plum ");
+    EXPECT_EQ(send(later, LB_GETCURSEL), 5);
 }
 
 TEST(ListBoxes, OneRowByPointerAndKeys) {

@@ -55,18 +55,21 @@ draw::rectangle combo_control::text_place() const {
             closed_height() - 3};
 }
 
-HWND combo_control::make_list(bool open) {
-    const std::uint32_t own = style();
-    const std::uint32_t its_style = (open ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE) | WS_VSCROLL |
-                                    LBS_NOTIFY | (own & CBS_SORT ? LBS_SORT : 0) |
-                                    (own & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0);
-    const std::uint32_t direction =
-        style_of(window()).extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR);
-    const HWND made =
-        CreateWindowExW(direction | (open ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE),
-                        u"combolbox", u"", its_style, 0, 0, 0, 0, window(),
-                        open ? nullptr : reinterpret_cast<void*>(std::intptr_t{1000}), nullptr, nullptr);
-    if (auto* const own = control_of<combo_list>(made)) own->belong_to(window());
+styles combo_control::list_styles() const {
+    const styles own = style_of(window());
+    const bool opens = kind() != CBS_SIMPLE;
+    return {(opens ? WS_POPUP | WS_BORDER : WS_CHILD | WS_VISIBLE) | WS_VSCROLL | LBS_NOTIFY |
+                (own.style & CBS_SORT ? LBS_SORT : 0) |
+                (own.style & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0),
+            (own.extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR)) |
+                (opens ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE)};
+}
+
+HWND combo_control::make_list() {
+    list_styles_ = list_styles();
+    const HWND made = CreateWindowExW(list_styles_.extended_style, u"combolbox", u"", list_styles_.style, 0,
+                                      0, 0, 0, window(), nullptr, nullptr, nullptr);
+    if (auto* const its_list = control_of<combo_list>(made)) its_list->belong_to(window());
     return made;
 }
 
@@ -82,10 +85,10 @@ void combo_control::make_parts() {
             SetWindowLongPtrW(edit_, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(edit_procedure));
         }
     }
-    const bool opens = kind() != CBS_SIMPLE;
-    if (list_ && opens == !(style_of(list_).style & WS_CHILD)) return;
-    const HWND old = std::exchange(list_, make_list(opens));
-    if (!old) return;
+    const styles wanted = list_styles();
+    if (wanted.style == list_styles_.style && wanted.extended_style == list_styles_.extended_style) return;
+    if (!((wanted.style ^ list_styles_.style) & WS_CHILD)) return set_style(list_, list_styles_ = wanted);
+    const HWND old = std::exchange(list_, make_list());
     const int count = static_cast<int>(SendMessageW(old, LB_GETCOUNT, 0, 0));
     for (int row = 0; row < count; ++row) {
         const std::u16string text = list_box::text(old, row);
@@ -397,7 +400,7 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
             given_height_ = area().height();
             const std::intptr_t result = control::handle(number, first, second);
             if (gone()) return result;
-            list_ = make_list(kind() != CBS_SIMPLE);
+            list_ = make_list();
             if (!gone()) changed();
             return result;
         }

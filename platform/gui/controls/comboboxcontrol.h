@@ -67,7 +67,8 @@ class combo_control final : public control {
     bool at_left() const;  // the button
 
     void make_parts();
-    HWND make_list(bool open);
+    styles list_styles() const;
+    HWND make_list();
     void arrange();
     void open();
     draw::rectangle place_of_open_list() const;
@@ -89,6 +90,7 @@ class combo_control final : public control {
     void describe(accessible& what);
 
     HWND edit_ = nullptr, list_ = nullptr;
+    styles list_styles_{};
     int given_height_ = 0;   // with its list open
     int field_height_ = 0;   // 0: as the font wants
     int dropped_width_ = 0;  // at least

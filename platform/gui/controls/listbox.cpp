@@ -42,6 +42,7 @@ std::intptr_t list_box_control::add(std::intptr_t place, const char16_t* text) {
     const auto at = static_cast<std::size_t>(place);
     if (widest_ != none && style() & WS_HSCROLL) widest_ = none;
     rows_.insert(at, std::move(added));
+    sorted_ = sorted_ && is(LBS_SORT);
     for (int* const each : {&caret_, &anchor_})
         if (*each >= place) ++*each;
     rows_changed(at, true);
@@ -61,9 +62,21 @@ std::intptr_t list_box_control::remove(std::intptr_t place) {
 
 void list_box_control::clear() {
     rows_.clear();
+    sorted_ = true;
     top_ = across_ = 0;
     caret_ = anchor_ = widest_ = none;
     rows_changed(0, true);
+}
+
+// It has got the style when there were rows already.
+void list_box_control::sort() {
+    if (std::exchange(sorted_, true)) return;
+    const bool one = !several();
+    rows_.put_in_order(rows_.sorted([](const auto& a, const auto& b) {
+        return shr_text_compare_no_case(a.row->text.c_str(), b.row->text.c_str()) > 0;
+    }));
+    const std::size_t first = rows_.next_chosen();
+    caret_ = anchor_ = one && first != rows_.none ? static_cast<int>(first) : none;
 }
 
 std::intptr_t list_box_control::find(std::uintptr_t after, std::intptr_t text) const {

@@ -68,6 +68,7 @@ class list_box_control : public control {
     std::intptr_t add(std::intptr_t place, const char16_t* text);
     std::intptr_t remove(std::intptr_t place);
     void clear();
+    void sort();
     std::intptr_t find(std::uintptr_t after, std::intptr_t text) const;
     std::intptr_t set_chosen(bool chosen, std::int32_t row);
     std::intptr_t copy_text(std::uintptr_t row_and_room, char16_t* to) const;
@@ -99,6 +100,7 @@ class list_box_control : public control {
     int height_ = 0;                    // of a row, when it is told
     bool asked_height_ = false;
     bool updates_ = false;  // the bars, soon
+    bool sorted_ = true;    // the rows that are there, by their texts
     bool dragging_ = false;
     draw::point pointer_;
     std::vector<std::int32_t> stops_;

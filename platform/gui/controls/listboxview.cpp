@@ -77,6 +77,7 @@ void list_box_control::update_bars() {
 
 void list_box_control::changed() {
     widest_ = none;
+    if (is(LBS_SORT)) sort();
     measure();
     if (!gone()) scroll_to(top_, across_);
     if (!gone()) rows_changed(0, true);
