@@ -75,7 +75,6 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
               [this](const std::string& id) {
                   connection_->set(leader_, connection_->atoms().sm_client_id, XCB_ATOM_STRING, id);
               }),
-      readers([this] { sink_.take({gui::input_kind::reader}); }),
       keyboard_(*connection_),
       leader_(make_leader(*connection_)) {
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE | XCB_EVENT_MASK_STRUCTURE_NOTIFY;
@@ -112,6 +111,10 @@ void display::forget_memory() {
 
 void display::run() {
     keep_signals_away();
+    // What the first window can do without.
+    jobs.later(std::chrono::milliseconds(200), [this] { keyboard_.prepare(); });
+    jobs.later(std::chrono::milliseconds(400),
+               [this] { readers.emplace([this] { sink_.take({gui::input_kind::reader}); }); });
     while (!jobs.ended()) {
         bool busy = jobs.run();
         if (jobs.ended()) break;
@@ -132,11 +135,11 @@ void display::run() {
         pollfd wait[]{{jobs.wake_up(), POLLIN, 0},
                       {lost_ ? -1 : xcb_get_file_descriptor(*connection_), POLLIN, 0},
                       {session.descriptor(), POLLIN, 0},
-                      readers.waits_for()};
+                      readers ? readers->waits_for() : pollfd{-1, 0, 0}};
         // The first wait that ends; -1 has none.
         const auto shorter = [](int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; };
-        poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers.milliseconds()));
-        readers.handle();
+        poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers ? readers->milliseconds() : -1));
+        if (readers) readers->handle();
         if (wait[2].revents) session.handle();
     }
     if (!lost_) xcb_flush(*connection_);

@@ -52,7 +52,7 @@ class display {
     pointers pointer_shapes;
     x11::input_method input_method;
     x11::session session;
-    assistance readers;
+    std::optional<assistance> readers;  // some time after the first window
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
     xcb_timestamp_t user_time() const { return user_time_; }

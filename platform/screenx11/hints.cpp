@@ -104,9 +104,14 @@ void toplevel::change_state(bool add, xcb_atom_t first, xcb_atom_t second) {
 }
 
 void toplevel::title(const std::string& text) {
-    for (const xcb_atom_t property : {connection_.atoms().name, connection_.atoms().icon_name,
-                                      xcb_atom_t{XCB_ATOM_WM_NAME}, xcb_atom_t{XCB_ATOM_WM_ICON_NAME}})
-        connection_.set(number_, property, connection_.atoms().utf8, text);
+    const atom_table& atoms = connection_.atoms();
+    connection_.set(number_, atoms.name, atoms.utf8, text);
+    connection_.set(number_, atoms.icon_name, atoms.utf8, text);
+    // Older programs read these, and most of them only plain letters.
+    const bool plain = std::ranges::all_of(text, [](char one) { return one >= 0; });
+    const xcb_atom_t type = plain ? xcb_atom_t{XCB_ATOM_STRING} : atoms.utf8;
+    connection_.set(number_, XCB_ATOM_WM_NAME, type, text);
+    connection_.set(number_, XCB_ATOM_WM_ICON_NAME, type, text);
 }
 
 void toplevel::icon(const std::vector<std::uint32_t>& sizes) {

@@ -42,10 +42,6 @@ keyboard::keyboard(const connection& display) : connection_(display) {
     if (!context_) throw std::bad_alloc();
     // Whoever reads a terminal can do nothing about oddities in a layout.
     xkb_context_set_log_level(context_.get(), XKB_LOG_LEVEL_CRITICAL);
-    if (xkb_compose_table* const table = compose_table(context_.get())) {
-        compose_.reset(xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS));
-        xkb_compose_table_unref(table);
-    }
 
     if (xkb_x11_setup_xkb_extension(display, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
                                     XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &first_event_,
@@ -58,16 +54,22 @@ keyboard::keyboard(const connection& display) : connection_(display) {
                                  XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT,
                                  XCB_XKB_PER_CLIENT_FLAG_DETECTABLE_AUTO_REPEAT, 0, 0, 0);
     }
-    read_map();
 }
 
-void keyboard::read_map() {
+bool keyboard::prepare() {
+    if (keys_) return true;
+    if (!compose_)
+        if (xkb_compose_table* const table = compose_table(context_.get())) {
+            compose_.reset(xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS));
+            xkb_compose_table_unref(table);
+        }
     if (device_ >= 0)
         map_.reset(xkb_x11_keymap_new_from_device(context_.get(), connection_, device_,
                                                   XKB_KEYMAP_COMPILE_NO_FLAGS));
     // Displays without the extension have the keys of a usual keyboard, at best.
     if (!map_) map_.reset(xkb_keymap_new_from_names(context_.get(), nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS));
     keys_.reset(map_ ? xkb_state_new(map_.get()) : nullptr);
+    return keys_ != nullptr;
 }
 
 bool keyboard::handle(const xcb_generic_event_t& event) {
@@ -76,7 +78,7 @@ bool keyboard::handle(const xcb_generic_event_t& event) {
     if (state.xkbType == XCB_XKB_STATE_NOTIFY)
         state_ = static_cast<std::uint16_t>(state.mods | state.ptrBtnState | state.group << group_shift);
     else
-        read_map();
+        keys_.reset();  // another layout
     return true;
 }
 
@@ -85,14 +87,14 @@ void keyboard::set_state(std::uint16_t state) {
 }
 
 std::uint16_t keyboard::key_of(std::uint8_t code, std::uint16_t state) {
-    if (!keys_) return 0;
+    if (!prepare()) return 0;
     set_state(state);
     return virtual_key(map_.get(), keys_.get(), code);
 }
 
 key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
     key_meaning result;
-    if (!keys_) return result;
+    if (!prepare()) return result;
     result.key = key_of(code, state);
     const xkb_keysym_t symbol = xkb_state_key_get_one_sym(keys_.get(), code);
     char text[64];

@@ -37,12 +37,15 @@ class keyboard {
     std::uint16_t key_of(std::uint8_t code, std::uint16_t state);
     // Modifiers and buttons as the layer above wants them, from the state in an event.
     static std::uint8_t modifiers(std::uint16_t state);
-    void forget_compose() { xkb_compose_state_reset(compose_.get()); }
+    void forget_compose() {
+        if (compose_) xkb_compose_state_reset(compose_.get());
+    }
 
     std::uint16_t state() const { return state_; }  // as last reported
+    // Layout and dead keys are read when they are first needed, which takes some milliseconds, or here.
+    bool prepare();  // false when there is no layout
 
   private:
-    void read_map();
     void set_state(std::uint16_t state);
 
     const connection& connection_;

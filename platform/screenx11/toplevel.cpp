@@ -232,7 +232,7 @@ void toplevel::handle(const xcb_generic_event_t& event) {
             present();
             break;
         case XCB_UNMAP_NOTIFY: shown_ = false; break;
-        case XCB_CONFIGURE_NOTIFY: place_moved_ = true; break;
+        case XCB_CONFIGURE_NOTIFY: note_move((event.response_type & 0x80) != 0); break;
         case XCB_PROPERTY_NOTIFY: {
             const xcb_atom_t atom = reinterpret_cast<const xcb_property_notify_event_t&>(event).atom;
             if (atom == connection_.atoms().presented) presented();
@@ -280,8 +280,21 @@ void toplevel::look_again(moment when) {
     });
 }
 
+// A window manager changes size and place one after the other, and then says that it has done so. Not all do.
+void toplevel::note_move(bool done) {
+    if (done || popup() || !display_.managed()) {
+        place_moved_ = true;
+        return;
+    }
+    if (std::exchange(move_begun_, true)) return;
+    display_.jobs.later(short_patience / 4, [self = shared_from_this()] {
+        if (self->move_begun_) self->place_moved_ = true;
+    });
+}
+
 // The display tells places within the frame, so it is asked once for all changes at hand.
 void toplevel::read_place() {
+    move_begun_ = false;
     if (!mapped_ || popup()) return;
     const auto geometry_asked = xcb_get_geometry(connection_, number_);
     const auto place_asked = xcb_translate_coordinates(connection_, number_, connection_.root(), 0, 0);

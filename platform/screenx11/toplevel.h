@@ -62,6 +62,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void write_state();
     void change_state(bool add, xcb_atom_t first, xcb_atom_t second = XCB_ATOM_NONE);
     void configure();
+    void note_move(bool done);
     void read_place();
     void compare_place();
     void compare_state();
@@ -90,7 +91,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     gui::surface_state state_ = gui::surface_state::hidden;  // what the program knows
     bool mapped_ = false;                                    // asked for
     bool shown_ = false;                                     // the display shows it
-    bool place_moved_ = false, state_moved_ = false;
+    bool place_moved_ = false, state_moved_ = false, move_begun_ = false;
     bool modal_ = false, topmost_ = false, activate_ = false;
     draw::size least_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;

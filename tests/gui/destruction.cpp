@@ -1,5 +1,6 @@
 // Scripts run in the middle of any message, and may destroy any window there.
 #include "draw/painter.h"
+#include "gui/framebar.h"
 #include "user.h"
 
 namespace {
@@ -8,6 +9,15 @@ constexpr std::uint32_t all_scroll = WS_VSCROLL | WS_HSCROLL;
 
 struct family {
     HWND owner = nullptr, form = nullptr, child = nullptr, sheet = nullptr;
+};
+
+struct plain_bar final : gui::frame_bar {
+    int height(int) override { return 19; }
+    void paint(draw::painter& on, const draw::rectangle& area) override { on.fill(area, draw::white); }
+    void point_at(draw::point) override {}
+    void leave() override {}
+    void press(draw::point) override {}
+    void press_key(char16_t) override {}
 };
 
 // Everything that people and programs do with windows, as far as these are still there.
@@ -31,6 +41,19 @@ void live(tests::user& user, const char16_t* window_class, family& all) {
     user.drag({all.sheet, {294, 50}}, {all.sheet, {270, 50}});  // by its border
     user.drag({all.child, {288, 20}}, {all.child, {288, 60}});  // the thumb, or the track
     user.wheel({all.child, {5, 5}}, 1);
+    gui::set_frame_bar(all.form, std::make_shared<plain_bar>());
+    user.click({all.form, {20, -5}});
+    user.press("Alt Alt+X");
+    gui::set_caret(all.sheet, {5, 5, 6, 20});
+    gui::overlay outline(all.child);
+    outline.outline({120, 120, 220, 220});
+    user.double_click(all.child);
+    ShowScrollBar(all.child, SB_BOTH, false);
+    SetForegroundWindow(all.owner);
+    ShowWindow(all.owner, SW_MINIMIZE);
+    ShowWindow(all.owner, SW_RESTORE);
+    gui::set_style(all.form, {WS_CAPTION | WS_SYSMENU, WS_EX_TOOLWINDOW});
+    SetWindowPos(all.form, HWND_TOPMOST, 50, 50, 250, 180, 0);
     SetCapture(all.child);
     user.point_at(draw::point{5, 5});
     ShowWindow(all.sheet, SW_MAXIMIZE);

@@ -257,6 +257,19 @@ TEST_F(ShownWindows, AreSizedByPeople) {
     user.resize(top, {400, 300});
     EXPECT_EQ(inner(top).area(), (draw::size{400, 300}));
     EXPECT_EQ(log.take(), "f:WM_SIZING f:WM_SIZE f:WM_EXITSIZEMOVE");
+    static WNDPROC before;
+    before = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(top, GWLP_WNDPROC,
+                          reinterpret_cast<std::intptr_t>(+[](HWND window, std::uint32_t message,
+                                                              WPARAM first, LPARAM second) -> LRESULT {
+                              if (message == WM_GETMINMAXINFO)
+                                  reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {208, 126};
+                              return CallWindowProcW(before, window, message, first, second);
+                          })));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{200, 150}));
+    user.resize(top, {50, 150});
+    EXPECT_EQ(inner(top).area(), (draw::size{50, 150})) << "the window manager insists";
 }
 
 TEST_F(ShownWindows, SheetsAreDraggedByTheirFrames) {
@@ -395,6 +408,10 @@ TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
     EXPECT_EQ(GetFocus(), one);
     user.press("A");
     EXPECT_EQ(log.take(), "one:WM_KEYDOWN one:WM_CHAR one:WM_KEYUP");
+    SetCapture(list);
+    user.click(draw::point{1000, 900});
+    EXPECT_EQ(log.take(), "list:WM_MOUSEMOVE list:WM_LBUTTONDOWN list:WM_LBUTTONUP") << "beside all windows";
+    ReleaseCapture();
 }
 
 TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
@@ -425,6 +442,26 @@ TEST_F(ShownWindows, AreAskedWhenTheSessionEnds) {
     MSG message;
     EXPECT_EQ(GetMessageW(&message, nullptr, 0, 0), 0);
     EXPECT_TRUE(IsWindow(top)) << "the program closes it";
+}
+
+TEST_F(ShownWindows, FramesLookAsTheyDid) {
+    const HWND top = form(u"frames", WS_POPUP | WS_VISIBLE);
+    MoveWindow(top, 0, 0, 480, 330, true);
+    const SCROLLINFO info{sizeof info, SIF_ALL, 0, 99, 20, 30, 0};
+    const HWND sheet =
+        child(top, u"Customers of the north", {10, 10, 230, 150}, framed | WS_VSCROLL | WS_HSCROLL);
+    SetScrollInfo(sheet, SB_VERT, &info, true);
+    SetScrollInfo(sheet, SB_HORZ, &info, true);
+    SendMessageW(sheet, WM_NCACTIVATE, 1, 0);
+    child(top, u"Orders", {250, 10, 470, 150}, framed | WS_VSCROLL, WS_EX_LAYOUTRTL);
+    const HWND icon = child(top, u"An icon", {0, 0, 90, 90}, framed);
+    ShowWindow(icon, SW_MINIMIZE);
+    child(top, u"Tool", {10, 160, 150, 260}, WS_CAPTION | WS_SYSMENU, WS_EX_TOOLWINDOW);
+    child(top, u"", {160, 160, 300, 200}, 0, WS_EX_CLIENTEDGE);
+    child(top, u"", {160, 210, 300, 260}, WS_BORDER);
+    EnableWindow(child(top, u"", {310, 160, 470, 260}, WS_VSCROLL, WS_EX_CLIENTEDGE), false);
+    user.wait();
+    tests::expect_picture(user.picture(top), "frames");
 }
 
 }  // namespace

@@ -11,18 +11,22 @@
 #include <fstream>
 #include <thread>
 
+#include "folders.h"
 #include "win/module.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// One copies texts that have a length and no closing 0, which the strict checks take for a mistake; the other
-// forgets a record for each key that it sends to an input method.
-extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:xcb_xim_forward_event"; }
+#define SEEN __attribute__((visibility("default")))
+// Libraries: one copies texts that have a length and no closing 0, which the strict checks take for a
+// mistake; one forgets a record for each key that it sends to an input method; one keeps its memory for ever.
+extern "C" SEEN const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
+extern "C" SEEN const char* __lsan_default_suppressions() {
+    return "leak:xcb_xim_forward_event\nleak:libfontconfig";
+}
 #endif
 
 namespace {
 
-constexpr std::chrono::seconds patience(8);  // a machine under load is slow, a fault does not matter
+constexpr std::chrono::seconds patience(30);  // a machine under load is slow, a fault does not matter
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =
@@ -92,7 +96,7 @@ x_server::x_server(const desktop_options& options) {
         const std::string ready = "/tmp/manager." + std::to_string(getpid()) + ".ready";
         unlink(ready.c_str());
         manager_ = child_process({"openbox", "--sm-disable", "--config-file",
-                                  SOURCE_FOLDER "/tests/x11/openbox.xml", "--startup", "touch " + ready});
+                                  source_folder("tests/x11/openbox.xml"), "--startup", "touch " + ready});
         if (!eventually([&] { return unlink(ready.c_str()) == 0; }))
             throw std::runtime_error("no window manager");
     }

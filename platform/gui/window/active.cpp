@@ -53,6 +53,13 @@ HWND next_active(HWND window) {
     return nullptr;
 }
 
+// An open list or menu must also know of a press beside this program's windows, to close.
+void grab_for_popup(HWND window, bool grab) {
+    const HWND top = window ? top_of(window) : nullptr;
+    const top_part* const its_top = top_part_of(top);
+    if (its_top && its_top->shown && is_popup(facts_of(top))) its_top->shown->grab_pointer(grab);
+}
+
 }  // namespace
 
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
@@ -110,12 +117,13 @@ void raise_modal_over(HWND disabled) {
     HWND best = nullptr;
     {
         std::scoped_lock guard(win::the_desk().lock);
-        for (const win::window* each = win::the_desk().desktop.first_child; each && !best;
-             each = each->next) {
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next) {
             if (!each->part || each->thread_id != win::this_thread_id()) continue;
-            if ((each->style & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE) continue;
+            if ((each->style & shown_states) != WS_VISIBLE) continue;
             const top_part* const top = static_cast<const part&>(*each->part).top.get();
-            if (each->owner == disabled || (top && top->modal)) best = each->handle;
+            const bool modal = top && top->modal;
+            if (modal || (!best && each->owner == disabled)) best = each->handle;
+            if (modal) break;
         }
     }
     if (!best) return;
@@ -212,6 +220,10 @@ HWND SetCapture(HWND window) {
     gui::thread_state& state = gui::mine();
     if (window && !gui::is_mine(window)) return nullptr;
     const HWND old = std::exchange(state.capture, window);
+    if (old != window) {
+        gui::grab_for_popup(old, false);
+        gui::grab_for_popup(window, true);
+    }
     if (old && old != window) SendMessageW(old, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(window));
     return old;
 }

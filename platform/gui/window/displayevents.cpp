@@ -24,32 +24,33 @@ void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     if (const HWND window = std::exchange(state.sized, nullptr)) SendMessageW(window, WM_EXITSIZEMOVE, 0, 0);
 }
 
+// The outer area that a window agrees to in place of the one that the user drags it to.
+draw::rectangle agreed_place(const facts& window, const draw::rectangle& wished) {
+    const MINMAXINFO limits = limits_of(window.window);
+    const auto limited = [](int length, int least, int most) {
+        return std::clamp(length, least, std::max(least, most));
+    };
+    RECT area = as_rect(wished);
+    area.right = area.left + limited(wished.width(), limits.ptMinTrackSize.x, limits.ptMaxTrackSize.x);
+    area.bottom = area.top + limited(wished.height(), limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y);
+    SendMessageW(window.window, WM_SIZING, WMSZ_BOTTOMRIGHT, reinterpret_cast<LPARAM>(&area));
+    return as_rectangle(area);
+}
+
 // Windows that the user or the window manager has moved.
 void take_place(const input& what) {
     const facts found = facts_of(what.window);
-    if (!found) return;
     const edges frame = display_frame_of(found);
-    const draw::rectangle outer{what.place.left - frame.left, what.place.top - frame.top,
-                                what.place.right + frame.right, what.place.bottom + frame.bottom};
-    if (outer == found.outer) return;
-    RECT wanted = as_rect(outer);
-    if (outer.area() != found.outer.area()) {
-        const MINMAXINFO limits = limits_of(what.window);
-        wanted.right = wanted.left + std::clamp(outer.width(), limits.ptMinTrackSize.x,
-                                                std::max(limits.ptMinTrackSize.x, limits.ptMaxTrackSize.x));
-        wanted.bottom = wanted.top + std::clamp(outer.height(), limits.ptMinTrackSize.y,
-                                                std::max(limits.ptMinTrackSize.y, limits.ptMaxTrackSize.y));
-        SendMessageW(what.window, WM_SIZING, WMSZ_BOTTOMRIGHT, reinterpret_cast<LPARAM>(&wanted));
-    }
-    const draw::rectangle agreed = as_rectangle(wanted);
-    WINDOWPOS wish{what.window,
-                   nullptr,
-                   agreed.left,
-                   agreed.top,
-                   agreed.width(),
-                   agreed.height(),
-                   SWP_NOZORDER | SWP_NOACTIVATE};
-    place_window(wish);
+    const draw::rectangle wished{what.place.left - frame.left, what.place.top - frame.top,
+                                 what.place.right + frame.right, what.place.bottom + frame.bottom};
+    if (!found || wished == found.outer) return;
+    draw::rectangle place = wished.area() == found.outer.area() ? wished : agreed_place(found, wished);
+    top_part* const top = top_part_of(what.window);
+    if (!top) return;
+    // A window manager that insists gets its way, or the two would go on for ever.
+    if (place != wished && std::exchange(top->refused, wished) == wished) place = wished;
+    SetWindowPos(what.window, nullptr, place.left, place.top, place.width(), place.height(),
+                 SWP_NOZORDER | SWP_NOACTIVATE);
     mine().sized = what.window;
     end_sizing(nullptr, 0, 0, 0);
 }

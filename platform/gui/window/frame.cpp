@@ -21,6 +21,8 @@ draw::rectangle caption_of(const facts& window) {
     return {frame.left, frame.right, window.outer.width() - frame.right, frame.top};
 }
 
+bool is_mirrored(const facts& window) { return window.extended_style & WS_EX_LAYOUTRTL; }
+
 caption_buttons buttons_of(const facts& window) {
     const draw::rectangle bar = caption_of(window);
     caption_buttons found;
@@ -35,6 +37,11 @@ caption_buttons buttons_of(const facts& window) {
     found.close = next();
     if (window.has(WS_MAXIMIZEBOX)) found.maximise = next();
     if (window.has(WS_MINIMIZEBOX)) found.minimise = next();
+    if (is_mirrored(window))
+        for (draw::rectangle* area : {&found.close, &found.maximise, &found.minimise})
+            if (!area->empty())
+                *area = {window.outer.width() - area->right, area->top, window.outer.width() - area->left,
+                         area->bottom};
     return found;
 }
 
@@ -69,11 +76,13 @@ void paint_caption(draw::painter& on, const facts& window) {
            HTMINBUTTON, buttons.minimise);
     draw::rectangle room = bar.shrunk(4, 0);
     for (const draw::rectangle& taken : {buttons.close, buttons.maximise, buttons.minimise})
-        if (!taken.empty()) room.right = taken.left - 4;
+        if (!taken.empty()) is_mirrored(window) ? room.left = taken.right + 4 : room.right = taken.left - 4;
     draw::text_options options;
     options.down = draw::level::middle;
     options.single = true;
     options.too_long = draw::shorten::end;
+    options.right_to_left = is_mirrored(window);
+    if (options.right_to_left) options.across = draw::align::right;
     on.write(room, title_of(window.window), *theme::caption_font(),
              theme::text_colour(theme::part::caption, state), options);
 }

@@ -115,6 +115,11 @@ auto asked(HWND window, Call call) -> decltype(call()) {
     }
 }
 
+// Lets a window's thread tell the reader how things stand, after what is posted already.
+void look_soon(HWND window) {
+    post_call(window, [] { mine().told_reader = false; });
+}
+
 class all_windows final : public accessible_windows {
     std::vector<HWND> children(HWND window) override {
         std::scoped_lock guard(win::the_desk().lock);
@@ -134,7 +139,9 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        return !part && PostMessageW(window, BM_CLICK, 0, 0);
+        const bool posted = !part && PostMessageW(window, BM_CLICK, 0, 0);
+        look_soon(window);
+        return posted;
     }
     bool take_focus(HWND window) override {
         return asked(window, [=] {
@@ -196,7 +203,7 @@ void start_reader() {
         reinterpret_cast<open_reader_function>(GetProcAddress(LoadLibraryW(u"access.dll"), "ov_open_reader"));
     if (!open || listening) return;
     listening = open(windows);
-    listening.load()->look(GetForegroundWindow(), nullptr);
+    look_soon(GetForegroundWindow());
 }
 
 }  // namespace gui

@@ -8,21 +8,29 @@ namespace gui {
 namespace {
 
 constexpr int icon_width = 160, icon_height = 26;
+constexpr std::uint32_t unmoved = SWP_NOMOVE | SWP_NOSIZE;
 
 std::uint32_t state_of(std::uint32_t style) { return style & (WS_MINIMIZE | WS_MAXIMIZE); }
 
+// The work area of the monitor that has most to do with this place.
+draw::rectangle room_on_screen(draw::point place) {
+    screen* const shown_on = open_screen();
+    draw::rectangle found;
+    for (const monitor& each : shown_on ? shown_on->monitors() : std::vector<monitor>()) {
+        if (each.primary || found.empty()) found = each.work;
+        if (each.whole.contains(place)) return each.work;
+    }
+    return found.empty() ? draw::rectangle{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)}
+                         : found;
+}
+
 MINMAXINFO limits_of(const facts& window) {
     const edges frame = frame_of(window.style, window.extended_style);
-    draw::rectangle most;
-    if (window.parent) {
-        const draw::rectangle room = facts_of(window.parent).inner;
-        most = {-frame.left, -frame.top, room.width() + frame.right, room.height() + frame.bottom};
-    } else {
-        most = {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-        if (screen* const shown_on = the_screen())
-            for (const monitor& each : shown_on->monitors())
-                if (each.primary || each.whole.contains(window.outer.corner())) most = each.work;
-    }
+    const draw::rectangle room = facts_of(window.parent).inner;
+    const draw::rectangle most = window.parent
+                                     ? draw::rectangle{-frame.left, -frame.top, room.width() + frame.right,
+                                                       room.height() + frame.bottom}
+                                     : room_on_screen(window.outer.corner());
     MINMAXINFO limits{{},
                       {most.width(), most.height()},
                       {most.left, most.top},
@@ -58,14 +66,7 @@ bool show_here(HWND window, int how) {
     if (how == SW_HIDE) {
         if (!was) return false;
         SendMessageW(window, WM_SHOWWINDOW, 0, 0);
-        WINDOWPOS wish{window,
-                       nullptr,
-                       0,
-                       0,
-                       0,
-                       0,
-                       SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_NOZORDER | SWP_HIDEWINDOW};
-        place_window(wish);
+        SetWindowPos(window, nullptr, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE | SWP_NOZORDER | SWP_HIDEWINDOW);
         return true;
     }
     const bool quiet = how == SW_SHOWNOACTIVATE || how == SW_SHOWMINNOACTIVE || how == SW_SHOWNA;
@@ -81,8 +82,7 @@ bool show_here(HWND window, int how) {
     if (was && keeps_state) return true;
     const std::uint32_t rest =
         quiet || state == WS_MINIMIZE || found.parent ? SWP_NOACTIVATE | SWP_NOZORDER : 0;
-    WINDOWPOS wish{window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_SHOWWINDOW | rest};
-    place_window(wish);
+    SetWindowPos(window, nullptr, 0, 0, 0, 0, unmoved | SWP_SHOWWINDOW | rest);
     if (state == WS_MINIMIZE && mine().active == window) leave_active(window);
     return was;
 }
@@ -99,8 +99,7 @@ void show_owned(HWND owner, bool show) {
         its_part->hidden_with_owner = !show;
         SendMessageW(owned, WM_SHOWWINDOW, show, show ? owner_opens : owner_closes);
         SetWindowPos(owned, nullptr, 0, 0, 0, 0,
-                     SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
-                         (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+                     unmoved | SWP_NOZORDER | SWP_NOACTIVATE | (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
     }
 }
 
@@ -125,14 +124,8 @@ void restore_as(HWND window, std::uint32_t state) {
         outer = icon_place(found);
     }
     change_style(window, state, WS_MINIMIZE | WS_MAXIMIZE);
-    WINDOWPOS wish{window,
-                   nullptr,
-                   outer.left,
-                   outer.top,
-                   outer.width(),
-                   outer.height(),
-                   SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state};
-    place_window(wish);
+    SetWindowPos(window, nullptr, outer.left, outer.top, outer.width(), outer.height(),
+                 SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state);
     if ((state == WS_MINIMIZE) != (before == WS_MINIMIZE)) show_owned(window, state != WS_MINIMIZE);
 }
 
