@@ -32,6 +32,9 @@ std::vector<std::byte> give(std::string_view kind) {
     return {begin, begin + own.text.size()};
 }
 
+// Before any thread can ask.
+const bool known = (clipboard_source = give) != nullptr;
+
 }  // namespace
 
 void put_text_on_clipboard(std::u16string_view text) {
@@ -44,7 +47,6 @@ void put_text_on_clipboard(std::u16string_view text) {
         const std::scoped_lock guard(own.lock);
         own.text = std::move(plain);
     }
-    clipboard_source = give;
     shown_on->offer({text_kind});
 }
 
