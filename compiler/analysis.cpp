@@ -63,6 +63,7 @@ value_type script_compiler::analyse_name(name_use& use) {
         object->kind = object_use::own_kind;
         object->line = use.line;
         object->word = found.levels ? word::parent_ : word::this_;
+        object->levels = found.levels;
         use.reader = reader_of(use.line, object, use.word);
         return analyse(use.reader);
     }
@@ -92,8 +93,15 @@ value_type script_compiler::analyse_object(object_use& use) {
         if (owner_.system_class == system_type::function_object::id) fail(use.line, message::no_object_here);
         return {owner_.id};
     }
-    ob_class_id outer = owner_.record->ext->outer_class;
+    const ob_class_id outer = outer_class(use.levels);
     return {outer == no_class ? any_object : outer};
+}
+
+// The class of the object that so many levels up has the own one as its part.
+ob_class_id script_compiler::outer_class(std::uint16_t levels) const {
+    ob_class_id outer = owner_.id;
+    for (; levels && outer != no_class; --levels) outer = ob_get_nested_class(session_, unit_.group, outer);
+    return outer;
 }
 
 value_type script_compiler::analyse_member(member_use& use) {

@@ -1,7 +1,8 @@
 // Calls: which routine is meant, and the code that calls it.
 //
-// A name without an object means a function of the own type; else a global function; else a system function;
-// else, when the first argument is an object that has such a function, that one.
+// A name without an object means a function of the own type; else one of the object that the own one is part
+// of; else a global function; else a system function; else, when the first argument is an object that has
+// such a function, that one.
 #include "calls.h"
 #include "constants.h"
 #include "librarylist.h"
@@ -102,8 +103,10 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     if (has_object)
         if (const call_target* target = search_class(use, unit_.group, owner_.id, arguments, &status))
             return target;
-    if (!use.is_event)
+    if (!use.is_event) {
+        if (const call_target* target = search_around(use, arguments, &status)) return target;
         if (const call_target* target = search_function(use, arguments, &status)) return target;
+    }
     if (!use.arguments.empty() && use.arguments[0]->type.is_object() &&
         !is_enumeration(unit_, use.arguments[0]->type)) {
         ob_class_id first = use.arguments[0]->type.code;
@@ -116,6 +119,26 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     }
     tell_failure(use, status);
     return nullptr;
+}
+
+// Functions of what the own object is part of, as far as they are written in Quillon: those of the system are
+// meant for the own object, or for an argument.
+const call_target* script_compiler::search_around(call_use& use, std::span<const ob_given_argument> arguments,
+                                                  std::uint32_t* status) {
+    for (std::uint16_t levels = 1;; ++levels) {
+        const ob_class_id outer = outer_class(levels);
+        if (outer == no_class) return nullptr;
+        const call_target* target = search_class(use, unit_.group, outer, arguments, status);
+        if (!target || target->looks_at_types) continue;
+        auto* object = unit_.memory.make<object_use>();
+        object->kind = object_use::own_kind;
+        object->line = use.line;
+        object->type = {outer};
+        object->word = word::parent_;
+        object->levels = levels;
+        use.object = object;
+        return target;
+    }
 }
 
 // Nothing is known of the routine until the program runs: the arguments go as they are.

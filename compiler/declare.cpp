@@ -9,6 +9,7 @@
 #include "librarylist.h"
 #include "lifetime.h"
 #include "objects.h"
+#include "parts.h"
 #include "prototypes.h"
 #include "signatures.h"
 #include "systemtypes.h"
@@ -232,6 +233,8 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
+        if (const routine* maker = script_for_parts(unit_, entry_, made))
+            declare_routine(made, *maker, maker);
         for (const routine* each : implied_scripts(unit_, made)) declare_routine(made, *each, each);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
@@ -243,10 +246,17 @@ class declaration {
         return nullptr;
     }
 
-    void declare_field(declared_class& made, const variable& field) {
-        value_type type = type_of(*scope_, field);
+    void declare_field(declared_class& made, variable field) {
+        name_scope::meaning theirs = scope_->find_field(field.line, made.id, field.word);
+        if (theirs.is_indirect) theirs = find_kept_field(made, field);
+        if (!field.type.word && !theirs.is_known)
+            return fail(field.line, message::nothing_inherited, {made.source->word->text, field.word->text});
+        value_type type = field.type.word ? type_of(*scope_, field) : theirs.type;
         if (!can_declare(field, type)) return;
-        auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) | field_flag::instance_variable |
+        if (theirs.is_of_system) field.initial = initial_of_system_field(unit_, *scope_, made, field);
+        // Fields of the system's classes are no instance variables.
+        auto flags = static_cast<std::uint16_t>(flags_of(unit_, type) |
+                                                (theirs.is_of_system ? 0 : field_flag::instance_variable) |
                                                 field.access << field_flag::access_shift);
         constexpr unsigned read_shift = 4, write_shift = 6;
         auto attributes =
@@ -267,6 +277,14 @@ class declaration {
         const bool is_inherited = declared->attributes & field_attribute::redeclared;
         initialise(declared->value, field, type);
         if (is_inherited) check_inherited(made, field, type);
+    }
+
+    // What a function writes while its control is there begins in the field kept_NAME.
+    name_scope::meaning find_kept_field(const declared_class& made, variable& field) {
+        const name* kept = unit_.names.find(u"kept_" + std::u16string(field.word->text));
+        const name_scope::meaning found = scope_->find_field(field.line, made.id, kept);
+        if (found.is_known) field.word = kept;
+        return found;
     }
 
     // It is the ancestor's field, with another initial value.

@@ -100,6 +100,7 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     type.code = promote(compiled, group, type.code);
     meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
     found.is_indirect = reference.attributes & field_attribute::indirect;
+    found.is_of_system = group == session->system_typedef_group;
     constexpr unsigned read_shift = 4, write_shift = 6;
     auto allows = [&](unsigned shift) {
         std::uint32_t access = reference.attributes >> shift & 3;

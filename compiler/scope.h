@@ -16,7 +16,8 @@ class name_scope {
         value_type type;
         std::uint16_t levels = 0;  // up to the outer object that has the field
         bool is_known = false, is_indirect = false;
-        bool is_hidden = false;  // it is there, but not for this class to read
+        bool is_hidden = false;     // it is there, but not for this class to read
+        bool is_of_system = false;  // a field of a system class
     };
     struct local {
         const name* word;

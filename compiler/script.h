@@ -68,6 +68,7 @@ class script_compiler {
     value_type analyse_name(name_use& use);
     name_use* make_name(std::uint32_t line, const name* word);
     value_type analyse_object(object_use& use);
+    ob_class_id outer_class(std::uint16_t levels) const;
     call_use* reader_of(std::uint32_t line, expression* object, const name* word);
     value_type analyse_member(member_use& use);
     value_type analyse_item(item_use& use);
@@ -98,6 +99,8 @@ class script_compiler {
     const call_target* dynamic_target(const call_use& use);
     call_target* search_class(const call_use& use, ob_group* group, ob_class_id class_id,
                               std::span<const ob_given_argument> arguments, std::uint32_t* status);
+    const call_target* search_around(call_use& use, std::span<const ob_given_argument> arguments,
+                                     std::uint32_t* status);
     const call_target* search_function(call_use& use, std::span<const ob_given_argument> arguments,
                                        std::uint32_t* status);
     const name_scope::global_function& find_global_function(const name* word);

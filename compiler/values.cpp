@@ -228,7 +228,7 @@ void script_compiler::emit_object(const expression* object, std::uint16_t levels
         emit(*object);
         return;
     }
-    if (object) levels = as<object_use>(*object).word == word::parent_;
+    if (object) levels = as<object_use>(*object).word == word::parent_ ? as<object_use>(*object).levels : 0;
     if (levels == 0)
         code_.emit(op_push_this);
     else if (levels == 1)

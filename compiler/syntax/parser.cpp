@@ -85,6 +85,8 @@ std::u16string_view parser::take_text() {
     return memory_.keep(without_escapes(scanner_.text_of(text), text.line, errors_));
 }
 
+block parser::parse_body() { return parse_statements(); }
+
 void parser::parse_block(source_entry& entry, source_block_kind kind, bool with_bodies) {
     skip_lines();
     switch (kind) {
@@ -274,6 +276,8 @@ void parser::parse_member(type_declaration& type, variable& section) {
     parse_access(words);
     if (take(token_kind::colon))
         section = words;
+    else if (at(token_kind::name) && peek(1).is(token_kind::equal))  // an inherited field
+        parse_names(words, type.fields);
     else
         parse_declarators(words, type.fields);
 }
@@ -308,6 +312,9 @@ void parser::parse_variables(std::vector<variable>& variables) {
 }
 void parser::parse_declarators(variable words, std::vector<variable>& variables) {
     words.type = parse_type_name();
+    parse_names(words, variables);
+}
+void parser::parse_names(const variable& words, std::vector<variable>& variables) {
     do {
         variable made = words;
         made.line = peek().line;

@@ -18,6 +18,8 @@ class parser {
     void parse_block(source_entry& entry, source_block_kind kind, bool with_bodies);
     // The whole text is one expression.
     expression* parse_condition();
+    // The whole text is statements.
+    block parse_body();
 
   private:
     // Tokens.
@@ -53,6 +55,7 @@ class parser {
     void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
+    void parse_names(const variable& words, std::vector<variable>& variables);
     type_declaration* current_type(source_entry& entry, const name* wanted);
     routine parse_routine_head();
     void finish_external(routine& made, std::u16string_view spelling);

@@ -80,6 +80,7 @@ struct name_use : expression {
 struct object_use : expression {
     static constexpr expression_kind own_kind = expression_kind::object;
     quillon::word word;
+    std::uint16_t levels = 1;  // up to the outer object that `parent` means
 };
 struct member_use : expression {
     static constexpr expression_kind own_kind = expression_kind::member;
@@ -194,7 +195,7 @@ struct written_bound {
 struct variable {
     const name* word;
     std::uint32_t line;
-    type_name type;
+    type_name type;  // none for a field that is inherited and begins with another value
     bool is_array = false;
     std::span<const written_bound> bounds = {};
     expression* initial = nullptr;

@@ -1,32 +1,42 @@
 # The system classes, declared in the text files of this folder.
 #   systemtypes.h      their numbers by name, which the runtime is compiled with
 #   system_library     their library, which the runtime's own objects make; an object to link
+#   controls_page      writes what docs/controls.md tells of each class
 #   unbuilt_functions  writes the lists of the functions that are not built yet
 set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
 file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt ${folder}/*.unbuilt)
 
 add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                ${folder}/reader.cpp)
+                                ${folder}/reader.cpp ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
-set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc)
+set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
+            ${generated}/classattributes.h ${generated}/classtables.inc)
 add_custom_command(OUTPUT ${headers}
   COMMAND make_type_header ${folder} ${generated}
   DEPENDS ${declarations})
 target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated})
 
+# The attributes of controls for docs/controls.md.
+add_executable(make_controls_page ${folder}/page.cpp ${folder}/members.cpp ${folder}/numbers.cpp
+                                                   ${folder}/reader.cpp)
+target_include_directories(make_controls_page PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
+ov_precompile(make_controls_page)
+add_custom_target(controls_page COMMAND make_controls_page ${folder} ${PROJECT_SOURCE_DIR}/docs/controls.md)
+add_test(NAME controls_page COMMAND make_controls_page ${folder} ${PROJECT_SOURCE_DIR}/docs/controls.md check)
+
 add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/members.cpp ${folder}/numbers.cpp
                                             ${folder}/reader.cpp)
 set_target_properties(classes PROPERTIES OV_LAYER runtime)
 ov_precompile(classes)
-ov_link(classes PUBLIC runtime shr win)
+ov_link(classes PUBLIC runtime gui draw shr win)
 
 add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${folder}/exports.cpp)
 set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
 ov_precompile(make_system_library)
-ov_link(make_system_library PRIVATE classes runtime shr win)
+ov_link(make_system_library PRIVATE classes runtime gui draw shr win)
 set(library ${generated}/system.ovl ${generated}/system.types)
 add_custom_command(OUTPUT ${library}
   COMMAND make_system_library ${folder} ${library}

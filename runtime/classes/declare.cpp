@@ -204,13 +204,22 @@ void group_declaration::set_initial(ob_index entry, std::uint16_t of_type, const
         ob_set_field_init_value(session_, group_, class_id_, entry, place | group_pool_reference);
         return;
     }
+    value_record* value = ob_get_field_init_value(session_, group_, class_id_, entry);
+    if (of_type == type_double) {
+        const double number = std::strtod(narrow(text).c_str(), nullptr);
+        return value->set_pointer(ob_dup_double(session_, &number));
+    }
     std::int32_t number = text == u"true";
     std::uint16_t enumeration, group_id;
     if (of_type != type_boolean &&
         !ob_enum_reference(session_, group_, text.c_str(), &number, &enumeration, &group_id))
-        number = std::atoi(narrow(text).c_str());
-    value_record* value = ob_get_field_init_value(session_, group_, class_id_, entry);
+        number = static_cast<std::int32_t>(std::strtoll(narrow(text).c_str(), nullptr, 0));
     value->bits = static_cast<std::uint32_t>(number);
+}
+
+void group_declaration::add(const initial_value& declared) {
+    if (declared.type.name.empty()) return report("no ancestor has the field " + narrow(declared.field));
+    add(field{{}, declared.field, declared.type, declared.value});
 }
 
 void group_declaration::add(const attribute& declared) {

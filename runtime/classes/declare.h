@@ -36,6 +36,7 @@ class group_declaration {
     void enter_class(ob_class_id class_id);
     void add_members(const class_declaration& declared, const std::vector<prototype>& prototypes);
     void add(const field& declared);
+    void add(const initial_value& declared);
     void set_initial(ob_index entry, std::uint16_t type, const std::u16string& text);
     void add(const attribute& declared);
     void add(const global_variable& declared);

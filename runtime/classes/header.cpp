@@ -1,6 +1,7 @@
 // Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
-// number; systemevents.inc, with the tables of the system events; and objectitems.inc, which tells the item
-// of the enumeration "object" that stands for a class.
+// number; systemevents.inc, with the tables of the system events; objectitems.inc, which tells the item of
+// the enumeration "object" that stands for a class; classattributes.h and classtables.inc, behind
+// classtables.h.
 //
 //     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES
 #include <map>
@@ -8,7 +9,7 @@
 #include <sstream>
 
 #include "files.h"
-#include "numbers.h"
+#include "tables.h"
 
 using namespace classes;
 
@@ -31,22 +32,6 @@ constexpr char introduction[] =
 )";
 
 std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
-
-std::string identifier(std::u16string_view text) {
-    static const std::set<std::string> taken{
-        "alignas",   "alignof",   "and",       "asm",      "auto",     "bitand",   "bitor",   "bool",
-        "break",     "case",      "catch",     "char",     "class",    "compl",    "concept", "const",
-        "consteval", "constexpr", "constinit", "continue", "decltype", "default",  "delete",  "do",
-        "double",    "else",      "enum",      "explicit", "export",   "extern",   "false",   "float",
-        "for",       "friend",    "goto",      "if",       "inline",   "int",      "long",    "mutable",
-        "namespace", "new",       "noexcept",  "not",      "nullptr",  "operator", "or",      "private",
-        "protected", "public",    "register",  "requires", "return",   "short",    "signed",  "sizeof",
-        "static",    "struct",    "switch",    "template", "this",     "throw",    "true",    "try",
-        "typedef",   "typeid",    "typename",  "union",    "unsigned", "using",    "virtual", "void",
-        "volatile",  "while",     "xor"};
-    std::string name = narrow(text);
-    return taken.contains(name) ? name + "_" : name;
-}
 
 using constants = std::vector<std::pair<std::u16string, int>>;
 
@@ -109,8 +94,8 @@ std::string header(const declarations& all, const std::vector<std::unique_ptr<nu
     return out.str();
 }
 
-// Rows {name, number of arguments, index of the first one} by token, {type, by reference, name}, and {name,
-// token} sorted by code units.
+// Rows {name, number of arguments, index of the first one} by token, {type, by reference, name, source}, and
+// {name, token} sorted by code units.
 std::string event_tables(declarations& all) {
     std::set<std::u16string> types;
     for (const enumeration& each : all.enumerations) types.insert(each.name);
@@ -128,7 +113,7 @@ std::string event_tables(declarations& all) {
             std::string code =
                 types.contains(type) ? "system_type::" + identifier(type) + "::id" : "type_" + narrow(type);
             arguments << "    {" << code << ", " << (one.mode == pass_reference ? "true" : "false") << ", u\""
-                      << narrow(one.name) << "\"},\n";
+                      << narrow(one.name) << "\", argument_source::" << one.source << "},\n";
         }
     }
     std::map<std::u16string, int> sorted;
@@ -137,7 +122,7 @@ std::string event_tables(declarations& all) {
     std::ostringstream names;
     for (const auto& [name, token] : sorted) names << "    {u\"" << narrow(name) << "\", " << token << "},\n";
     return "constexpr event_row events[] = {\n" + events.str() +
-           "};\nconstexpr argument_row arguments[] = {\n" + arguments.str() +
+           "};\nconstexpr event_argument arguments[] = {\n" + arguments.str() +
            "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
 }
 
@@ -166,10 +151,13 @@ int main(int, char** arguments) {
     declarations all = read_system_types(folder);
     auto numbered = number_classes(all);
     std::string tables = event_tables(all);
+    std::string classes = class_tables(all, numbered);
     if (int failure = report_mistakes(all, folder)) return failure;
     std::filesystem::create_directories(target);
     write_file(target / "systemtypes.h", header(all, numbered));
     write_file(target / "systemevents.inc", tables);
     write_file(target / "objectitems.inc", object_items(all));
+    write_file(target / "classattributes.h", attribute_header(numbered));
+    write_file(target / "classtables.inc", classes);
     return 0;
 }

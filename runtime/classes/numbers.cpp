@@ -76,11 +76,11 @@ class numbering {
         return nullptr;
     }
 
-    static bool has_field(const numbered_class* of, const std::u16string& name) {
+    static const field* find_field(const numbered_class* of, const std::u16string& name) {
         for (; of; of = of->ancestor)
             for (const member& each : of->declared->members)
-                if (auto* other = std::get_if<field>(&each.fact); other && other->name == name) return true;
-        return false;
+                if (auto* other = std::get_if<field>(&each.fact); other && other->name == name) return other;
+        return nullptr;
     }
 
     void number_fields(numbered_class& made) {
@@ -88,13 +88,16 @@ class numbering {
         std::set<std::u16string> names;
         for (member& each : made.declared->members) {
             if (auto* one = std::get_if<field>(&each.fact)) {
-                if (!names.insert(one->name).second || has_field(made.ancestor, one->name))
+                if (!names.insert(one->name).second || find_field(made.ancestor, one->name))
                     report(each.where, "the class has this field already");
                 while (one->number > made.field_count)
                     members.push_back(hidden_field(each.where, made.field_count++));
                 if (one->number && one->number != made.field_count)
                     report(each.where, "the field would have number " + std::to_string(made.field_count));
                 one->number = made.field_count++;
+            } else if (auto* again = std::get_if<initial_value>(&each.fact)) {
+                if (const field* inherited = find_field(made.ancestor, again->field))
+                    again->type = inherited->type;
             }
             members.push_back(std::move(each));
         }

@@ -10,11 +10,15 @@ namespace {
 std::u16string widen(std::string_view text) { return {text.begin(), text.end()}; }
 
 // Cuts comment and note off; inside quotes there are none.
-std::string_view without_comment(std::string_view line) {
+std::string_view without_comment(std::string_view line, std::string& note) {
+    constexpr std::string_view mark = " -- ";
     bool quoted = false;
+    note.clear();
     for (std::size_t i = 0; i < line.size(); ++i) {
         if (line[i] == '"') quoted = !quoted;
-        if (!quoted && (line[i] == '#' || line.substr(i, 4) == " -- ")) return line.substr(0, i);
+        const bool has_note = !quoted && line.substr(i, mark.size()) == mark;
+        if (has_note) note = line.substr(i + mark.size());
+        if (has_note || (!quoted && line[i] == '#')) return line.substr(0, i);
     }
     return line;
 }
@@ -57,6 +61,12 @@ class line_reader {
         rest_ = before;
         return false;
     }
+    bool next_is_word(std::string_view wanted) {
+        std::string_view before = rest_;
+        const bool is_next = accept_word(wanted);
+        rest_ = before;
+        return is_next;
+    }
     template <typename Number>
     Number number(const char* what) {
         std::optional<Number> found = optional_number<Number>();
@@ -71,6 +81,12 @@ class line_reader {
         if (!digits.empty() && error == std::errc() && end == digits.data() + digits.size()) return value;
         rest_ = before;
         return std::nullopt;
+    }
+    // Numbers and names joined by '|'.
+    std::string bits() {
+        std::string all(word("style"));
+        while (accept("|")) all += "|" + std::string(word("style"));
+        return all;
     }
     std::u16string value() {
         if (!next_is('"')) return widen(word("value"));
@@ -109,6 +125,15 @@ type_choice read_type(line_reader& line) {
     return type;
 }
 
+// low(w) is called low_w in native code.
+std::string read_source(line_reader& line) {
+    std::string source(line.word("source of the argument"));
+    if (!line.accept("(")) return source;
+    source += "_" + std::string(line.word("part"));
+    line.expect(")");
+    return source;
+}
+
 argument read_argument(line_reader& line) {
     argument read;
     if (line.accept_word("ref"))
@@ -123,6 +148,7 @@ argument read_argument(line_reader& line) {
     } else if (!line.next_is(',') && !line.next_is(')') && !line.next_is(']')) {
         read.name = widen(line.word("argument name"));
     }
+    if (line.accept("=")) read.source = read_source(line);
     return read;
 }
 
@@ -160,6 +186,22 @@ std::string read_export(line_reader& line) {
     return name == "-" ? std::string() : std::string(name);
 }
 
+bool is_at_style_word(line_reader& line) {
+    return std::ranges::any_of(style_words, [&](std::string_view each) { return line.next_is_word(each); });
+}
+
+// style BITS, style not BITS, style BITS-FOR-0 BITS-FOR-1 ...
+void read_styles(line_reader& line, std::vector<style_rule>& rules) {
+    while (is_at_style_word(line)) {
+        style_rule& read = rules.emplace_back(std::string(line.word("style")));
+        const bool is_reversed = line.accept_word("not");
+        do read.bits.push_back(line.bits());
+        while (!line.at_end() && !is_at_style_word(line));
+        read.is_of_truth = read.bits.size() == 1;
+        if (read.is_of_truth) read.bits.insert(is_reversed ? read.bits.end() : read.bits.begin(), "0");
+    }
+}
+
 field read_field(line_reader& line) {
     field read;
     read.number = line.optional_number<std::uint16_t>();
@@ -167,6 +209,22 @@ field read_field(line_reader& line) {
     read.type = read_type(line);
     read.is_private = line.accept_word("private");
     if (line.accept("=")) read.initial = line.value();
+    read_styles(line, read.styles);
+    return read;
+}
+
+initial_value read_initial(line_reader& line) {
+    initial_value read{widen(line.word("field name")), {}};
+    line.expect("=");
+    read.value = line.value();
+    return read;
+}
+
+control read_control(line_reader& line) {
+    control read{std::string(line.word("control"))};
+    if (read.name == "-") read.name.clear();
+    for (std::size_t i = 0; i < style_words.size(); ++i)
+        if (line.accept_word(style_words[i])) read.styles[i] = line.bits();
     return read;
 }
 
@@ -199,10 +257,10 @@ event read_event(line_reader& line) {
     read.name = widen(line.word("event name"));
     if (!line.next_is('(') && !line.next_is('@') && !line.at_end()) {
         std::string_view name = line.word("system event or exported function");
-        if (line.next_is('('))
+        if (line.next_is('(') && !name.starts_with("ovm_"))
             read.exported = name;
         else
-            read.token = widen(name);
+            read.token = widen(name);  // it may tell arguments of its own
     }
     if (line.next_is('(')) read.shape = read_signature(line);
     if (line.accept("@")) read.slot = line.number<std::uint16_t>("slot");
@@ -223,7 +281,7 @@ class file_reader {
 
     void read_line(std::string_view text, std::uint32_t number) {
         where_ = {file_, number};
-        text = without_comment(text);
+        text = without_comment(text, note_);
         line_reader line(text);
         if (line.at_end()) return;
         bool indented = text.front() == ' ' || text.front() == '\t';
@@ -243,12 +301,13 @@ class file_reader {
     }
     template <typename Fact>
     bool add_member(Fact fact, line_reader& line) {
-        return add(*members_, member{where_, std::move(fact)}, line);
+        return add(*members_, member{where_, std::move(fact), note_}, line);
     }
 
     bool read_heading(std::string_view keyword, line_reader& line) {
         members_ = nullptr;
         items_ = nullptr;
+        kind_ = nullptr;
         if (keyword == "class") return read_class(line);
         if (keyword == "group") {
             add(all_.groups, {widen(line.word("group name")), {}}, line);
@@ -261,14 +320,25 @@ class file_reader {
             items_ = line.mistake().empty() ? &all_.enumerations.back().items : &lost_items_;
             return true;
         }
-        if (keyword != "token") return false;
-        system_event event{line.number<std::uint16_t>("token"), widen(line.word("event name")), {}};
+        if (keyword == "kind") {
+            add(all_.kinds, {where_, widen(line.word("kind of controls")), {}, {}}, line);
+            kind_ = line.mistake().empty() ? &all_.kinds.back() : &lost_kind_;
+            return true;
+        }
+        return keyword == "token" && read_event_heading(line);
+    }
+
+    bool read_event_heading(line_reader& line) {
+        system_event event{line.number<std::uint16_t>("token"), widen(line.word("event name")), {}, {}};
         if (event.name != u"-") event.arguments = read_arguments(line);
+        if (line.accept_word("message")) event.message = line.word("message");
+        event.is_fired = line.accept_word("fired");
+        event.is_never_raised = line.accept_word("never");
         return add(all_.events, std::move(event), line);
     }
 
     bool read_class(line_reader& line) {
-        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}};
+        class_declaration read{where_, widen(line.word("class name")), {}, {}, false, {}, note_};
         read.id = line.optional_number<std::uint16_t>();
         if (line.accept("<")) read.ancestor = widen(line.word("ancestor"));
         read.is_autoinstantiated = line.accept_word("auto");
@@ -282,6 +352,7 @@ class file_reader {
             auto value = line.number<std::int16_t>("value");
             return add(*items_, {value, widen(line.word("item name"))}, line);
         }
+        if (kind_) return read_code(keyword, line);
         if (!members_) return false;
         if (keyword == "field") return add_member(read_field(line), line);
         if (keyword == "attribute") return add_member(read_attribute(line), line);
@@ -290,19 +361,32 @@ class file_reader {
         if (keyword == "reserved")
             return add_member(reserved_slots{line.number<std::uint16_t>("number of slots")}, line);
         if (keyword == "use") return add_member(use_of_group{widen(line.word("group name"))}, line);
+        if (keyword == "initial") return add_member(read_initial(line), line);
+        if (keyword == "control") return add_member(read_control(line), line);
+        if (keyword == "kind") return add_member(use_of_kind{widen(line.word("kind of controls"))}, line);
         if (keyword == "global")
             return add_member(global_variable{widen(line.word("variable name")), read_type(line)}, line);
         return false;
     }
 
+    bool read_code(std::string_view keyword, line_reader& line) {
+        const bool is_message = keyword == "message";
+        std::string number(is_message ? line.word("message") : keyword);
+        return add(is_message ? kind_->messages : kind_->codes,
+                   {where_, std::move(number), widen(line.word("system event"))}, line);
+    }
+
     declarations& all_;
     const std::string& file_;
     source_line where_;
+    std::string note_;
     // Where the next facts belong; those below a heading with a mistake are read and lost.
     std::vector<member>* members_ = nullptr;
     std::vector<enumeration::item>* items_ = nullptr;
+    control_kind* kind_ = nullptr;
     std::vector<member> lost_members_;
     std::vector<enumeration::item> lost_items_;
+    control_kind lost_kind_;
 };
 
 }  // namespace
@@ -335,7 +419,10 @@ void insert_groups(declarations& all) {
             if (group == all.groups.end())
                 all.mistakes.push_back(one.where.with("there is no such group"));
             else
-                members.insert(members.end(), group->members.begin(), group->members.end());
+                for (member each_of_group : group->members) {
+                    each_of_group.group = group->name;
+                    members.push_back(std::move(each_of_group));
+                }
         }
         each.members = std::move(members);
     }

@@ -4,6 +4,7 @@
 // A line with a mistake is left out and reported; reading goes on, so that one look shows all mistakes.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -31,11 +32,21 @@ struct argument {
     std::vector<type_choice> types;
     std::u16string name;
     bool call_may_end_before = false;
+    std::string source = "given";  // of a system event: where its value comes from
 };
 
 struct signature {
     std::vector<argument> arguments;
     type_choice result{u"void"};
+};
+
+inline constexpr std::array<std::string_view, 3> style_words{"style", "extended", "flags"};
+
+// Bits of a style as they stand in the text: numbers, and names of the window layer joined by '|'.
+struct style_rule {
+    std::string word;               // style, extended or flags
+    std::vector<std::string> bits;  // for the values 0, 1 and so on
+    bool is_of_truth = false;       // 1 stands for all values but 0
 };
 
 struct field {
@@ -45,6 +56,24 @@ struct field {
     std::optional<std::u16string> initial;
     bool is_hidden = false;  // only keeps a number free
     bool is_private = false;
+    std::vector<style_rule> styles;
+};
+
+// An inherited field that begins otherwise.
+struct initial_value {
+    std::u16string field;
+    std::u16string value;
+    type_choice type = {};  // once the classes are numbered
+};
+
+// What the window layer makes for objects of the class.
+struct control {
+    std::string name;                                  // empty for none
+    std::array<std::string, 3> styles{"0", "0", "0"};  // in the order of style_words
+};
+
+struct use_of_kind {
+    std::u16string kind;
 };
 
 struct attribute {
@@ -82,7 +111,11 @@ struct global_variable {
 
 struct member {
     source_line where;
-    std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable> fact;
+    std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable,
+                 initial_value, control, use_of_kind>
+        fact;
+    std::string note = {};      // for people
+    std::u16string group = {};  // that it comes from
 };
 
 struct class_declaration {
@@ -92,6 +125,7 @@ struct class_declaration {
     std::u16string ancestor;  // empty for none
     bool is_autoinstantiated = false;
     std::vector<member> members;
+    std::string note = {};
 };
 
 struct member_group {
@@ -114,6 +148,21 @@ struct system_event {
     std::uint16_t token;
     std::u16string name;
     std::vector<argument> arguments;
+    std::string message;           // that it stands for, or empty
+    bool is_fired = false;         // by the runtime itself, not for a message or code alone
+    bool is_never_raised = false;  // nothing here does what it stands for
+};
+
+// Controls that tell their parent the same things.
+struct control_kind {
+    struct row {
+        source_line where;
+        std::string number;
+        std::u16string event;
+    };
+    source_line where;
+    std::u16string name;
+    std::vector<row> codes, messages;
 };
 
 struct declarations {
@@ -121,6 +170,7 @@ struct declarations {
     std::vector<member_group> groups;
     std::vector<enumeration> enumerations;
     std::vector<system_event> events;
+    std::vector<control_kind> kinds;
     std::vector<std::string> mistakes;  // "file:line: what is wrong"
 };
 

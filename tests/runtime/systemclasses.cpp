@@ -39,7 +39,8 @@ class SystemClasses : public testing::Test {
 TEST_F(SystemClasses, HaveTheNumbersThatTheTextTells) {
     ob_group* group = session->system_typedef_group;
     ASSERT_TRUE(group);
-    const classes::declarations all = classes::read_system_types(source_folder("/runtime/classes"));
+    classes::declarations all = classes::read_system_types(source_folder("/runtime/classes"));
+    classes::number_classes(all);
     std::map<std::u16string, std::uint16_t> tokens;
     for (const classes::system_event& each : all.events) tokens[each.name] = each.token;
     std::size_t fields = 0, slots = 0, bound = 0;

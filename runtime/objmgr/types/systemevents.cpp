@@ -1,6 +1,7 @@
 // The system events, each with the name by which classes bind their events to it, and its arguments. The
 // tables are made of runtime/classes/events.txt.
 #include "app.h"
+#include "classtables.h"
 #include "shr/containers.h"
 #include "systemtypes.h"
 
@@ -11,12 +12,6 @@ struct event_row {
     std::uint16_t argument_count;
     std::uint16_t first_argument;
 };
-struct argument_row {
-    std::uint16_t type;
-    bool by_reference;
-    const char16_t* name;
-};
-
 struct named_event {
     const char16_t* name;
     std::uint32_t token;
@@ -41,9 +36,14 @@ std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std:
         return 1;
     }
     if (argument < 0 || argument >= event.argument_count) return 0;
-    const argument_row& declared = arguments[event.first_argument + argument];
+    const event_argument& declared = arguments[event.first_argument + argument];
     *type = declared.type;
     *flags = declared.by_reference;
     *name = declared.name;
     return 1;
+}
+
+std::span<const event_argument> arguments_of_event(std::uint16_t token) {
+    if (token >= std::size(events)) return {};
+    return std::span(arguments).subspan(events[token].first_argument, events[token].argument_count);
 }

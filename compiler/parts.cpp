@@ -1,0 +1,142 @@
+#include "parts.h"
+
+#include "constants.h"
+#include "shortcuts.h"
+#include "syntax/parser.h"
+#include "systemtypes.h"
+
+namespace quillon {
+
+namespace {
+
+// A class that holds parts, the field that lists them, and what that takes.
+struct container {
+    ob_class_id system_class;
+    std::u16string_view list;
+    ob_class_id holds;
+    std::u16string_view called;
+};
+constexpr container containers[] = {
+    {system_type::window::id, u"control", system_type::windowbase::id, u"controls"},
+    {system_type::userobject::id, u"control", system_type::windowbase::id, u"controls"},
+    {system_type::tab::id, u"control", system_type::userobject::id, u"user objects"},
+    {system_type::menu::id, u"item", system_type::menu::id, u"menus"},
+    {system_type::menucascade::id, u"item", system_type::menu::id, u"menus"},
+};
+
+bool descends(unit& unit, ob_class_id made, ob_class_id from) {
+    return relation_of(unit, made, from) == object_relation::fits;
+}
+
+class script_writer {
+  public:
+    script_writer(unit& unit, const declared_class& made, const container& its_kind)
+        : unit_(unit), made_(made), kind_(its_kind) {}
+
+    const routine* run(const source_entry& entry) {
+        write(made_.source->line, u"call super::create");
+        const statement* inherited = *end_;
+        for (const type_declaration& each : entry.types)
+            if (each.outer == made_.source->word) make_part(each);
+        if (names_menu()) make_menu();
+        if (!inherited->next) return nullptr;
+        auto* script = unit_.memory.make<routine>();
+        script->word = unit_.names.find(u"create");
+        script->line = script->end_line = made_.source->line;
+        script->is_event = script->has_body = true;
+        script->body = first_;
+        return script;
+    }
+
+  private:
+    void write(std::uint32_t line, std::u16string_view text) {
+        while (*end_) end_ = &(*end_)->next;
+        *end_ = parser(unit_.memory.keep(text), line, unit_.names, unit_.memory, unit_.errors).parse_body();
+    }
+
+    void make_part(const type_declaration& part) {
+        const ob_class_id type = find_type(unit_, {part.word, nullptr, part.line, -1});
+        if (type == no_class || family_of(unit_, type) != type_family::object || is_inherited(part.word))
+            return;
+        const std::u16string word(part.word->text), list(kind_.list);
+        const bool is_seen = descends(unit_, type, system_type::graphicobject::id);
+        if (is_seen &&
+            (!descends(unit_, type, kind_.holds) || descends(unit_, type, system_type::window::id)))
+            return unit_.errors.add(part.line, message::part_of_wrong_kind,
+                                    {word, made_.source->word->text, kind_.called});
+        write(part.line, u"this." + word + u" = create " + word);
+        if (is_seen)
+            write(part.line, u"this." + list + u"[UpperBound(this." + list + u") + 1] = this." + word);
+    }
+
+    bool is_inherited(const name* word) const {
+        return name_scope(unit_, made_.id).find_field(0, made_.record->ext->ancestor, word).is_known;
+    }
+
+    bool names_menu() const {
+        return kind_.system_class == system_type::window::id &&
+               std::ranges::any_of(made_.source->fields,
+                                   [](const variable& each) { return each.word->text == u"menuname"; });
+    }
+    // Once, though an ancestor has named another: this is the object's own name.
+    void make_menu() {
+        write(made_.source->line,
+              u"if this.menuname <> \"\" and not IsValid(this.menuobject) then "
+              u"this.menuobject = create using this.menuname");
+    }
+
+    unit& unit_;
+    const declared_class& made_;
+    const container& kind_;
+    block first_ = nullptr;
+    block* end_ = &first_;
+};
+
+const literal* text_in(name_scope& scope, const variable& field) {
+    const literal* value = field.initial ? constant_of(scope, *field.initial) : nullptr;
+    return value && !value->is_null && value->type.is(type_string) ? value : nullptr;
+}
+
+expression* number_of_shortcut(unit& unit, const variable& field, const literal& text) {
+    const std::uint32_t keys = FN_ShortcutFromText(std::u16string(text.text()).c_str());
+    if (!keys) unit.errors.add(field.line, message::unknown_shortcut, {text.text()});
+    return make_literal(unit, field.line, {type_ulong}, keys);
+}
+
+// The menu is made by its whole name.
+expression* name_of_menu(unit& unit, const variable& field, const literal& text) {
+    if (text.text().empty()) return field.initial;
+    ob_class_id type = find_type(unit, {unit.names.find(text.text()), nullptr, field.line, -1});
+    if (type == no_class || !is_class_type(type) || !descends(unit, type, system_type::menu::id)) {
+        unit.errors.add(field.line, message::unknown_menu, {text.text()});
+        return field.initial;
+    }
+    ob_group* group = unit.group;
+    ob_class_indirect(unit.session, &group, &type);
+    return make_literal(unit, field.line, {type_string}, 0,
+                        unit.memory.keep(std::u16string_view(entry_of(group))).data());
+}
+
+}  // namespace
+
+const routine* script_for_parts(unit& unit, const source_entry& entry, const declared_class& made) {
+    const auto* its_kind = std::ranges::find(containers, made.system_class, &container::system_class);
+    const auto writes_own = [](const routine& each) { return each.is_event && each.word->text == u"create"; };
+    if (its_kind == std::end(containers) || std::ranges::any_of(made.source->scripts, writes_own))
+        return nullptr;
+    return script_writer(unit, made, *its_kind).run(entry);
+}
+
+expression* initial_of_system_field(unit& unit, name_scope& scope, const declared_class& made,
+                                    const variable& field) {
+    const literal* text = text_in(scope, field);
+    if (!text) return field.initial;
+    if (made.system_class == system_type::window::id && field.word->text == u"menuname")
+        return name_of_menu(unit, field, *text);
+    const bool is_menu =
+        made.system_class == system_type::menu::id || made.system_class == system_type::menucascade::id;
+    return is_menu && field.word->text == u"shortcut" ? number_of_shortcut(unit, field, *text)
+                                                      : field.initial;
+}
+
+}  // namespace quillon

@@ -1,0 +1,149 @@
+// Writes the attributes of all classes that people see into docs/controls.md, behind the line with the
+// marker.
+//
+//     make_controls_page FOLDER-OF-DECLARATIONS PAGE
+//     make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
+#include <map>
+#include <sstream>
+
+#include "files.h"
+#include "numbers.h"
+
+using namespace classes;
+
+namespace {
+
+constexpr std::string_view marker =
+    "<!-- What follows is made of runtime/classes by: ninja controls_page -->\n";
+
+std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+
+bool is_seen(const numbered_class* each) {
+    while (each && each->declared->name != u"graphicobject") each = each->ancestor;
+    return each;
+}
+
+// Those that others descend from, but nobody uses themselves.
+bool is_abstract(const numbered_class& each) {
+    constexpr std::u16string_view abstract[] = {u"graphicobject", u"windowbase", u"dragobject",
+                                                u"drawingobject"};
+    return std::ranges::count(abstract, std::u16string_view(each.declared->name));
+}
+
+bool is_for_people(const field& each) {
+    return !each.is_hidden && !each.is_private && !each.name.starts_with(u"unused");
+}
+
+// As a program would write it.
+std::string value_of(const std::u16string& type, const std::u16string& value) {
+    if (type == u"string") return "\"" + narrow(value) + "\"";
+    return value.starts_with(u"0x") ? std::to_string(std::stoll(narrow(value), nullptr, 0)) : narrow(value);
+}
+
+std::string text_of(const field& each) {
+    return narrow(each.name) + (each.type.is_array ? "[]" : "") +
+           (each.initial ? " = " + value_of(each.type.name, *each.initial) : "");
+}
+
+constexpr std::size_t widest = 100;
+
+// Several of one type on a line; each that needs a note has its own.
+void write_fields(std::ostream& out, const std::vector<const member*>& fields) {
+    std::vector<std::u16string> types;
+    for (const member* each : fields)
+        if (const auto& type = std::get<field>(each->fact).type.name; !std::ranges::count(types, type))
+            types.push_back(type);
+    for (const std::u16string& type : types) {
+        std::string line;
+        auto end_line = [&] {
+            if (!line.empty()) out << "    " << line << "\n";
+            line.clear();
+        };
+        for (const member* each : fields) {
+            const auto& one = std::get<field>(each->fact);
+            if (one.type.name != type || !each->note.empty()) continue;
+            if (line.size() + text_of(one).size() > widest) end_line();
+            line += (line.empty() ? narrow(type) + " " : ", ") + text_of(one);
+        }
+        end_line();
+        for (const member* each : fields) {
+            const auto& one = std::get<field>(each->fact);
+            if (one.type.name != type || each->note.empty()) continue;
+            line = narrow(type) + " " + text_of(one);
+            line.resize(std::max<std::size_t>(line.size() + 1, 40), ' ');
+            line += "// " + each->note;
+            end_line();
+        }
+    }
+}
+
+void write_class(std::ostream& out, const numbered_class& each) {
+    const class_declaration& declared = *each.declared;
+    out << "\n## " << narrow(declared.name) << "\n\n";
+    std::vector<const member*> fields;
+    std::string begins, font;
+    for (const member& one : declared.members) {
+        if (auto* value = std::get_if<initial_value>(&one.fact))
+            begins += (begins.empty() ? "" : ", ") + narrow(value->field) + " = " + narrow(value->value);
+        auto* own = std::get_if<field>(&one.fact);
+        if (!own || !is_for_people(*own)) continue;
+        one.group == u"font" ? void(font = "It has a font. ") : fields.push_back(&one);
+    }
+    if (!is_abstract(*each.ancestor)) font += "It has all that `" + narrow(declared.ancestor) + "` has. ";
+    if (!font.empty()) out << font.substr(0, font.size() - 1) << "\n\n";
+    if (!begins.empty()) out << "    " << begins << "\n";
+    write_fields(out, fields);
+}
+
+std::vector<const member*> fields_of(const declarations& all, std::u16string_view name) {
+    std::vector<const member*> fields;
+    auto take = [&](const std::vector<member>& members) {
+        for (const member& each : members)
+            if (auto* one = std::get_if<field>(&each.fact); one && is_for_people(*one))
+                fields.push_back(&each);
+    };
+    for (const class_declaration& each : all.classes)
+        if (each.name == name) take(each.members);
+    for (const member_group& each : all.groups)
+        if (each.name == name) take(each.members);
+    return fields;
+}
+
+std::string page(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
+    std::ostringstream out;
+    const std::pair<const char*, const char16_t*> common[] = {
+        {"Everything that people see", u"graphicobject"},
+        {"Controls and user objects", u"dragobject"},
+        {"Lines and shapes", u"drawingobject"},
+        {"Fonts", u"font"}};
+    for (const auto& [title, name] : common) {
+        out << "\n## " << title << "\n\n";
+        write_fields(out, fields_of(all, name));
+    }
+    std::map<std::u16string, const numbered_class*> sorted;
+    for (const auto& each : numbered)
+        if (is_seen(each.get()) && !is_abstract(*each)) sorted[each->declared->name] = each.get();
+    for (const auto& [name, each] : sorted) write_class(out, *each);
+    return out.str();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    declarations all = read_system_types(arguments[1]);
+    const auto numbered = number_classes(all);
+    if (int failure = report_mistakes(all, arguments[1])) return failure;
+    const std::string before = read_file(arguments[2]);
+    const std::size_t end = before.find(marker);
+    if (end == before.npos) {
+        std::fprintf(stderr, "%s lacks the line %s", arguments[2], marker.data());
+        return 1;
+    }
+    const std::string text = before.substr(0, end + marker.size()) + page(all, numbered);
+    if (count > 3) {
+        if (text != before) std::fprintf(stderr, "%s is out of date: ninja controls_page\n", arguments[2]);
+        return text != before;
+    }
+    std::ofstream(arguments[2], std::ios::binary) << text;
+    return 0;
+}

@@ -1,0 +1,17 @@
+// The tables behind runtime/h/classtables.h, as text for the compiler. Numbers of the window layer stand in
+// them by name.
+#pragma once
+
+#include "numbers.h"
+
+namespace classes {
+
+using numbered_classes = std::vector<std::unique_ptr<numbered_class>>;
+
+std::string identifier(std::u16string_view name);  // one that C++ has taken ends in an underscore
+
+std::string attribute_header(const numbered_classes& numbered);
+// Mistakes go to the declarations.
+std::string class_tables(declarations& all, const numbered_classes& numbered);
+
+}  // namespace classes
