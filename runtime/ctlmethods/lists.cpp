@@ -159,8 +159,8 @@ OV_METHOD(fnSetState, success, set_state)
 OV_METHOD(fnTotalSelected, number, count_selected)
 
 #define OV_METHOD_OF_OBJECT(name, kind, body)                                                     \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {                        \
-        return needing_object(session, [&] { return call(session, count, answer::kind, body); }); \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {                        \
+        return needing_object(session, [&] { return call(session, given, answer::kind, body); }); \
     }
 OV_METHOD_OF_OBJECT(fnSelectedIndex, place, first_selected)
 OV_METHOD_OF_OBJECT(fnSetTop, success, set_top)

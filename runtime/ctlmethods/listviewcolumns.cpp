@@ -31,7 +31,7 @@ std::int64_t insert(HWND view, item_place at, std::u16string_view title, alignme
     return list_view::insert_column(view, at.place, column_of(title, across, width));
 }
 
-bool remove(HWND view, item_place at) { return send(view, LVM_DELETECOLUMN, at.place) != 0; }
+bool remove_column(HWND view, item_place at) { return send(view, LVM_DELETECOLUMN, at.place) != 0; }
 
 bool remove_all(HWND view) {
     if (!send(view, LVM_DELETECOLUMN, 0)) return false;
@@ -102,7 +102,7 @@ bool set_overlay(HWND view, std::int32_t number, item_place picture) {
 
 OV_METHOD(fnLVAddColumn, small_place, add)
 OV_METHOD(fnLVInsertColumn, small_place, insert)
-OV_METHOD(fnLVDeleteColumn, success, remove)
+OV_METHOD(fnLVDeleteColumn, success, remove_column)
 OV_METHOD(fnLVDeleteColumns, success, remove_all)
 OV_METHOD(fnLVGetColumn, success, get)
 OV_METHOD(fnLVSetColumn, success, set)

@@ -176,7 +176,7 @@ std::int64_t add_item(FN_CTLDATA& view, OB_OBJECT* item) {
     return insert_item(view, {static_cast<std::int32_t>(count(view.window))}, item);
 }
 
-bool remove(FN_CTLDATA& view, item_place at) {
+bool remove_row(FN_CTLDATA& view, item_place at) {
     const kept_control kept(&view);
     LVITEMW item;
     if (!look(view.window, at.place, item) || !send(view.window, LVM_DELETEITEM, at.place)) return false;
@@ -309,7 +309,7 @@ OV_EXPORT std::uint32_t fnLVSetItem1(COB_THIS* session, std::uint32_t count) {
 }
 OV_METHOD(fnLVGetItem2, success, get_text)
 OV_METHOD(fnLVSetItem2, success, set_text)
-OV_METHOD(fnLVDeleteItem, success_long, remove)
+OV_METHOD(fnLVDeleteItem, success_long, remove_row)
 OV_METHOD(fnLVDeleteItems, success, remove_all)
 OV_METHOD(fnLVGetItemAtPointer, place, item_at_pointer)
 OV_METHOD(fnLVEditLabel, success, edit_label)
@@ -335,7 +335,7 @@ void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
     if (!visible_fields(list).is_true(attribute::deleteitems)) return;
     const kept_control kept(&list);
     for (std::int64_t row; kept && (row = first_selected(list.window)) >= 0;)
-        if (!remove(list, {static_cast<std::int32_t>(row)})) return;
+        if (!remove_row(list, {static_cast<std::int32_t>(row)})) return;
 }
 
 std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA& list) {

@@ -128,8 +128,8 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
 }
 
 #define OV_METHOD(name, kind, body)                                              \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {       \
-        return ctlmethods::call(session, count, ctlmethods::answer::kind, body); \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {       \
+        return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
     }
 
 // Most questions are a message.
