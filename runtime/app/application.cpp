@@ -50,7 +50,7 @@ void begin_run(COB_THIS* session, FN_RTDATA* data) {
     data->restart = 0;
     data->application_starts = 1;
     FN_RtSuspend(session, 0);
-    session->windows->application_is_active = true;
+    windows_of(session)->application_is_active = true;
     const COB_THIS* root = session;
     while (root->parent) root = root->parent;
     data->start_tick = root != session && root->rtdata ? root->rtdata->start_tick : GetTickCount();
@@ -151,7 +151,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
 void FN_AppReleaseResources(COB_THIS* session) {
     FN_IdleDisarm(session);
     FN_FileCloseAll(session);
-    if (session->windows) session->windows->application_is_active = false;
+    if (windows_of(session)) windows_of(session)->application_is_active = false;
 }
 
 OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {

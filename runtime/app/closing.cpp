@@ -1,8 +1,8 @@
 // How a window closes: it asks its script, what it holds and the windows inside of it; then it closes with
 // all that it has opened.
 #include "app.h"
-#include "controls.h"
 #include "callscopes.h"
+#include "controls.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -68,7 +68,7 @@ void end_of_session(const kept_control& window) {
 void window_has_gone(const kept_control& window) {
     if (!window) return;
     COB_THIS* session = window->session;
-    session_windows& windows = *session->windows;
+    session_windows& windows = *windows_of(session);
     const HWND handle = window->window;
     for (HWND* each : {&windows.active, &windows.current})
         if (*each == handle) *each = nullptr;

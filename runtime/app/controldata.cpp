@@ -1,8 +1,8 @@
 #include "controldata.h"
 
 #include "calls.h"
-#include "controls.h"
 #include "callscopes.h"
+#include "controls.h"
 #include "linker.h"
 #include "sessionwindows.h"
 
@@ -61,22 +61,22 @@ std::vector<kept_control> control_list::all() const {
 FN_CTLDATA* FN_CtlDataMake(COB_THIS* session, OB_OBJECT* object) {
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
-    return its_class && session->windows ? new FN_CTLDATA(session, object, *its_class) : nullptr;
+    return its_class && windows_of(session) ? new FN_CTLDATA(session, object, *its_class) : nullptr;
 }
 
 void FN_CtlDataRegister(FN_CTLDATA* record) {
     COB_THIS* session = record->session;
-    session->windows->controls.add(record);
+    windows_of(session)->controls.add(record);
     if (!record->window) return;
     records_of_thread[record->window] = record;
     if (record->object)
-        visible_fields(*record).set(attribute::handle, static_cast<std::int32_t>(
-                                                           reinterpret_cast<std::intptr_t>(record->window)));
+        visible_fields(*record).set(
+            attribute::handle, static_cast<std::int32_t>(reinterpret_cast<std::intptr_t>(record->window)));
 }
 
 bool FN_CtlDataDestroyWindow(FN_CTLDATA* record) {
     COB_THIS* session = record->session;
-    control_list& all = session->windows->controls;
+    control_list& all = windows_of(session)->controls;
     const kept_control kept(record);
     while (!record->parts.empty()) FN_CtlDataDestroyWindow(record->parts.back());
     const objmgr::object_in_use object(session, record->made_by_script ? record->object : nullptr);
@@ -94,17 +94,20 @@ FN_CTLDATA* FN_CtlDataFromHwnd(HWND window) {
 }
 
 FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
-    if (!object || !session->windows) return nullptr;
+    if (!object || !windows_of(session)) return nullptr;
     const visible_class* its_class = find_visible_class(ob_get_obinst_system_class(session, object));
     if (!its_class) return nullptr;
     const std::int32_t handle = visible_fields(session, object, *its_class).number(attribute::handle);
     FN_CTLDATA* record = FN_CtlDataFromHwnd(reinterpret_cast<HWND>(std::intptr_t{handle}));
     if (record && record->object == object) return record;
-    return session->windows->controls.find([object](const FN_CTLDATA& each) { return each.object == object; });
+    // Only drawing objects and stores have no window.
+    if (its_class->control && its_class->id != system_type::datastore::id) return nullptr;
+    return windows_of(session)->controls.find(
+        [object](const FN_CTLDATA& each) { return each.object == object; });
 }
 
 void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
-    if (!session->windows->controls.size()) return;
+    if (!windows_of(session) || !windows_of(session)->controls.size()) return;
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
     if (!record) return;
     ob_clear_instance_ref_no_del(session, &record->object);
@@ -119,8 +122,8 @@ COB_THIS* FN_SessionFromHwnd(HWND window) {
 
 std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener) {
     std::vector<HWND> found;
-    if (session->windows)
-        session->windows->controls.for_each([&](const FN_CTLDATA& each) {
+    if (windows_of(session))
+        windows_of(session)->controls.for_each([&](const FN_CTLDATA& each) {
             if (each.as_window && each.window && (!opener || each.opener == opener))
                 found.push_back(each.window);
         });

@@ -35,7 +35,7 @@ void tell_focus(const kept_control& record, bool has_it) {
 
 // Steps that all controls take; true when the message goes no further.
 bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    session_windows& windows = *record->session->windows;
+    session_windows& windows = *windows_of(record->session);
     switch (message) {
         case WM_MOVE: store_place(*record); return false;
         case WM_SIZE: store_size(*record); return false;

@@ -11,8 +11,7 @@
 #include "win/guard.h"
 
 bool FN_ReadMemory(LPARAM address, void* target, std::size_t size) {
-    return address &&
-           !win::guard([=] { std::memcpy(target, reinterpret_cast<const void*>(address), size); });
+    return address && !win::guard([=] { std::memcpy(target, reinterpret_cast<const void*>(address), size); });
 }
 
 bool FN_WriteMemory(LPARAM address, const void* source, std::size_t size) {
@@ -95,9 +94,9 @@ value_record event_arguments::number(const event_argument& declared, std::int64_
         case type_longptr: return {bits, value_word::inline64, declared.type};
         case type_boolean: return {bits != 0, value_word::inline16, declared.type};
         default: {
-            const std::uint16_t kind =
-                is_class_type(declared.type) ? value_word::inline16 | value_flag::enumerated
-                                             : value_word::inline16;
+            const std::uint16_t kind = is_class_type(declared.type)
+                                           ? value_word::inline16 | value_flag::enumerated
+                                           : value_word::inline16;
             return {static_cast<std::uint16_t>(bits), kind, declared.type};
         }
     }

@@ -18,7 +18,7 @@ namespace {
 // While a script runs, the session knows in which window, and afterwards no window that has gone.
 class window_of_event {
   public:
-    window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(session->windows) {
+    window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(windows_of(session)) {
         FN_CTLDATA* record = windows_ ? FN_CtlDataFromObInst(session, object) : nullptr;
         FN_CTLDATA* around = record ? record->window_around() : nullptr;
         if (!around) return;
@@ -49,7 +49,8 @@ bool can_fire(COB_THIS* session, OB_OBJECT* object) {
     return object && session->run_mode != mode_design && !FN_RtSuspended(session);
 }
 
-event_result run(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot, std::span<value_record> arguments) {
+event_result run(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot,
+                 std::span<value_record> arguments) {
     const window_of_event its_window(session, object);
     const rt_call_target target{0, object, target_object, 0};
     event_result result;
@@ -73,17 +74,23 @@ struct events_of_classes {
     std::unordered_map<const OB_RUNTIME_CLASS*, std::weak_ptr<const scripted_events>> all;
 };
 
+bool has_script(COB_THIS* session, OB_RUNTIME_CLASS* its_class, std::uint16_t slot) {
+    const ob_called_routine routine = objmgr::find_routine(session, its_class, slot);
+    return routine && routine.prototype().routine_id != no_index;
+}
+
 scripted_events find_scripts(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     scripted_events found;
     const ob_class_entry* record = its_class->record;
     for (const ob_event_item& each : std::span(record->event_table, record->ext->event_table_count))
-        if (objmgr::runs_event(session, its_class, each.slot)) found.rows.push_back({each.token, each.slot});
+        if (has_script(session, its_class, each.slot)) found.rows.push_back({each.token, each.slot});
     found.other = found.slot_of(ovm_other);
     return found;
 }
 
 std::uint16_t script_for(COB_THIS* session, OB_OBJECT* object, std::uint16_t event) {
-    if (const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object)) return record->events->slot_of(event);
+    if (const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object))
+        return record->events->slot_of(event);
     return FN_EvtScripts(session, object)->slot_of(event);
 }
 
@@ -98,8 +105,8 @@ std::shared_ptr<const scripted_events> FN_EvtScripts(COB_THIS* session, OB_OBJEC
     OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     if (!its_class || !its_class->record || !its_class->record->ext)
         return std::make_shared<scripted_events>();
-    if (!session->windows) return std::make_shared<scripted_events>(find_scripts(session, its_class));
-    auto& known = session->windows->attached.get<events_of_classes>().all[its_class];
+    if (!windows_of(session)) return std::make_shared<scripted_events>(find_scripts(session, its_class));
+    auto& known = windows_of(session)->attached.get<events_of_classes>().all[its_class];
     if (auto found = known.lock()) return found;
     auto made = std::make_shared<const scripted_events>(find_scripts(session, its_class));
     known = made;

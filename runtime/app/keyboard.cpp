@@ -41,8 +41,8 @@ FN_CTLDATA* find_part(FN_CTLDATA& holder, const Test& test) {
 // Only what can be pressed, or leads to the next control, has a letter in its text.
 bool has_letter_in_text(const FN_CTLDATA& control) {
     using namespace system_type;
-    constexpr std::uint16_t with_letters[] = {checkbox::id,      commandbutton::id,   groupbox::id,
-                                              picturebutton::id, radiobutton::id,     statictext::id,
+    constexpr std::uint16_t with_letters[] = {checkbox::id,       commandbutton::id, groupbox::id,
+                                              picturebutton::id,  radiobutton::id,   statictext::id,
                                               statichyperlink::id};
     return std::ranges::count(with_letters, control.class_id());
 }
@@ -96,8 +96,8 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
     const HWND chosen = found->window;
-    const bool is_pressed = found->class_id() != system_type::groupbox::id &&
-                            found->class_id() != system_type::radiobutton::id;
+    const bool is_pressed =
+        found->class_id() != system_type::groupbox::id && found->class_id() != system_type::radiobutton::id;
     SetFocus(chosen);
     if (is_pressed && IsWindow(chosen)) press(chosen);
     return true;

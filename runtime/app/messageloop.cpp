@@ -72,7 +72,7 @@ std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
 }
 
 bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message) {
-    session_windows* windows = session->windows;
+    session_windows* windows = windows_of(session);
     if (!windows || message->wParam) return true;
     const POINT before = std::exchange(windows->last_move, message->pt);
     return before.x != message->pt.x || before.y != message->pt.y;

@@ -162,8 +162,8 @@ OV_EXPORT std::uint32_t fnTriggerEvent(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t fnPostEvent(COB_THIS* session, std::uint32_t count) {
     read_call request = read(session, count);
     if (request.is_null) return give_null(session, type_boolean);
-    return give_boolean(session, request.has_event &&
-                                     post(session, slots::make<posted_event>(std::move(request.call))));
+    return give_boolean(
+        session, request.has_event && post(session, slots::make<posted_event>(std::move(request.call))));
 }
 
 bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
@@ -181,10 +181,10 @@ OV_EXPORT std::uint32_t fnTimer(COB_THIS* session, std::uint32_t count) {
     const bool names_window = given.has_more();
     const FN_CTLDATA* window = names_window ? FN_CtlDataFromObInst(session, given.object()) : nullptr;
     if (given.has_null()) return give_null(session, type_int);
-    if (!names_window && session->windows) window = FN_CtlDataFromHwnd(session->windows->current);
+    if (!names_window && windows_of(session)) window = FN_CtlDataFromHwnd(windows_of(session)->current);
     if (!window || !window->window) return give_success(session, false);
     if (seconds <= 0) return give_success(session, KillTimer(window->window, its_timer));
     const double interval = std::clamp(seconds * milliseconds, 1.0, longest);
-    return give_success(session, SetTimer(window->window, its_timer, static_cast<std::uint32_t>(interval),
-                                          nullptr) != 0);
+    return give_success(
+        session, SetTimer(window->window, its_timer, static_cast<std::uint32_t>(interval), nullptr) != 0);
 }

@@ -1,7 +1,7 @@
 // Programs that are started from the command line.
 //
-// A run ends with its last event: when "open" has ended, no posted event waits and no timing object runs. Once
-// it has shown a window, it ends with the last one, whatever timing objects do.
+// A run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
+// Once it has shown a window, it ends with the last one, whatever timing objects do.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -68,7 +68,7 @@ std::u16string command_line(int count, const char* const* arguments) {
 }
 
 bool waits_for_events(COB_THIS* session) {
-    const session_windows& windows = *session->windows;
+    const session_windows& windows = *windows_of(session);
     return windows.had_windows ? windows.controls.seen() != 0 : ob_has_running_timers(session) != 0;
 }
 

@@ -16,7 +16,7 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     data->runtime_module = vmGetInstance();
     data->host_module = host;
     session->rtdata = data;
-    session->windows = new session_windows;
+    data->windows = new session_windows;
     return data;
 }
 
@@ -27,8 +27,8 @@ void FN_Uninit(COB_THIS* session) {
     if (!data) return;
     shr_heap_free(data->heap, data->command_line);
     shr_heap_free(data->heap, data->broken_off);
+    delete data->windows;
     shr_heap_free(data->heap, data);
-    delete std::exchange(session->windows, nullptr);
 }
 
 HMODULE FN_GetExeInstance(COB_THIS* session) {

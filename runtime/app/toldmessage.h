@@ -1,5 +1,6 @@
-// What the global variable "message" tells a script of the message that it runs for. Events run inside of each
-// other, so what an outer one was told comes back behind the inner one, except for what a script has set.
+// What the global variable "message" tells a script of the message that it runs for. Events run inside of
+// each other, so what an outer one was told comes back behind the inner one, except for what a script has
+// set.
 #pragma once
 
 #include <array>

@@ -14,8 +14,8 @@ namespace {
 
 // Messages of the runtime's own, which other parts send or post.
 enum : std::uint32_t {
-    set_focus = 0x800,   // to the window in the first parameter
-    drag_drop = 0x801,   // a control is dragged over the window or dropped; likewise the next three
+    set_focus = 0x800,  // to the window in the first parameter
+    drag_drop = 0x801,  // a control is dragged over the window or dropped; likewise the next three
     drag_enter = 0x802,
     drag_leave = 0x803,
     drag_within = 0x804,
@@ -65,9 +65,8 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const HWND handle = window->window;
     constexpr WPARAM iconic = 1, maximised = 2;
     if (window->object)
-        visible_fields(*window).set(attribute::windowstate, how == iconic || how == maximised
-                                                                ? static_cast<std::int32_t>(how)
-                                                                : 0);
+        visible_fields(*window).set(attribute::windowstate,
+                                    how == iconic || how == maximised ? static_cast<std::int32_t>(how) : 0);
     store_size(*window);
     if (!window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
     if (!window) return 0;

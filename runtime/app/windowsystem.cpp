@@ -5,44 +5,47 @@
 #include "sessionwindows.h"
 #include "windows.h"
 
-std::uint32_t FN_RtSuspended(COB_THIS* session) { return session->windows ? session->windows->suspended : 0; }
+std::uint32_t FN_RtSuspended(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->suspended : 0;
+}
 void FN_RtSuspend(COB_THIS* session, std::uint32_t flag) {
-    if (session->windows) session->windows->suspended = flag;
+    if (windows_of(session)) windows_of(session)->suspended = flag;
 }
 std::uint32_t FN_RtRespCnt(COB_THIS* session) {
-    return session->windows ? session->windows->response_windows : 0;
+    return windows_of(session) ? windows_of(session)->response_windows : 0;
 }
 std::uint32_t FN_RtActive(COB_THIS* session) {
-    return session->windows && session->windows->application_is_active;
+    return windows_of(session) && windows_of(session)->application_is_active;
 }
 HWND FN_RtActiveWnd(COB_THIS* session) {
-    return session->windows && session->windows->controls.seen() ? session->windows->active : nullptr;
+    return windows_of(session) && windows_of(session)->controls.seen() ? windows_of(session)->active
+                                                                       : nullptr;
 }
 
 // The last one first, since it may have been opened by one before. While the session is suspended, nobody is
 // asked.
 void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
-    if (!session->windows || !session->windows->controls.seen()) return;
+    if (!windows_of(session) || !windows_of(session)->controls.seen()) return;
     session->stop_requested = 1;
-    session->windows->suspended = state;
+    windows_of(session)->suspended = state;
     const std::vector<HWND> windows = FN_CtlDataListWindows(session);
     for (auto each = windows.rbegin(); each != windows.rend(); ++each) PostMessageW(*each, WM_CLOSE, 0, 0);
 }
 
 void FN_RtCloseWindows(COB_THIS* session) {
-    if (!session->windows) return;
-    const std::uint32_t suspended = std::exchange(session->windows->suspended, 1);
+    if (!windows_of(session)) return;
+    const std::uint32_t suspended = std::exchange(windows_of(session)->suspended, 1);
     const std::vector<HWND> windows = FN_CtlDataListWindows(session);
     for (auto each = windows.rbegin(); each != windows.rend(); ++each)
         if (FN_CtlDataFromHwnd(*each)) DestroyWindow(*each);
-    session->windows->suspended = suspended;
-    session->windows->had_windows = false;
+    windows_of(session)->suspended = suspended;
+    windows_of(session)->had_windows = false;
 }
 
 void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::uint32_t message, std::uintptr_t first,
                     std::intptr_t second) {
-    if (!session->windows) return;
-    session->windows->controls.for_each([&](const FN_CTLDATA& each) {
+    if (!windows_of(session)) return;
+    windows_of(session)->controls.for_each([&](const FN_CTLDATA& each) {
         if (each.class_id() == class_id && each.window) SendMessageW(each.window, message, first, second);
     });
 }

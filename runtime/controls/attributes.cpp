@@ -47,10 +47,10 @@ draw::font_request font_of(const visible_fields& fields) {
 
 // Of these the ground stays, and of lists all but the rows.
 bool fades_text_alone(std::uint16_t class_id) {
-    constexpr std::uint16_t classes[] = {commandbutton::id,  picturebutton::id, checkbox::id,
-                                         radiobutton::id,    groupbox::id,      statictext::id,
+    constexpr std::uint16_t classes[] = {commandbutton::id,   picturebutton::id,  checkbox::id,
+                                         radiobutton::id,     groupbox::id,       statictext::id,
                                          statichyperlink::id, singlelineedit::id, multilineedit::id,
-                                         editmask::id,       listview::id,      treeview::id};
+                                         editmask::id,        listview::id,       treeview::id};
     return std::ranges::count(classes, class_id);
 }
 
@@ -58,8 +58,8 @@ bool fades_text_alone(std::uint16_t class_id) {
 
 draw::rectangle FN_CtlPlace(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
-    return draw::rectangle::at(corner, {to_pixels(fields, attribute::width, true),
-                                        to_pixels(fields, attribute::height, false)});
+    return draw::rectangle::at(
+        corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
 }
 
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family) {

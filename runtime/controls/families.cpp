@@ -6,7 +6,8 @@ const control_family& family_of(std::uint16_t class_id) {
     } without_own_steps;
     switch (class_id) {
 #define OV_FAMILY(function, its_class) \
-    case system_type::its_class::id: return function();
+    case system_type::its_class::id:   \
+        return function();
 #include "controlfamilies.def"
 #undef OV_FAMILY
         default: return without_own_steps;

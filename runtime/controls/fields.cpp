@@ -16,7 +16,9 @@ std::int32_t visible_fields::number_at(std::uint8_t field) const {
         case type_uint:
         case type_char: return value.as_uint();
         case type_string: return 0;
-        default: return value.kind() == storage_kind::inline16 ? value.as_int() : ot_get_long_value(session_, &value);
+        default:
+            return value.kind() == storage_kind::inline16 ? value.as_int()
+                                                          : ot_get_long_value(session_, &value);
     }
 }
 
@@ -56,7 +58,8 @@ void visible_fields::set(attribute name, std::u16string_view text) const {
 }
 
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field) {
-    if (!session->windows || !session->windows->application_is_active || !session->appl_object) return {};
+    if (!windows_of(session) || !windows_of(session)->application_is_active || !session->appl_object)
+        return {};
     const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, session->appl_object, field));
     return text ? text : u"";
 }

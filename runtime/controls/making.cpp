@@ -3,9 +3,9 @@
 
 #include "app.h"
 #include "arrays.h"
+#include "callscopes.h"
 #include "controls.h"
 #include "gui/controls/button.h"
-#include "callscopes.h"
 #include "linker.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -25,9 +25,9 @@ HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, con
     const std::uint32_t kept = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_DISABLED;
     const char16_t* name = nullptr;
     record.object->getClassName(&name);
-    const HWND made = CreateWindowExW(0, u"button", name, (styles.style & kept) | WS_BORDER | BS_OWNERDRAW,
-                                      place.left, place.top, place.width(), place.height(), parent, nullptr,
-                                      nullptr, nullptr);
+    const HWND made =
+        CreateWindowExW(0, u"button", name, (styles.style & kept) | WS_BORDER | BS_OWNERDRAW, place.left,
+                        place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
     if (made) gui::button::draw_as(made, gui::button::label{});
     return made;
 }
@@ -61,7 +61,7 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
         const HWND window = make_window(*record, holder.window);
         if (!window || !kept_holder) {
             if (window) DestroyWindow(window);
-            session->windows->controls.end(record.get());
+            windows_of(session)->controls.end(record.get());
             return nullptr;
         }
         record->window = window;

@@ -18,7 +18,8 @@ void show_as_default(HWND button, bool is_default) {
     if (!IsWindow(button)) return;
     const std::uint32_t style = gui::style_of(button).style;
     if ((style & kind_of_button) > BS_DEFPUSHBUTTON) return;
-    SendMessageW(button, BM_SETSTYLE, (style & 0xFFFF & ~kind_of_button) | (is_default ? BS_DEFPUSHBUTTON : 0), 1);
+    SendMessageW(button, BM_SETSTYLE,
+                 (style & 0xFFFF & ~kind_of_button) | (is_default ? BS_DEFPUSHBUTTON : 0), 1);
 }
 
 void let_enter_press(window_state& window, HWND button) {

@@ -1,10 +1,10 @@
 // What an assignment to a field changes on the screen: the step of its attribute, taken again.
 #include "app.h"
+#include "callscopes.h"
 #include "controls.h"
 #include "engine.h"
 #include "fields.h"
 #include "gui/numbers.h"
-#include "callscopes.h"
 #include "linker.h"
 #include "menus.h"
 #include "sessionwindows.h"
@@ -52,7 +52,8 @@ void place(const kept_control& control) {
 }
 
 bool decides_style(const visible_class& its_class, std::uint32_t field) {
-    return std::ranges::any_of(its_class.styles, [field](const style_rule& rule) { return rule.field == field; });
+    return std::ranges::any_of(its_class.styles,
+                               [field](const style_rule& rule) { return rule.field == field; });
 }
 
 void set_styles(const kept_control& control) {
@@ -81,7 +82,9 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
             SetWindowPos(window, fields.is_true(changed) ? HWND_TOP : HWND_BOTTOM, 0, 0, 0, 0,
                          SWP_NOMOVE | SWP_NOSIZE);
             return true;
-        case attribute::pointer: FN_ResSetPointer(control->session, window, fields.text(changed)); return true;
+        case attribute::pointer:
+            FN_ResSetPointer(control->session, window, fields.text(changed));
+            return true;
         case attribute::icon: FN_ResSetIcon(control->session, window, fields.text(changed)); return true;
         case attribute::textsize:
         case attribute::fontweight:
@@ -110,7 +113,7 @@ struct shown_field {
 
 // The control is null when the object is not on the screen.
 shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
-    if (!session->windows || !session->windows->application_is_active || object->isRemote()) return {};
+    if (!windows_of(session) || !windows_of(session)->application_is_active || object->isRemote()) return {};
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
     const visible_class* its_class =
         record ? &record->its_class : find_visible_class(ob_get_obinst_system_class(session, object));
@@ -140,8 +143,8 @@ bool is_menu(COB_THIS* session, OB_OBJECT* object) {
 bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     const shown_field found = find_field(session, object, field);
     if (!found.control) return true;
-    const bool can = found.changed != attribute::handle &&
-                     found.control->family.can_assign(*found.control, found.changed);
+    const bool can =
+        found.changed != attribute::handle && found.control->family.can_assign(*found.control, found.changed);
     if (can) return true;
     rt_formatted_error(session, cannot_assign, name_of_field(session, object, field).c_str());
     return false;

@@ -99,4 +99,3 @@ OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
 OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
-

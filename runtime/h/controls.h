@@ -72,7 +72,8 @@ class control_family {
         return event;
     }
     virtual void has_told(FN_CTLDATA&, std::int32_t, std::uint16_t, LPARAM, event_result&) const {}
-    // An event that goes to a window and all that it holds, such as `constructor`: whether it is for this one.
+    // An event that goes to a window and all that it holds, such as `constructor`: whether it is for this
+    // one.
     virtual bool takes_event(FN_CTLDATA&, std::uint16_t) const { return true; }
     // Arguments of events (argument_source). Items count from 1; -1 for none.
     virtual std::int32_t chosen_item(FN_CTLDATA&) const { return -1; }

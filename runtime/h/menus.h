@@ -29,7 +29,8 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
 // Shows the new value of an item's field wherever the item is shown.
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
 
-// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the message.
+// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the
+// message.
 bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
 
 // Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.

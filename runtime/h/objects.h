@@ -321,8 +321,6 @@ namespace objmgr {
 void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 // Ends the object when nothing holds or uses it.
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);
-// Nothing runs for an event that the class and its ancestors leave empty.
-bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
 }  // namespace objmgr
 
 // Fields by number.

@@ -16,6 +16,8 @@ struct FN_NATIVE_PDF {
     char16_t application_name[260];
 };
 
+struct session_windows;
+
 struct FN_RTDATA {
     std::int32_t show_command;
     std::uint32_t loop_depth;
@@ -27,7 +29,7 @@ struct FN_RTDATA {
     HMODULE host_module;
     struct rtdb_session* databases;      // null until a transaction object is connected or a pool made
     std::uint32_t had_transaction_pool;  // and makes no other
-    struct FN_FILETABLE* open_files;  // null until a script opens one
+    struct FN_FILETABLE* open_files;     // null until a script opens one
     std::uintptr_t idle_timer;
     std::int32_t idle_seconds;
     std::uint32_t restart;             // the application is to be opened anew when its scripts have ended
@@ -40,6 +42,7 @@ struct FN_RTDATA {
     char16_t* broken_off;    // likewise: where the first script was that ended without an error to tell it
     bool* has_shown_error;   // of a host that wants to know it beyond the session's end; else null
     FN_NATIVE_PDF native_pdf;
+    session_windows* windows;  // sessionwindows.h
 };
 
 // While a session is suspended, window messages fire no script event.

@@ -25,7 +25,6 @@ struct ob_routine_instance;
 struct ob_instance_frame;
 struct ob_array;
 struct FN_RTDATA;
-struct session_windows;
 struct shr_list;
 struct shr_lib;
 struct compiler_context;
@@ -251,7 +250,6 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t making_exception;
     std::uint32_t in_system_error;  // the application's event runs
     OVIUnknown* accessibility;      // of the windows; released when the run ends
-    session_windows* windows;       // there whenever rtdata is
 };
 
 struct COB_THIS : ob_this {

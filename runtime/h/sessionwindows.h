@@ -3,6 +3,7 @@
 #pragma once
 
 #include "controldata.h"
+#include "rtdata.h"
 
 struct session_windows {
     control_list controls;
@@ -21,3 +22,8 @@ struct session_windows {
 
     attachments attached;
 };
+
+// Null for sessions without a window system, such as those of tools.
+inline session_windows* windows_of(const COB_THIS* session) {
+    return session->rtdata ? session->rtdata->windows : nullptr;
+}

@@ -10,6 +10,9 @@
 #include "draw/font.h"
 #include "draw/picture.h"
 
+namespace draw {
+class painter;
+}
 // Opens the window of an object: 1, or -1 without one. Without an opener the active window is it, for those
 // that need one. For a response window it returns when that has closed.
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener);
@@ -24,7 +27,8 @@ struct docking_place {
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::int32_t window_list,
                              std::uint32_t placement, const docking_place* docking);
 
-// Answers WM_CREATE: gives the window its record, its controls and its menu, and runs `constructor` and `open`.
+// Answers WM_CREATE: gives the window its record, its controls and its menu, and runs `constructor` and
+// `open`.
 LRESULT FN_WndCreateContents(HWND window, LPARAM creation);
 // As its opener wants it: command line, state, transparency, animation.
 void FN_WndShow(FN_CTLDATA& window);

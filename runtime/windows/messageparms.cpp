@@ -18,7 +18,8 @@ void set(COB_THIS* session, OB_OBJECT* message, std::u16string_view text, double
 
 void set_null(COB_THIS* session, OB_OBJECT* message) {
     for (std::uint32_t each : {field::stringparm, field::doubleparm, field::kernobjectparm}) {
-        value_record nothing{0, value_word::heap | value_flag::null, ob_get_field_type(session, message, each)};
+        value_record nothing{0, value_word::heap | value_flag::null,
+                             ob_get_field_type(session, message, each)};
         ob_set_field(session, message, each, &nothing);
     }
 }

@@ -21,6 +21,7 @@ std::uint32_t FN_ResGetColor(std::uint32_t colour) {
 std::shared_ptr<const draw::font> FN_ResFont(draw::font_request request, std::int32_t size) {
     constexpr std::int32_t pixels_to_the_inch = 96, points_to_the_inch = 72;
     // A size above 0 is the height of a line in pixels.
-    request.pixels = size < 0 ? (-size * pixels_to_the_inch + points_to_the_inch / 2) / points_to_the_inch : -size;
+    request.pixels =
+        size < 0 ? (-size * pixels_to_the_inch + points_to_the_inch / 2) / points_to_the_inch : -size;
     return draw::find_font(request);
 }

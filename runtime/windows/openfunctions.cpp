@@ -2,6 +2,7 @@
 #include "app.h"
 #include "arguments.h"
 #include "callscopes.h"
+#include "gui/window.h"
 #include "sessionwindows.h"
 #include "windows.h"
 
@@ -39,7 +40,8 @@ OB_OBJECT* make_object(COB_THIS* session, const opening& request) {
                : ot_create_obinst_with_name(session, &packet, 0, request.class_name.c_str(), nullptr);
 }
 
-// 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays so.
+// 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
+// so.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
     const value_record now = request.target.look();
     OB_OBJECT* old = holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
@@ -112,7 +114,7 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
     const bool window_is_null = given.has_null();
     const value_record* argument = given.value();
     const bool can_close = window && window->as_window && window->as_window->kind == window_kind::response &&
-                           !is_around(window->window, session->windows->current);
+                           !is_around(window->window, windows_of(session)->current);
     bool is_closed = false;
     if (argument && !window_is_null && can_close) {
         const HWND handle = window->window;

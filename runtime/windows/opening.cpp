@@ -1,8 +1,8 @@
 // From an object to its window.
 //
-// The window is made hidden. While it answers WM_CREATE it gets its record, its controls and its menu, and its
-// scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a response
-// window waits until it has closed.
+// The window is made hidden. While it answers WM_CREATE it gets its record, its controls and its menu, and
+// its scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a
+// response window waits until it has closed.
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
@@ -82,11 +82,10 @@ HWND make_window(const kept_control& record, HWND opener) {
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
     const draw::rectangle place = FN_CtlPlace(fields);
     window_request request{record.get()};
-    const HWND made = CreateWindowExW(styles.extended_style, class_of_window(record->as_window->type),
-                                      fields.text(attribute::title).c_str(),
-                                      styles.style & ~(WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE), place.left,
-                                      place.top, place.width(), place.height(), opener, nullptr, nullptr,
-                                      &request);
+    const HWND made = CreateWindowExW(
+        styles.extended_style, class_of_window(record->as_window->type),
+        fields.text(attribute::title).c_str(), styles.style & ~(WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE),
+        place.left, place.top, place.width(), place.height(), opener, nullptr, nullptr, &request);
     return made && !request.failed ? made : nullptr;
 }
 
@@ -144,7 +143,8 @@ void show_opened(const kept_control& window) {
     const bool is_response = window->as_window->kind == window_kind::response;
     if (visible_fields(*window).is_true(attribute::center)) center(window->window);
     if (is_response && window) gui::set_modal(window->window, true);
-    if (window && !std::exchange(session->windows->was_in_front, true)) SetForegroundWindow(window->window);
+    if (window && !std::exchange(windows_of(session)->was_in_front, true))
+        SetForegroundWindow(window->window);
     if (window) FN_WndShow(*window);
     if (!window) return;
     window->as_window->opened = true;
@@ -157,22 +157,22 @@ void show_opened(const kept_control& window) {
 }  // namespace
 
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
-    if (!session->windows || !has_screen()) return not_opened;
+    if (!windows_of(session) || !has_screen()) return not_opened;
     const objmgr::object_in_use held(session, object);
     const kept_control window(FN_CtlDataMake(session, object));
     if (!window) return not_opened;
     const auto type = static_cast<window_type>(visible_fields(*window).number(attribute::windowtype));
     window->as_window->type = type;
     window->as_window->kind = kind_of(type);
-    if (!opener) opener = choose_opener(*session->windows, type);
-    const response_scope response(*session->windows, type == window_type::response);
+    if (!opener) opener = choose_opener(*windows_of(session), type);
+    const response_scope response(*windows_of(session), type == window_type::response);
     const bool is_allowed = (type != window_type::child || opener) &&
                             (!session->rtdata->plug_in || type == window_type::child ||
                              type == window_type::popup || type == window_type::response);
     window->opener = opener;
     const HWND made = is_allowed ? make_window(window, opener) : nullptr;
     if (!made) {
-        session->windows->controls.end(window.get());
+        windows_of(session)->controls.end(window.get());
         return not_opened;
     }
     show_opened(window);
@@ -181,14 +181,14 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
 
 LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
     constexpr LRESULT refused = -1;
-    auto& request = *static_cast<window_request*>(
-        reinterpret_cast<const CREATESTRUCTW*>(creation)->lpCreateParams);
+    auto& request =
+        *static_cast<window_request*>(reinterpret_cast<const CREATESTRUCTW*>(creation)->lpCreateParams);
     const kept_control record(request.record);
     COB_THIS* session = record->session;
     record->window = window;
     FN_CtlDataRegister(record.get());
-    session->windows->had_windows = true;
-    if (record->as_window->kind != window_kind::child) session->windows->active = window;
+    windows_of(session)->had_windows = true;
+    if (record->as_window->kind != window_kind::child) windows_of(session)->active = window;
     FN_CtlSetLook(*record);
     const visible_fields fields(*record);
     FN_ResSetIcon(session, window, fields.text(attribute::icon));

@@ -11,9 +11,10 @@ namespace {
 // A program may have been started with another command, which is for its first window.
 int show_command(const FN_CTLDATA& window) {
     const FN_RTDATA& data = *window.session->rtdata;
-    const control_list& all = window.session->windows->controls;
-    const bool is_first = !window.as_window->opened &&
-                          all.find([](const FN_CTLDATA& each) { return each.as_window != nullptr; }) == &window;
+    const control_list& all = windows_of(window.session)->controls;
+    const bool is_first = !window.as_window->opened && all.find([](const FN_CTLDATA& each) {
+        return each.as_window != nullptr;
+    }) == &window;
     if (is_first && data.show_command >= 0 && data.show_command != SW_SHOWNORMAL &&
         data.show_command != SW_SHOWDEFAULT)
         return data.show_command;
@@ -41,7 +42,7 @@ void FN_WndShow(FN_CTLDATA& window) {
 }
 
 void FN_WndNoteActivation(FN_CTLDATA& window) {
-    window.session->windows->active = window.window;
+    windows_of(window.session)->active = window.window;
     if (window.as_window->is_frame()) FN_WndUpdateFrame(window);
 }
 
@@ -82,7 +83,7 @@ void FN_WndCloseCascade(FN_CTLDATA& record) {
     if (!window) return;
     if (window->as_window->kind == window_kind::response) FN_WndEnableOthers(*window, true);
     if (!window || window->as_window->kind != window_kind::child || !IsChild(handle, GetFocus())) return;
-    FN_CTLDATA* active = FN_CtlDataFromHwnd(window->session->windows->active);
+    FN_CTLDATA* active = FN_CtlDataFromHwnd(windows_of(window->session)->active);
     if (!active || active->window == handle || !active->as_window) return;
     const std::vector<HWND>& order = FN_WndTabOrder(*active);
     const auto next = std::ranges::find_if(order, [handle](HWND each) { return !IsChild(handle, each); });

@@ -90,7 +90,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
-    if (session->windows) FN_CtlObjectEnds(session, object);
+    if (session->rtdata) FN_CtlObjectEnds(session, object);
     trace_line(session, trace_instance_details,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                object->runtime_class->class_name, trace_address(object));

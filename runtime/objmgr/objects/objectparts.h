@@ -72,4 +72,7 @@ bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
                 value_record* field);
 
+// Nothing runs for an event that the class and its ancestors leave empty.
+bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
+
 }  // namespace objmgr

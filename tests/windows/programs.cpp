@@ -1,0 +1,59 @@
+// Programs with windows, used as a person uses them.
+#include "gui/user.h"
+#include "program.h"
+#include "scripts/script.h"
+
+namespace {
+
+int run(const char* name) {
+    const script_program program(std::filesystem::path("windows") / name);
+    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
+}
+
+}  // namespace
+
+TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"First window");
+        const HWND button = user.find(u"Press me");
+        EXPECT_EQ(GetFocus(), button);
+        user.click(u"Press me");
+        EXPECT_EQ(tests::text_of(button), u"Done 1");
+        user.press("Space Tab");
+        EXPECT_EQ(tests::text_of(button), u"Done 2");
+        EXPECT_EQ(GetFocus(), user.find(u"Other"));
+        user.click(u"Other");
+        EXPECT_FALSE(IsWindowEnabled(button));
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Other"));
+        user.press("Escape");
+        EXPECT_TRUE(IsWindowEnabled(button));
+        user.close(window);
+        EXPECT_TRUE(IsWindow(window)) << "its script has refused";
+        EXPECT_TRUE(user.sees(u"Really?"));
+        user.close(window);
+        EXPECT_FALSE(IsWindow(window));
+    });
+    EXPECT_EQ(run("first"), 7);
+}
+
+TEST(Programs, LoseTheirWindowsInAnyEvent) {
+    tests::user user;
+    int steps = 0;
+    std::function<void()> use = [&] {
+        if (!user.sees(u"Victim")) return;
+        if (++steps < 200) user.then(use);
+        const HWND window = user.find(u"Victim");
+        const std::function<void()> tries[] = {
+            [&] { user.point_at({window, {5, 5}}); }, [&] { user.click(u"First"); },
+            [&] { user.press("A"); },                 [&] { user.press("Tab"); },
+            [&] { user.close(window); },
+        };
+        for (const auto& each : tries)
+            if (IsWindow(window)) each();
+    };
+    user.then(use);
+    EXPECT_EQ(run("fragile"), 0);
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+}
