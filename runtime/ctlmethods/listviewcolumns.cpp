@@ -1,5 +1,7 @@
 // Methods on the columns and pictures of a list view.
 #include "assign.h"
+#include "controls.h"
+#include "ctlmethods.h"
 #include "gui/controls/listview.h"
 #include "method.h"
 #include "pictures.h"
@@ -118,3 +120,13 @@ OV_METHOD(fnLVDeleteLargePictures, success, remove_pictures<gui::LVSIL_NORMAL>)
 OV_METHOD(fnLVDeleteSmallPictures, success, remove_pictures<gui::LVSIL_SMALL>)
 OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<gui::LVSIL_STATE>)
 OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
+
+// ctlmethods.h
+void FN_ListViewAddPictures(FN_CTLDATA& list) {
+    for (const std::u16string& name : visible_fields(list).texts(attribute::largepicturenames))
+        add_picture<gui::LVSIL_NORMAL>(list, name);
+    for (const std::u16string& name : visible_fields(list).texts(attribute::smallpicturenames))
+        add_picture<gui::LVSIL_SMALL>(list, name);
+    for (const std::u16string& name : visible_fields(list).texts(attribute::statepicturenames))
+        add_picture<gui::LVSIL_STATE>(list, name);
+}

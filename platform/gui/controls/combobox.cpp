@@ -363,13 +363,34 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
     }
 }
 
+// The row that has this text, else the first one that begins so. An empty text chooses none, one that is not
+// there changes nothing.
+std::intptr_t combo_control::choose_text(const char16_t* text) {
+    const std::u16string wanted(text ? text : u"");
+    std::intptr_t row = -1;
+    if (!wanted.empty()) {
+        const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                 reinterpret_cast<LPARAM>(wanted.c_str()));
+        if (first < 0) return -1;
+        row = first;
+        do {
+            if (rows() && rows()->text(static_cast<std::size_t>(row)).size() == wanted.size()) break;
+            row = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(row),
+                               reinterpret_cast<LPARAM>(wanted.c_str()));
+        } while (row != first);
+    }
+    SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
+    return 1;
+}
+
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (edit_) return SendMessageW(edit_, number, first, second);
     const int row = chosen();
     const std::u16string_view shown =
         row == none || !rows() ? std::u16string_view() : rows()->text(static_cast<std::size_t>(row));
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
-    if (number != WM_GETTEXT) return number == WM_SETTEXT ? -1 : 0;
+    if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
+    if (number != WM_GETTEXT) return 0;
     auto* const to = reinterpret_cast<char16_t*>(second);
     if (!to || !first) return 0;
     const std::size_t length = std::min<std::size_t>(shown.size(), first - 1);
@@ -402,6 +423,7 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
             if (gone()) return result;
             list_ = make_list();
             if (!gone()) changed();
+            if (edit_) set_edit_text(kept_text(window()));
             return result;
         }
         case WM_DESTROY:
