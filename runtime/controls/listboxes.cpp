@@ -74,10 +74,18 @@ const struct : control_family {
                SendMessageW(list.window, CB_GETDROPPEDSTATE, 0, 0) &&
                (gui::style_of(list.window).style & 3) != CBS_SIMPLE;
     }
+    std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
+                                LPARAM) const override {
+        const kept_control kept(&list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed(list);
+        if (!kept) return 0;
+        return {};
+    }
     // The attribute tells what people see before a script asks for it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS)
             visible_fields(list).set(attribute::text, text_of(list.window));
+        if (code == CBN_KILLFOCUS) tell_typed(list);
         return event;
     }
     void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,
@@ -92,6 +100,13 @@ const struct : control_family {
     }
 
   private:
+    // Once for what was typed, when the user has done with it.
+    static void tell_typed(FN_CTLDATA& list) {
+        const HWND edit = gui::combo_box::edit_of(list.window);
+        if (!edit || !SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
+        SendMessageW(edit, EM_SETMODIFY, 0, 0);
+        FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
+    }
     static WPARAM limit_of(const FN_CTLDATA& list) {
         return static_cast<std::uint16_t>(visible_fields(list).number(attribute::limit));
     }

@@ -78,6 +78,7 @@ sort_type sort_type_of(const FN_CTLDATA& view) {
 
 // Answers where it stands then, or -1. A sorted view decides that itself.
 std::int32_t insert(FN_CTLDATA& view, std::int32_t at, std::u16string_view texts, const LVITEMW& wish) {
+    if (at < 0) return -1;
     const HWND window = view.window;
     const kept_control kept(&view);
     const sort_type order = sort_type_of(view);

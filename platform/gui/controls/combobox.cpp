@@ -13,7 +13,8 @@ namespace {
 
 constexpr int frame = 2, button_width = 18, default_rows = 8;
 
-// Keys that move in the list or close it are the combo box's, also while its edit has the focus.
+// Keys that move in the list or close it, and those that lead to other controls, are the combo box's, also
+// while its edit has the focus.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};
@@ -21,13 +22,15 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         return found.lpfnWndProc;
     }();
     const HWND box = GetParent(edit);
-    if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {
-        const auto* const own = control_of<combo_control>(box);
-        const bool moves = first == VK_UP || first == VK_DOWN || first == VK_PRIOR || first == VK_NEXT ||
-                           (first == VK_F4 && message == WM_KEYDOWN);
-        if (own && (moves || (own->is_open() && (first == VK_RETURN || first == VK_ESCAPE))))
-            return SendMessageW(box, message, first, second);
+    if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_SYSCHAR) &&
+        control_of<combo_control>(box)) {
+        constexpr std::uintptr_t keys[]{VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT, VK_TAB, VK_RETURN, VK_ESCAPE};
+        const bool is_its = message == WM_SYSCHAR || std::ranges::count(keys, first) ||
+                            (first == VK_F4 && message == WM_KEYDOWN);
+        if (is_its) return SendMessageW(box, message, first, second);
     }
+    // These keys are no letters.
+    if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;
     return CallWindowProcW(usual, edit, message, first, second);
 }
 
@@ -211,6 +214,7 @@ void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
     if (!gone()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
 

@@ -1,5 +1,5 @@
 global type form from window
-    title = "Lists"
+    title = "Methods"
     width = 2600, height = 1700
     string wrong
     long sorts
@@ -132,8 +132,7 @@ event open
     list_boxes()
     drop_downs()
     views()
-    if wrong = "" then wrong = "All right"
-    title = wrong
+    found.text = "Wrong:" + wrong
 end event
 
 type names from listbox within form
@@ -152,7 +151,7 @@ type towns from dropdownlistbox within form
 end type
 
 event selchange
-    parent.title = text
+    found.text = "Chosen " + text
 end event
 
 type typed from dropdownlistbox within form
@@ -174,3 +173,7 @@ event sort
     if a > b then return 1
     return 0
 end event
+
+type found from commandbutton within form
+    y = 1500, width = 2500
+end type
