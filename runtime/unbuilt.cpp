@@ -43,7 +43,6 @@ void FN_CtlRebuildControlArray(FN_CTLDATA&) {}
 namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& calendars() { return no_family; }
-const control_family& drop_downs() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
 const control_family& edit_masks() { return no_family; }
 const control_family& edits() { return no_family; }
@@ -51,8 +50,6 @@ const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& labels() { return no_family; }
-const control_family& list_boxes() { return no_family; }
-const control_family& list_views() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& pictures() { return no_family; }
@@ -67,11 +64,7 @@ const control_family& user_objects() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
-std::int32_t FN_ListViewAddItem(FN_CTLDATA&, std::u16string_view, std::int32_t) { return -1; }
-void FN_ListViewSortByType(FN_CTLDATA&) {}
-void FN_ListViewDeleteSelected(FN_CTLDATA&) {}
 void FN_ListViewMoveSelected(FN_CTLDATA&) {}
-std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA&) { return -1; }
 void FN_TreeViewSortByType(FN_CTLDATA&) {}
 void FN_TreeViewDeleteSelected(FN_CTLDATA&) {}
 std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA&) { return 0; }
@@ -82,7 +75,6 @@ bool FN_TabSelect(FN_CTLDATA&, std::int32_t) { return false; }
 void FN_TabCreateAllPages(FN_CTLDATA&) {}
 bool FN_TabCycle(FN_CTLDATA&, bool) { return false; }
 std::int32_t FN_TabItemAtCursor(FN_CTLDATA&) { return -1; }
-std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA&) { return -1; }
 bool FN_MonthCalUpdateSelection(FN_CTLDATA&) { return false; }
 void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
 bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }

@@ -38,6 +38,31 @@ OB_OBJECT* visible_fields::object(attribute name) const {
     return holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
 }
 
+std::vector<std::u16string> visible_fields::texts(attribute name) const {
+    std::vector<std::u16string> all;
+    if (!has(name)) return all;
+    std::uint32_t count = 0;
+    ob_array* items = ob_get_array_field(session_, object_, its_class_->field_of(name), &count);
+    for (std::uint32_t i = 0; items && i < count; ++i) {
+        value_record* item = array_item(items, i);
+        const auto* text =
+            item->is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, item));
+        all.emplace_back(text ? text : u"");
+    }
+    if (all.size() == 1 && all[0].empty()) all.clear();
+    return all;
+}
+
+std::vector<std::int32_t> visible_fields::numbers(attribute name) const {
+    std::vector<std::int32_t> all;
+    if (!has(name)) return all;
+    std::uint32_t count = 0;
+    ob_array* items = ob_get_array_field(session_, object_, its_class_->field_of(name), &count);
+    for (std::uint32_t i = 0; items && i < count; ++i)
+        all.push_back(ot_get_long_value(session_, array_item(items, i)));
+    return all;
+}
+
 void visible_fields::set(attribute name, std::int32_t number) const {
     if (!has(name)) return;
     const std::uint8_t field = its_class_->field_of(name);

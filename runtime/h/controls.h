@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "controldata.h"
 #include "events.h"
@@ -30,6 +31,9 @@ class visible_fields {
     bool is_true(attribute name) const { return number(name) != 0; }
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
+    // Of an array; a single empty text stands for none.
+    std::vector<std::u16string> texts(attribute name) const;
+    std::vector<std::int32_t> numbers(attribute name) const;
     void set(attribute name, std::int32_t number) const;
     void set(attribute name, std::u16string_view text) const;
 

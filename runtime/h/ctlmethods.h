@@ -7,6 +7,7 @@
 
 // List views. `sorttype`: 1 upwards, 2 downwards, 3 by the event "sort".
 std::int32_t FN_ListViewAddItem(FN_CTLDATA& list, std::u16string_view label, std::int32_t picture);
+void FN_ListViewAddPictures(FN_CTLDATA& list);  // those that its object names
 void FN_ListViewSortByType(FN_CTLDATA& list);
 void FN_ListViewDeleteSelected(FN_CTLDATA& list);  // the Delete key, where the object allows it
 void FN_ListViewMoveSelected(FN_CTLDATA& list);    // after a drop inside of it
@@ -28,6 +29,7 @@ std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab);
 
 // List boxes and drop-downs.
 std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list);
+std::int32_t FN_ListAddPicture(FN_CTLDATA& list, std::u16string_view name);
 
 // Calendars. False when nothing has changed, so that no event follows.
 bool FN_MonthCalUpdateSelection(FN_CTLDATA& calendar);

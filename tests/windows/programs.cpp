@@ -39,6 +39,21 @@ TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     EXPECT_EQ(run("windows/first"), 7);
 }
 
+// The script of the window compares the results of all methods with what they should be.
+TEST(Programs, FillAndAskLists) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Methods");
+        EXPECT_EQ(tests::text_of(user.find(u"Wrong:")), u"Wrong:");
+        const HWND towns = user.find(u"Rome");
+        SetFocus(towns);
+        user.press("Up");
+        EXPECT_TRUE(user.sees(u"Chosen Oslo"));
+        user.close(window);
+    });
+    EXPECT_EQ(run("lists"), 0);
+}
+
 TEST(Programs, LoseTheirWindowsInAnyEvent) {
     tests::user user;
     int steps = 0;
