@@ -132,6 +132,8 @@ struct listener {
         usual = reinterpret_cast<WNDPROC>(
             SetWindowLongPtrW(form, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure)));
     }
+    ~listener() { SetWindowLongPtrW(form, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(usual)); }
+    listener(const listener&) = delete;
     static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
         auto& own = *static_cast<listener*>(GetPropW(window, u"listener"));
         if (message == WM_NOTIFY) {
