@@ -43,7 +43,6 @@ void FN_CtlRebuildControlArray(FN_CTLDATA&) {}
 namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& calendars() { return no_family; }
-const control_family& check_boxes() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
 const control_family& edit_masks() { return no_family; }
 const control_family& edits() { return no_family; }
@@ -135,7 +134,6 @@ void ob_free_reflection_sessions(COB_THIS*) {}
 bool rt_in_server_component(COB_THIS*) { return false; }
 
 // windows.h
-void FN_RadioGroupsBuild(FN_CTLDATA&) {}
 std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uint32_t, const docking_place*) {
     return -1;
 }

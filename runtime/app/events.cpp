@@ -143,7 +143,7 @@ std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::ui
 namespace {
 
 void fire_tree(const kept_control& record, std::uint16_t event) {
-    if (!record->as_window) FN_EvtFire(record->session, record->object, 0, 0, event);
+    FN_EvtFire(record->session, record->object, 0, 0, event);
     if (!record) return;
     const std::vector<kept_control> parts(record->parts.begin(), record->parts.end());
     for (const kept_control& part : parts)

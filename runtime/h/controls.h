@@ -67,6 +67,8 @@ class control_family {
     virtual std::optional<LRESULT> take(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) const { return {}; }
     // Whether the control needs a key that would else move the focus or press a button, such as Enter.
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
+    // Whether the Tab key stops here, when place and state of the control allow it.
+    virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
     // Letters are typed into it. In other controls they choose the one that has the letter underlined.
     virtual bool takes_text() const { return false; }
 

@@ -32,7 +32,8 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
         if (!each->window || each->class_id() == mdiclient::id) continue;
         const std::int32_t place = visible_fields(*each).number(attribute::taborder);
         const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(each->window, GWL_STYLE));
-        if (place && (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE) all.push_back({each, place});
+        if (place && (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && each->family.is_tab_stop(*each))
+            all.push_back({each, place});
     }
     exchange_sort(all);
     for (const candidate& each : all) {

@@ -1,12 +1,13 @@
 // Programs with windows, used as a person uses them.
+#include "folders.h"
 #include "gui/user.h"
 #include "program.h"
 #include "scripts/script.h"
 
 namespace {
 
-int run(const char* name) {
-    const script_program program(std::filesystem::path("windows") / name);
+int run(const std::filesystem::path& source) {
+    const script_program program(source);
     return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
 }
 
@@ -35,7 +36,7 @@ TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
         user.close(window);
         EXPECT_FALSE(IsWindow(window));
     });
-    EXPECT_EQ(run("first"), 7);
+    EXPECT_EQ(run("windows/first"), 7);
 }
 
 // The script of the window compares the results of all methods with what they should be.
@@ -61,14 +62,48 @@ TEST(Programs, LoseTheirWindowsInAnyEvent) {
         if (++steps < 200) user.then(use);
         const HWND window = user.find(u"Victim");
         const std::function<void()> tries[] = {
-            [&] { user.point_at({window, {5, 5}}); }, [&] { user.click(u"First"); },
-            [&] { user.press("A"); },                 [&] { user.press("Tab"); },
+            [&] {
+                user.point_at({window, {5, 5}});
+            },
+            [&] { user.click(u"First"); },
+            [&] { user.press("A"); },
+            [&] { user.press("Tab"); },
             [&] { user.close(window); },
         };
         for (const auto& each : tries)
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(run("fragile"), 0);
+    EXPECT_EQ(run("windows/fragile"), 2026);                       // 20 of 26 opened, and all have gone
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+}
+
+TEST(Programs, OfTheExamplesShowTheirWindow) {
+    tests::user user;
+    user.then([&] {
+        user.click(u"Green, 2 minutes");
+        const HWND window = user.find(u"Green tea 2:00");
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/teatimer.png");
+        user.close(window);
+        EXPECT_EQ(tests::text_of(window), u"Stopped. Close again to leave");
+        user.close(window);
+    });
+    EXPECT_EQ(run(source_folder("/examples/teatimer")), 0);
+}
+
+TEST(Programs, HaveFormsThatKeysAloneFillIn) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Order");
+        EXPECT_EQ(GetFocus(), user.find(u"Small"));
+        user.press("Down");
+        EXPECT_EQ(GetFocus(), user.find(u"Large"));
+        user.press("Tab Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Gift"));
+        user.press("Space Alt+S Enter");
+        EXPECT_FALSE(IsWindow(window)) << testing::PrintToString(tests::text_of(window));
+        if (IsWindow(window)) DestroyWindow(window);
+    });
+    EXPECT_EQ(run("windows/choices"), 42);
 }
