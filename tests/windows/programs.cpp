@@ -51,7 +51,7 @@ TEST(Programs, FillAndAskLists) {
         EXPECT_TRUE(user.sees(u"Chosen Oslo"));
         user.close(window);
     });
-    EXPECT_EQ(run("lists"), 0);
+    EXPECT_EQ(run("windows/lists"), 0);
 }
 
 TEST(Programs, LoseTheirWindowsInAnyEvent) {
