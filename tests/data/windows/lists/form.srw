@@ -20,7 +20,7 @@ public function string all ()
     long row
     for row = 1 to names.totalitems()
         texts = texts + names.text(row) + " "
-    next
+    end for
     return texts
 end function
 
