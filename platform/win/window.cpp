@@ -176,7 +176,9 @@ LRESULT DefWindowProcW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM
     switch (message) {
         case WM_NCCREATE:
             return win::set_text(window, reinterpret_cast<const CREATESTRUCTW*>(lparam)->lpszName);
-        case WM_SETTEXT: return win::set_text(window, reinterpret_cast<const char16_t*>(lparam));
+        case WM_SETTEXT:
+            if (!win::set_text(window, reinterpret_cast<const char16_t*>(lparam))) return 0;
+            return win::part_of(window) ? win::upper_layer->answer(window, message, wparam, lparam) : 1;
         case WM_GETTEXT: return win::get_text(window, wparam, lparam);
         case WM_GETTEXTLENGTH: return win::get_text_length(window);
         case WM_PAINT:
