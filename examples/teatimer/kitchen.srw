@@ -1,7 +1,7 @@
 // Press a button to start; it counts down and tells when the tea is ready.
 global type kitchen from window
     title = "Tea"
-    width = 1100, height = 620
+    width = 1100, height = 500
     resizable = false, maximizebox = false
     long seconds_left
     string tea
