@@ -21,6 +21,7 @@ class shown_windows final : public win::window_layer {
 
     std::unique_ptr<win::window_part> begin(CREATESTRUCTW& request) override {
         auto made = std::make_unique<part>();
+        made->wanted_bars = static_cast<std::uint32_t>(request.style) & (WS_HSCROLL | WS_VSCROLL);
         if (!(request.style & static_cast<std::int32_t>(WS_CHILD))) {
             made->top = std::make_unique<top_part>();
             choose_place(request);
