@@ -43,7 +43,7 @@ bool tree_view_control::belongs_behind(int a, int b, const tree_view::order& how
 
 // By halving, behind its equals.
 void tree_view_control::put_in_order(int item, const tree_view::order& how) {
-    const std::vector<int> others(items_[items_[item].parent].children);
+    const std::vector<int>& others = items_[items_[item].parent].children;
     std::size_t low = 0, high = others.size() - 1;  // it is the last one
     while (low < high && !gone()) {
         const std::size_t middle = low + (high - low) / 2;
