@@ -46,7 +46,8 @@ enum class answer {
     small_place,   // int, from 1 on
     small_number,  // int
     success,       // int: 1 or -1
-    text           // string
+    success_long,
+    text  // string
 };
 
 template <typename Type>
@@ -84,6 +85,7 @@ inline std::uint32_t give(COB_THIS* session, answer kind, std::int64_t result) {
     const auto told = static_cast<std::int32_t>(result < 0 ? -1 : result + counts);
     switch (kind) {
         case answer::success: return sysfunc::give_success(session, result > 0);
+        case answer::success_long: return sysfunc::give_long(session, result > 0 ? 1 : -1);
         case answer::small_place:
         case answer::small_number: return sysfunc::give_int(session, static_cast<std::int16_t>(told));
         default: return sysfunc::give_long(session, told);
@@ -94,13 +96,14 @@ inline std::uint32_t give(COB_THIS* session, answer, const std::u16string& resul
 }
 
 constexpr std::uint16_t type_of(answer kind) {
-    return kind == answer::text                                      ? type_string
-           : kind == answer::place || kind == answer::number ? type_long
-                                                                     : type_int;
+    return kind == answer::text                                                              ? type_string
+           : kind == answer::place || kind == answer::number || kind == answer::success_long ? type_long
+                                                                                             : type_int;
 }
 
 template <typename Result, typename Control, typename... Parameters>
-std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind, Result (*body)(Control, Parameters...)) {
+std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
+                   Result (*body)(Control, Parameters...)) {
     OB_OBJECT* const object = session->current_object;
     sysfunc::arguments given(session, count);
     std::tuple<Parameters...> values{read<Parameters>(session, given)...};
@@ -108,8 +111,10 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind, Result (
     FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
     using told = std::conditional_t<std::is_same_v<Result, std::u16string>, std::u16string, std::int64_t>;
     if (!record || !record->window) {
-        if constexpr (std::is_same_v<told, std::u16string>) return give(session, kind, told());
-        else return give(session, kind, told(-1));
+        if constexpr (std::is_same_v<told, std::u16string>)
+            return give(session, kind, told());
+        else
+            return give(session, kind, told(-1));
     }
     const told result = std::apply(
         [&](Parameters&... each) -> told {
@@ -122,13 +127,14 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind, Result (
     return give(session, kind, result);
 }
 
-#define OV_METHOD(name, kind, body)                                         \
-    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {  \
-        return ctlmethods::call(session, count, ctlmethods::answer::kind, body); \
+#define OV_METHOD(name, kind, body)                                              \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {       \
+        return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
     }
 
 // Most questions are a message.
-inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0, std::int64_t second = 0) {
+inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0,
+                         std::int64_t second = 0) {
     return SendMessageW(control, message, static_cast<WPARAM>(first), second);
 }
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first, std::u16string_view text) {

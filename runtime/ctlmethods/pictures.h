@@ -17,8 +17,8 @@ inline constexpr picture_fields row_picture_fields{attribute::picturewidth, attr
                                                    attribute::picturemaskcolor};
 
 // Makes the list when there is none. Answers the place from 0 on, or -1 for a name that gives no picture.
-std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list, std::u16string_view name,
-                         const picture_fields& fields);
+std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
+                         std::u16string_view name, const picture_fields& fields);
 // An empty list goes.
 bool remove_picture(std::shared_ptr<draw::picture_list>& list, std::int32_t place);
 

@@ -13,7 +13,8 @@ namespace {
 
 constexpr int frame = 2, button_width = 18, default_rows = 8;
 
-// Keys that move in the list or close it are the combo box's, also while its edit has the focus.
+// Keys that move in the list or close it, and those that lead to other controls, are the combo box's, also
+// while its edit has the focus.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};
@@ -21,13 +22,15 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         return found.lpfnWndProc;
     }();
     const HWND box = GetParent(edit);
-    if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN) {
-        const auto* const own = control_of<combo_control>(box);
-        const bool moves = first == VK_UP || first == VK_DOWN || first == VK_PRIOR || first == VK_NEXT ||
-                           (first == VK_F4 && message == WM_KEYDOWN);
-        if (own && (moves || (own->is_open() && (first == VK_RETURN || first == VK_ESCAPE))))
-            return SendMessageW(box, message, first, second);
+    if ((message == WM_KEYDOWN || message == WM_SYSKEYDOWN || message == WM_SYSCHAR) &&
+        control_of<combo_control>(box)) {
+        constexpr std::uintptr_t keys[]{VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT, VK_TAB, VK_RETURN, VK_ESCAPE};
+        const bool is_its = message == WM_SYSCHAR || std::ranges::count(keys, first) ||
+                            (first == VK_F4 && message == WM_KEYDOWN);
+        if (is_its) return SendMessageW(box, message, first, second);
     }
+    // These keys are no letters.
+    if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;
     return CallWindowProcW(usual, edit, message, first, second);
 }
 
@@ -211,6 +214,7 @@ void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
     if (!gone()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
 
@@ -363,13 +367,34 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
     }
 }
 
+// The row that has this text, else the first one that begins so. An empty text chooses none, one that is not
+// there changes nothing.
+std::intptr_t combo_control::choose_text(const char16_t* text) {
+    const std::u16string wanted(text ? text : u"");
+    std::intptr_t row = -1;
+    if (!wanted.empty()) {
+        const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                 reinterpret_cast<LPARAM>(wanted.c_str()));
+        if (first < 0) return -1;
+        row = first;
+        do {
+            if (rows() && rows()->text(static_cast<std::size_t>(row)).size() == wanted.size()) break;
+            row = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(row),
+                               reinterpret_cast<LPARAM>(wanted.c_str()));
+        } while (row != first);
+    }
+    SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
+    return 1;
+}
+
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (edit_) return SendMessageW(edit_, number, first, second);
     const int row = chosen();
     const std::u16string_view shown =
         row == none || !rows() ? std::u16string_view() : rows()->text(static_cast<std::size_t>(row));
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
-    if (number != WM_GETTEXT) return number == WM_SETTEXT ? -1 : 0;
+    if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
+    if (number != WM_GETTEXT) return 0;
     auto* const to = reinterpret_cast<char16_t*>(second);
     if (!to || !first) return 0;
     const std::size_t length = std::min<std::size_t>(shown.size(), first - 1);
@@ -402,6 +427,7 @@ std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, 
             if (gone()) return result;
             list_ = make_list();
             if (!gone()) changed();
+            if (edit_) set_edit_text(kept_text(window()));
             return result;
         }
         case WM_DESTROY:

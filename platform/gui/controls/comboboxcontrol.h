@@ -81,6 +81,7 @@ class combo_control final : public control {
     void move_to(int row);
     void tell_focus();
     void answer_edit(std::uint16_t code);
+    std::intptr_t choose_text(const char16_t* text);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     std::optional<std::intptr_t> answer_combo(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);

@@ -6,8 +6,7 @@
 
 namespace gui {
 
-int list_box_control::current() const {
-    if (several()) return caret_;
+int list_box_control::first_chosen() const {
     const std::size_t found = rows_.next_chosen();
     return found == rows_.none ? none : static_cast<int>(found);
 }
@@ -251,6 +250,11 @@ std::u16string text(HWND window, int row) {
 int row_at(HWND window, draw::point place) {
     const auto* const own = control_of<list_box_control>(window);
     return own ? own->row_at(place) : -1;
+}
+
+int first_chosen(HWND window) {
+    const auto* const own = control_of<list_box_control>(window);
+    return own ? own->first_chosen() : -1;
 }
 
 void show_pictures(HWND window, const row_pictures& its_pictures) {

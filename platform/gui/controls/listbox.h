@@ -28,6 +28,7 @@ namespace list_box {
 
 std::u16string text(HWND window, int row);
 int row_at(HWND window, draw::point place);  // -1: none
+int first_chosen(HWND window);               // -1: none
 void show_pictures(HWND window, const row_pictures&);
 
 }  // namespace list_box

@@ -25,6 +25,7 @@ class list_box_control : public control {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     int row_at(draw::point place) const;
+    int first_chosen() const;
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
@@ -46,7 +47,7 @@ class list_box_control : public control {
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
     bool has_row(std::int64_t row) const { return row >= 0 && row < static_cast<std::int64_t>(rows_.size()); }
-    int current() const;
+    int current() const { return several() ? caret_ : first_chosen(); }
     void choose_only(int row);  // none: nothing
     void show_row(int row);
     void scroll_to(std::int64_t top, std::int64_t across);

@@ -68,8 +68,8 @@ void list_view_control::rows_changed(std::int64_t from, bool moves) {
 }
 
 int list_view_control::insert(const LVITEMW& wish) {
-    if (held_ || wish.iSubItem) return -1;
-    const int place = std::clamp(wish.iItem, 0, static_cast<int>(rows_.size()));
+    if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
+    const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));
     row added;
     if (wish.mask & LVIF_TEXT) {
         added.asked = wish.pszText == LPSTR_TEXTCALLBACKW;
@@ -297,6 +297,8 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
     auto* const item = reinterpret_cast<LVITEMW*>(second);
     const auto move = [&](draw::point to) -> std::intptr_t {
         if (!has_row(row) || view() == report || view() == list) return 0;
+        // It stays where it is anyway.
+        if (is(LVS_AUTOARRANGE) || to == place_of(row).corner() - origin()) return 1;
         list_view_control::row& own = at(row);
         moved_rows_ += !std::exchange(own.moved, true);
         own.place = to;
@@ -318,7 +320,8 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
         case LVM_UPDATE: invalidate_row(row); return has_row(row);
         case LVM_GETITEMPOSITION:
             if (!has_row(row) || !second) return 0;
-            *reinterpret_cast<POINT*>(second) = {place_of(row).left + across_, place_of(row).top + down_};
+            *reinterpret_cast<POINT*>(second) = {place_of(row).left - origin().x,
+                                                 place_of(row).top - origin().y};
             return 1;
         case LVM_SETITEMPOSITION: return move(place_in(second));
         case LVM_SETITEMPOSITION32: {

@@ -133,8 +133,9 @@ bool list_view_control::sort(const list_view::order& how) {
     const int column = std::max(how.column, 0);
     // Texts that the parent has are fetched once.
     std::vector<std::u16string> fetched;
-    const auto is_asked = [this](std::size_t each) { return rows_[each].asked; };
-    if (!how.compare && std::ranges::any_of(std::views::iota(std::size_t{0}, rows_.size()), is_asked))
+    bool any_asked = false;
+    for (std::size_t each = 0; each < rows_.size() && !any_asked; ++each) any_asked = rows_[each].asked;
+    if (!how.compare && any_asked)
         for (std::size_t each = 0; each < rows_.size(); ++each) {
             fetched.push_back(text(static_cast<int>(each), column));
             if (gone()) return false;

@@ -103,7 +103,8 @@ class list_view_control final : public control {
     view_kind view() const { return static_cast<view_kind>(style_ & 3); }
     bool has_header() const { return view() == report && !is(LVS_NOCOLUMNHEADER) && header_.count(); }
     int header_height() const { return has_header() ? font().height() + 8 : 0; }
-    draw::rectangle body() const;  // without the header
+    draw::rectangle body() const;                                          // without the header
+    draw::point origin() const { return {-across_, body().top - down_}; }  // of the places of rows
     draw::size cell() const;
     int cells_in_line() const;  // 1 in a report
     draw::size extent() const;  // of all rows
@@ -137,6 +138,7 @@ class list_view_control final : public control {
     void press_right(draw::point place);
     void release(draw::point place);
     void move_pointer(draw::point place);
+    bool is_far(draw::point place) const;  // from where a button was pressed
     bool press_header(draw::point place, bool twice);
     void drag_header(draw::point place);
     void release_header(draw::point place);
@@ -166,7 +168,7 @@ class list_view_control final : public control {
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
-    int pressed_ = none;
+    int pressed_ = none, right_row_ = none;
     bool edits_next_ = false;   // a press on the label of the row that was chosen already
     bool keep_others_ = false;  // it was pressed among others; they go when it is released
     draw::point from_, pointer_;

@@ -132,13 +132,14 @@ void list_view_control::press(draw::point place, bool twice) {
         // Several chosen rows can be dragged together.
         keep_others_ = chosen && !shift && !control && rows_.chosen() > 1;
         if (keep_others_ ? !set_state(row, LVIS_FOCUSED, LVIS_FOCUSED) : !choose(row, shift, control)) return;
-        holds_ = holds::row;
+        if (!twice) holds_ = holds::row;
     }
-    SetCapture(window());
-    if (!gone() && twice) {
-        tell(NM_DBLCLK, row, found.iSubItem, place);
-        if (!gone() && row != none && !has_extended(LVS_EX_ONECLICKACTIVATE)) activate(row);
+    if (!twice) {
+        SetCapture(window());
+        return;
     }
+    tell(NM_DBLCLK, row, found.iSubItem, place);
+    if (!gone() && row != none && !has_extended(LVS_EX_ONECLICKACTIVATE)) activate(row);
 }
 
 void list_view_control::press_right(draw::point place) {
@@ -148,7 +149,7 @@ void list_view_control::press_right(draw::point place) {
     LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
-    pressed_ = row;
+    pressed_ = right_row_ = row;
     from_ = place;
     if (row == none)
         choose_none();
@@ -170,15 +171,18 @@ void list_view_control::stretch_band(draw::point place) {
     }
 }
 
+bool list_view_control::is_far(draw::point place) const {
+    const draw::point way = place - from_;
+    return std::abs(way.x) > drag_distance || std::abs(way.y) > drag_distance;
+}
+
 void list_view_control::move_pointer(draw::point place) {
     pointer_ = place;
-    const draw::point way = place - from_;
-    const bool far = std::abs(way.x) > drag_distance || std::abs(way.y) > drag_distance;
     switch (holds_) {
         case holds::header: return drag_header(place);
         case holds::band: return stretch_band(place);
         case holds::row:
-            if (!far) return;
+            if (!is_far(place)) return;
             holds_ = holds::nothing;
             edits_next_ = keep_others_ = false;
             ReleaseCapture();
@@ -323,7 +327,12 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
     switch (number) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;
-        case WM_MOUSEMOVE: move_pointer(place); return 0;
+        case WM_MOUSEMOVE:
+            if (right_row_ != none && is_far(place))
+                tell(LVN_BEGINRDRAG, std::exchange(right_row_, none), 0, from_);
+            else
+                move_pointer(place);
+            return 0;
         case WM_LBUTTONUP: release(place); return 0;
         case WM_MOUSELEAVE:
             set_hot(none);
@@ -332,6 +341,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
         case WM_RBUTTONDOWN: press_right(place); return 0;
         case WM_RBUTTONDBLCLK: tell(NM_RDBLCLK, row_at(place), 0, place); return 0;
         case WM_RBUTTONUP:
+            right_row_ = none;
             if (place.y < header_height() || tell(NM_RCLICK, row_at(place), 0, place)) return 0;
             return std::nullopt;  // which opens the context menu
         case WM_CAPTURECHANGED:

@@ -73,7 +73,7 @@ draw::size list_view_control::extent() const {
 
 draw::rectangle list_view_control::place_of(std::int64_t at) const {
     const draw::size each = cell();
-    const draw::point corner{-across_, body().top - down_};
+    const draw::point corner = origin();
     if (moved_rows_ && view() != report && view() != list && has_row(at) && this->at(at).moved)
         return draw::rectangle::at(corner + this->at(at).place, each);
     const std::int64_t line = cells_in_line();
