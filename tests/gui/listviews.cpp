@@ -7,6 +7,7 @@
 #include "form.h"
 #include "gui/controls/common.h"
 #include "gui/controls/listview.h"
+#include "listener.h"
 
 namespace {
 
@@ -125,30 +126,6 @@ TEST(ListViews, ChoosesByPointerAndKeys) {
     EXPECT_EQ(chosen(view), "3 ");
 }
 
-// Notes what a list view tells, and may answer.
-struct listener {
-    explicit listener(HWND form) : form(form) {
-        SetPropW(form, u"listener", this);
-        usual = reinterpret_cast<WNDPROC>(
-            SetWindowLongPtrW(form, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure)));
-    }
-    ~listener() { SetWindowLongPtrW(form, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(usual)); }
-    listener(const listener&) = delete;
-    static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        auto& own = *static_cast<listener*>(GetPropW(window, u"listener"));
-        if (message == WM_NOTIFY) {
-            const auto& header = *reinterpret_cast<const NMHDR*>(second);
-            if (own.answers)
-                if (const LRESULT result = own.answers(header)) return result;
-        }
-        return CallWindowProcW(own.usual, window, message, first, second);
-    }
-
-    HWND form;
-    WNDPROC usual = nullptr;
-    std::function<LRESULT(const NMHDR&)> answers;
-};
-
 TEST(ListViews, HeaderSizesMovesAndTells) {
     form form;
     user user;
@@ -172,7 +149,6 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
     EXPECT_EQ(told, "1 1 ") << "the second column is the first one now";
     user.double_click({view, {110, 8}});
     EXPECT_LT(list_view::column_at(view, 1)->width, 80) << "as wide as its texts";
-    listener.answers = nullptr;
 }
 
 TEST(ListViews, LabelsAreEdited) {
@@ -198,7 +174,6 @@ TEST(ListViews, LabelsAreEdited) {
     user.type(u"Fred");
     user.click({view, on_label(view, 2)});
     EXPECT_EQ(list_view::text(view, 0, 0), u"Eva") << "the parent has not agreed";
-    listener.answers = nullptr;
 }
 
 TEST(ListViews, CheckBoxes) {
@@ -250,7 +225,6 @@ TEST(ListViews, AskedTextsAndTheEnd) {
     EXPECT_EQ(list_view::text(view, 0, 0)[0], u'a');
     DestroyWindow(view);
     EXPECT_EQ(gone, 20);
-    listener.answers = nullptr;
 }
 
 TEST(ListViews, OtherViewsAndMovedIcons) {
@@ -299,7 +273,6 @@ TEST(ListViews, DestroyedInTheMiddle) {
                 user.click(draw::point{20 + 10 + 40, 20 + 10 + 30});
                 user.press("Down Shift+Down F2 A Enter Home");
                 if (IsWindow(view)) send(view, LVM_DELETEALLITEMS);
-                if (IsWindow(form.window)) listener.answers = nullptr;
             }
 }
 

@@ -7,6 +7,8 @@
 
 #include "form.h"
 #include "gui/controls/listview.h"
+#include "gui/controls/tabs.h"
+#include "gui/controls/treeview.h"
 
 namespace {
 
@@ -70,6 +72,9 @@ const std::map<std::uint32_t, takes> addresses{{WM_SETTEXT, takes::address},
 bool meant_for(std::u16string_view kind, std::uint32_t number) {
     if (number >= 0xF0 && number <= 0xF5) return kind == u"button";
     if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind == u"edit";
+    // Both have numbers from there on.
+    if (number >= TBM_GETPOS && number <= TBM_SETTHUMBLENGTH)
+        return kind == u"progress" || kind == u"trackbar";
     if (number >= CB_GETEDITSEL && number <= CB_SETDROPPEDWIDTH) return kind == u"combobox";
     if (number >= LB_ADDSTRING && number <= LB_GETITEMHEIGHT)
         return kind == u"listbox" || kind == u"combolbox";
@@ -79,6 +84,13 @@ bool meant_for(std::u16string_view kind, std::uint32_t number) {
           LVM_DELETECOLUMN, LVM_GETSELECTEDCOUNT, LVM_UPDATE, LVM_EDITLABELW, LVM_SETTEXTCOLOR,
           LVM_SETBKCOLOR, LVM_SETEXTENDEDLISTVIEWSTYLE})
         if (number == plain) return kind == u"listview";
+    for (const std::uint32_t plain :
+         {TCM_GETITEMCOUNT, TCM_DELETEITEM, TCM_GETCURSEL, TCM_SETCURSEL, TCM_REMOVEIMAGE})
+        if (number == plain) return kind == u"tab";
+    for (const std::uint32_t plain :
+         {TVM_DELETEITEM, TVM_EXPAND, TVM_GETINDENT, TVM_SETINDENT, TVM_GETNEXTITEM, TVM_SELECTITEM,
+          TVM_EDITLABELW, TVM_SETTEXTCOLOR, TVM_SETBKCOLOR})
+        if (number == plain) return kind == u"treeview";
     return number < 0x0140 || (number >= WM_MOUSEMOVE && number <= WM_CAPTURECHANGED) ||
            (number >= WM_CUT && number <= WM_UNDO) || number == WM_MOUSELEAVE;
 }
@@ -107,6 +119,11 @@ TEST(Controls, RandomMessagesAndClicks) {
                     list_view::insert_column(window, static_cast<int>(random() % 3), {u"Column", 60});
                     list_view::insert(window, static_cast<int>(random() % 9), u"Row\tsecond\tthird");
                 }
+                if (std::u16string_view(kind) == u"treeview" && step % 100 < 20)
+                    tree_view::insert(window, static_cast<int>(random() % 9), tree_view::last,
+                                      {.label = u"Item"});
+                if (std::u16string_view(kind) == u"tab" && step % 100 < 5)
+                    tabs::insert(window, static_cast<int>(random() % 9), {.title = u"A tab"});
                 const std::uint32_t number = numbers[random() % std::size(numbers)];
                 if (!meant_for(kind, number)) continue;
                 std::uintptr_t first = any_value(random);

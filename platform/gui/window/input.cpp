@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "gui/keys.h"
+#include "gui/tips.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 
@@ -91,6 +92,7 @@ void follow_pointer(const target& to) {
     const HWND left = std::exchange(state.under_pointer, to.window);
     const bool was_inside = std::exchange(state.inside, inside);
     if (left && IsWindow(left)) SendMessageW(left, was_inside ? WM_MOUSELEAVE : WM_NCMOUSELEAVE, 0, 0);
+    look_for_tip(inside && IsWindow(to.window) ? to.window : nullptr);
 }
 
 void tell_parents(const MSG& press, const draw::point& on_screen) {
@@ -232,6 +234,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (!remove) return result::message;
         queue.drop_input(*waiting);
         mine().told_reader = false;
+        if (what.kind != input_kind::pointer_moved && what.kind != looks_again) end_tip();
         if (!pointer) take_key(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;

@@ -87,6 +87,7 @@ struct part final : win::window_part {
     std::shared_ptr<frame_bar> bar;
     int bar_height = 0;
     std::unique_ptr<top_part> top;
+    std::u16string tip;  // see tips.h
 };
 
 inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }

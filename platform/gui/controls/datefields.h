@@ -1,0 +1,30 @@
+// The text of a date picker: fields that can be entered one by one, and what stands between them. Made of a
+// display mask as `shr/mask.h` describes it.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "shr/datetime.h"
+
+namespace gui {
+
+struct date_field {
+    enum kind : unsigned char { fixed, weekday, year, month, day, hour, minute, second, half } what = fixed;
+    int letters = 0;
+    std::u16string text;  // of a fixed one
+};
+
+std::vector<date_field> fields_of_mask(std::u16string_view mask);
+std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves);
+
+struct field_range {
+    int least, most;
+};
+field_range range_of(const date_field& field, bool halves);
+int value_of(const date_field& field, const shr_datetime& value, bool halves);
+// A day that the month doesn't have becomes its last one.
+void put(const date_field& field, int number, bool halves, shr_datetime& value);
+
+}  // namespace gui

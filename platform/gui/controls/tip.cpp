@@ -1,0 +1,149 @@
+// The window of tips. It waits until the pointer has rested for a while, shows below the pointer, and goes
+// after a time that is long enough for its text.
+#include "gui/tips.h"
+
+#include <algorithm>
+
+#include "draw/text.h"
+#include "gui/controls/common.h"
+#include "gui/theme/theme.h"
+#include "gui/window/parts.h"
+#include "win/sync.h"
+
+namespace gui {
+
+namespace {
+
+constexpr std::uintptr_t timer = 0xBF13;
+constexpr std::uint32_t patience = 500, short_patience = 60;  // that, when another tip has just gone
+constexpr int below_pointer = 20, margin_across = 8, margin_down = 5, widest = 600;
+
+class tip_control final : public control {
+  public:
+    using control::control;
+
+    void offer(HWND over, const draw::rectangle& place, std::u16string_view text) {
+        if (over == over_ && place == place_ && text == text_) return;
+        end();
+        over_ = over;
+        place_ = place;
+        text_ = text;
+        const bool goes_on = last_ && GetTickCount() - last_ < patience;
+        if (!text.empty()) SetTimer(window(), timer, goes_on ? short_patience : patience, nullptr);
+    }
+    void end() {
+        KillTimer(window(), timer);
+        if (!IsWindowVisible(window())) return;
+        last_ = GetTickCount();
+        ShowWindow(window(), SW_HIDE);
+    }
+    HWND over() const { return over_; }
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override {
+        switch (number) {
+            case WM_TIMER:
+                if (first != timer) break;
+                if (IsWindowVisible(window()) || !IsWindowVisible(over_))
+                    end();
+                else
+                    show();
+                return 0;
+            case WM_ERASEBKGND: return 1;
+            case WM_MOUSEMOVE: end(); return 0;
+            default: break;
+        }
+        return control::handle(number, first, second);
+    }
+
+  protected:
+    void paint(draw::painter& on) override {
+        theme::paint(on, theme::part::tip, theme::state::normal, area());
+        on.write(area().shrunk(margin_across, margin_down), kept_text(window()), font(),
+                 theme::text_colour(theme::part::tip), options());
+    }
+
+  private:
+    static draw::text_options options() {
+        draw::text_options options;
+        options.wrap = true;
+        return options;
+    }
+
+    void show() {
+        SetWindowTextW(window(), text_.c_str());
+        const draw::size needed = draw::measure(font(), text_, options(), widest);
+        const int width = needed.width + 2 * margin_across, height = needed.height + 2 * margin_down;
+        POINT pointer{};
+        GetCursorPos(&pointer);
+        const int right = GetSystemMetrics(SM_CXSCREEN), bottom = GetSystemMetrics(SM_CYSCREEN);
+        const bool on_first = pointer.x < right && pointer.y < bottom;  // others have their own measures
+        const int x = on_first ? std::clamp(pointer.x, 0, std::max(0, right - width)) : pointer.x;
+        int y = pointer.y + below_pointer;
+        if (on_first && y + height > bottom) y = pointer.y - height - 4;
+        SetWindowPos(window(), HWND_TOP, x, y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
+    }
+
+    HWND over_ = nullptr;
+    draw::rectangle place_;
+    std::u16string text_;
+    std::uint32_t last_ = 0;  // when one went
+};
+
+constexpr const char16_t* window_property = u"tip window";
+
+// The tip window that waits or shows.
+HWND& current_tip() {
+    static thread_local HWND window = nullptr;
+    return window;
+}
+
+tip_control* tip_for(HWND window) {
+    const HWND top = top_of(window);
+    if (!is_mine(top)) return nullptr;
+    HWND tip = static_cast<HWND>(GetPropW(top, window_property));
+    if (!IsWindow(tip)) {
+        tip = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"tip", u"", WS_POPUP, 0, 0, 1, 1, top,
+                              nullptr, nullptr, nullptr);
+        SetPropW(top, window_property, tip);
+    }
+    return control_of<tip_control>(tip);
+}
+
+}  // namespace
+
+std::unique_ptr<control> make_tip(HWND window) { return std::make_unique<tip_control>(window); }
+
+void set_tip(HWND window, std::u16string_view text) {
+    on_thread_of(window, [&] {
+        if (part* const found = part_of(window)) found->tip = text;
+        return true;
+    });
+}
+
+void offer_tip(HWND window, const draw::rectangle& place, std::u16string_view text) {
+    auto* const now = control_of<tip_control>(current_tip());
+    if (text.empty()) {
+        if (now && now->over() == window) now->offer(window, {}, {});
+        return;
+    }
+    tip_control* const tip = tip_for(window);
+    if (!tip) return;
+    if (now && now != tip) now->end();
+    current_tip() = tip->window();
+    tip->offer(window, place, text);
+}
+
+void end_tip() {
+    if (auto* const tip = control_of<tip_control>(current_tip())) tip->end();
+}
+
+void look_for_tip(HWND window) {
+    const part* const found = part_of(window);
+    if (found && !found->tip.empty())
+        offer_tip(window, {}, found->tip);
+    else if (auto* const now = control_of<tip_control>(current_tip()))
+        now->offer(window, {}, {});
+}
+
+}  // namespace gui

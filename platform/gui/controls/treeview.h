@@ -1,0 +1,100 @@
+// Tree views. Each item has a number, from 1 on; the one that was freed last is given out first. 0 stands for
+// what all items of the first level belong to.
+//
+// The messages are those that programs know. They name items by their numbers and have the records below. The
+// parent is told of every selection and every item that goes, also while the tree is destroyed. While it is
+// told of one that goes, and while a comparison runs, nothing can be added, removed or sorted.
+//
+// TVM_EXPAND tells nobody. The user, and `expand`, ask by TVN_ITEMEXPANDINGW and tell by TVN_ITEMEXPANDEDW.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "draw/picturelist.h"
+#include "gui/window.h"
+
+namespace gui {
+
+// The states of an item, and then the number of an overlay and of a state picture, from 1 on.
+inline constexpr std::uint32_t TVIS_SELECTED = 0x02, TVIS_CUT = 0x04, TVIS_DROPHILITED = 0x08,
+                               TVIS_BOLD = 0x10, TVIS_EXPANDED = 0x20, TVIS_EXPANDEDONCE = 0x40,
+                               TVIS_OVERLAYMASK = 0xF00, TVIS_STATEIMAGEMASK = 0xF000;
+inline constexpr std::uint32_t TVE_COLLAPSE = 1, TVE_EXPAND = 2, TVE_TOGGLE = 3;
+// What TVM_GETNEXTITEM looks for and TVM_SELECTITEM sets.
+inline constexpr std::uint32_t TVGN_ROOT = 0, TVGN_NEXT = 1, TVGN_PREVIOUS = 2, TVGN_PARENT = 3,
+                               TVGN_CHILD = 4, TVGN_FIRSTVISIBLE = 5, TVGN_NEXTVISIBLE = 6,
+                               TVGN_PREVIOUSVISIBLE = 7, TVGN_DROPHILITE = 8, TVGN_CARET = 9;
+inline constexpr int TVSIL_NORMAL = 0, TVSIL_STATE = 2;
+
+struct TVHITTESTINFO {
+    POINT pt;
+    std::uint32_t
+        flags;  // 1: nowhere, 2: picture, 4: label, 8: before it, 0x10: button, 0x20: behind it, 0x40: mark
+    std::int32_t item;
+};
+
+struct NMTREEVIEW {
+    NMHDR hdr;
+    std::uint32_t action;  // TVE_ when it opens or closes; for selections 1: by pointer, 2: by key
+    std::int32_t old_item, new_item;
+    std::uint32_t state;  // of the item that it is about
+    std::intptr_t data;   // of that, too
+    POINT at;
+};
+struct NMTVLABEL {
+    NMHDR hdr;
+    std::int32_t item;
+    const char16_t* text;  // null: the user has given up
+};
+struct NMTVKEYDOWN {
+    NMHDR hdr;
+    std::uint16_t wVKey;
+    std::uint32_t flags;
+};
+
+namespace tree_view {
+
+struct item {
+    std::u16string label;
+    int picture = -1, selected_picture = -1;
+    std::uint32_t state = 0;  // TVIS_
+    bool children = false;    // shows a button before it has any
+    std::intptr_t data = 0;
+};
+
+struct order {
+    bool down = false;
+    bool all = false;  // also the items below
+    // In place of the labels: below 0 when item a comes before item b.
+    std::function<int(int a, int b)> compare;
+};
+
+enum : int { first = -1, last = -2 };
+struct insertion {  // of TVM_INSERTITEMW
+    int parent, after;
+    const item* what;
+    const order* sorted;  // null: it stands where `after` tells
+};
+
+// They answer its number, or 0.
+int insert(HWND window, int parent, int after, const item&);
+int insert(HWND window, int parent, const order&, const item&);  // among sorted ones
+std::optional<item> get(HWND window, int number);
+bool set(HWND window, int number, const item&);
+int next(HWND window, std::uint32_t relation, int number = 0);
+int level(HWND window, int number);  // from 1 on; 0: there is none
+bool sort(HWND window, int parent, const order&);
+bool expand(HWND window, int number, bool open);
+
+void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list>);
+std::shared_ptr<draw::picture_list> pictures(HWND window, int kind);
+void set_overlay(HWND window, int number, int picture);
+
+}  // namespace tree_view
+
+}  // namespace gui
