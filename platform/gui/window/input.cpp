@@ -149,6 +149,23 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     return true;
 }
 
+void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
+    if (!taker.wants(what)) return taker.close();
+    win::this_thread().queue.drop_input(waiting);
+    thread_state& state = mine();
+    state.told_reader = false;
+    if (is_pointer(what.kind)) {
+        take_modifiers(what.modifiers);
+        state.pointer = what.on_screen;
+        state.pointer_top = what.window;
+        state.looks_again = false;
+    } else {
+        take_key(what);
+        state.key_text.clear();  // it gives no characters
+    }
+    taker.take(what);
+}
+
 bool may_be_input(const win::message_filter& filter) {
     if (!filter.first && !filter.last) return true;
     return filter.first <= WM_MOUSEHWHEEL && filter.last >= WM_NCMOUSEMOVE;
@@ -209,6 +226,10 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
             take_event(static_cast<const waiting_input&>(*waiting));
+            return result::handled;
+        }
+        if (const auto taker = mine().taker) {
+            give_to(*taker, *waiting, what);
             return result::handled;
         }
         target to;

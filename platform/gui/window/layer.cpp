@@ -62,6 +62,7 @@ class shown_windows final : public win::window_layer {
     void ending(HWND window) override {
         set_modal(window, false);
         const facts found = facts_of(window);
+        if (found.parent) forget_sheet(found.parent, window);
         if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {
             invalidate_outer(window);

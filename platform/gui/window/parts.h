@@ -119,6 +119,18 @@ struct held_frame {
 
 struct paint_pass;
 
+// Takes keys and pointer before any window gets them: open menus.
+class input_taker {
+  public:
+    virtual ~input_taker() = default;
+    virtual HWND owner() const = 0;
+    virtual HWND window() const = 0;  // where the user works
+    // What it does not want closes it and then goes where it would have gone without it.
+    virtual bool wants(const input& what) const = 0;
+    virtual void take(const input& what) = 0;
+    virtual void close() = 0;
+};
+
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
@@ -135,6 +147,7 @@ struct thread_state final : win::thread_part {
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     paint_pass* pass = nullptr;
+    std::shared_ptr<input_taker> taker;
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;
@@ -232,6 +245,7 @@ bool change_order(const facts& window, HWND behind, std::uint32_t how);
 // states.cpp
 void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
 MINMAXINFO limits_of(HWND window);
+draw::rectangle icon_place(HWND parent, int number);  // of the icons inside of a window, from 0 on
 
 // surfaces.cpp
 bool is_popup(const facts& window);  // an open list, a menu, a tip: never active
@@ -288,6 +302,9 @@ void paint_floating(draw::painter& on, HWND top);
 
 // caret.cpp
 void paint_caret(draw::painter& on, HWND window);
+
+// frames/sheetarea.cpp: a child ends, which may be a sheet
+void forget_sheet(HWND parent, HWND child);
 
 // control.cpp
 std::span<const WNDCLASSEXW> control_classes();

@@ -194,7 +194,9 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
 }
 
 void tell_reader() {
-    if (reader* const one = listening) one->look(mine().active, mine().focus);
+    const thread_state& state = mine();
+    if (reader* const one = listening)
+        one->look(state.active, state.taker ? state.taker->window() : state.focus);
 }
 
 void start_reader() {

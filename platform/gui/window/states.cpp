@@ -40,9 +40,8 @@ MINMAXINFO limits_of(const facts& window) {
     return limits;
 }
 
-draw::rectangle icon_place(const facts& window) {
-    const draw::rectangle room = facts_of(window.parent).inner;
-    const int in_row = std::max(1, room.width() / icon_width);
+// The first place that no other icon has.
+draw::rectangle free_icon_place(const facts& window) {
     std::vector<draw::point> taken;
     {
         std::scoped_lock guard(win::the_desk().lock);
@@ -51,11 +50,9 @@ draw::rectangle icon_place(const facts& window) {
                 if (each->handle != window.window && each->style & WS_MINIMIZE)
                     taken.push_back({each->rect.left, each->rect.top});
     }
-    for (int place = 0;; ++place) {
-        const draw::point corner{place % in_row * icon_width,
-                                 room.height() - (place / in_row + 1) * icon_height};
-        if (std::ranges::find(taken, corner) == taken.end())
-            return draw::rectangle::at(corner, {icon_width, icon_height});
+    for (int number = 0;; ++number) {
+        const draw::rectangle place = icon_place(window.parent, number);
+        if (std::ranges::find(taken, place.corner()) == taken.end()) return place;
     }
 }
 
@@ -105,6 +102,14 @@ void show_owned(HWND owner, bool show) {
 
 }  // namespace
 
+draw::rectangle icon_place(HWND parent, int number) {
+    const draw::rectangle room = facts_of(parent).inner;
+    const int in_row = std::max(1, room.width() / icon_width);
+    return draw::rectangle::at(
+        {number % in_row * icon_width, room.height() - (number / in_row + 1) * icon_height},
+        {icon_width, icon_height});
+}
+
 MINMAXINFO limits_of(HWND window) { return limits_of(facts_of(window)); }
 
 void restore_as(HWND window, std::uint32_t state) {
@@ -121,7 +126,7 @@ void restore_as(HWND window, std::uint32_t state) {
         outer = draw::rectangle::at({limits.ptMaxPosition.x, limits.ptMaxPosition.y},
                                     {limits.ptMaxSize.x, limits.ptMaxSize.y});
     } else if (state == WS_MINIMIZE && found.parent) {
-        outer = icon_place(found);
+        outer = free_icon_place(found);
     }
     change_style(window, state, WS_MINIMIZE | WS_MAXIMIZE);
     SetWindowPos(window, nullptr, outer.left, outer.top, outer.width(), outer.height(),

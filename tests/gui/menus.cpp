@@ -1,0 +1,316 @@
+#include "gui/menu.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "draw/painter.h"
+#include "form.h"
+#include "gui/accessible.h"
+#include "gui/framebar.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+
+std::shared_ptr<const draw::picture> disk() {
+    const auto made = std::make_shared<draw::picture>(draw::size{16, 16});
+    draw::painter on(*made);
+    on.shape(draw::shape_kind::rounded, {1, 1, 15, 15}, draw::pen({60, 60, 90}), draw::colour{120, 150, 220},
+             {2, 2});
+    on.fill({4, 1, 12, 6}, draw::white);
+    return made;
+}
+
+menu_item item(std::u16string text, std::uint16_t command, std::uint32_t shortcut = 0) {
+    return {.text = std::move(text), .command = command, .shortcut = shortcut};
+}
+menu_item opens(std::u16string text, std::shared_ptr<menu> below, std::uint16_t command) {
+    return {.text = std::move(text), .command = command, .below = std::move(below)};
+}
+const menu_item line{.separator = true};
+
+// A form with a menu bar, which writes down what it is told of menus.
+struct menu_form {
+    menu_form() {
+        WNDCLASSW description{};
+        description.lpfnWndProc = procedure;
+        description.lpszClassName = u"Menu Form";
+        RegisterClassW(&description);
+        shown = this;
+        window = CreateWindowExW(0, u"Menu Form", u"Orders", WS_POPUP | WS_CAPTION | WS_VISIBLE, 40, 40, 420,
+                                 300, nullptr, nullptr, nullptr, nullptr);
+        recent->insert(-1, item(u"&1 Smith", 31));
+        recent->insert(-1, item(u"&2 Jones", 32));
+        file->insert(-1, item(u"&New", 11, shortcut_control | 'N'));
+        file->insert(-1, item(u"&Save", 12, shortcut_control | 'S'));
+        file->insert(-1, opens(u"&Recent", recent, 13));
+        file->insert(-1, line);
+        file->insert(-1, item(u"&Quit", 14));
+        edit->insert(-1, item(u"&Copy", 21, shortcut_control | 'C'));
+        edit->insert(-1, item(u"&Paste", 22));
+        bar->insert(-1, opens(u"&File", file, 1));
+        bar->insert(-1, opens(u"&Edit", edit, 2));
+        bar->insert(-1, item(u"&Help", 3));
+        set_menu_bar(window, bar);
+    }
+    ~menu_form() {
+        shown = nullptr;
+        if (IsWindow(window)) DestroyWindow(window);
+    }
+
+    // The middle of an item that can be seen.
+    draw::point at(std::u16string_view name) {
+        for (HWND each : open_windows()) {
+            accessible what;
+            SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), OBJID_CLIENT);
+            for (int part = 1; part <= what.parts; ++part) {
+                accessible row;
+                SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&row), part);
+                if (row.name == name)
+                    return {(row.place.left + row.place.right) / 2, (row.place.top + row.place.bottom) / 2};
+            }
+        }
+        const draw::rectangle area = frame_bar_area(window);
+        const int place = name == u"File" ? 15 : name == u"Edit" ? 50 : 85;
+        return {area.left + place, area.top + 8};
+    }
+    static std::vector<HWND> open_windows() {
+        std::vector<HWND> found;
+        for (const auto& each : memory_screen::get()->windows())
+            if (each.kind == surface_kind::popup) found.push_back(each.window);
+        return found;
+    }
+    int open() { return static_cast<int>(open_windows().size()); }
+    std::string take() { return std::exchange(told, {}); }
+
+    static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (shown && window == shown->window) {
+            if (message == WM_COMMAND) shown->told += "chosen " + std::to_string(first & 0xFFFF) + " ";
+            if (message == WM_INITMENUPOPUP)
+                shown->told +=
+                    "opens " + std::to_string(shown->name_of(static_cast<std::uint32_t>(first))) + " ";
+            if (shown->also) shown->also(message, first);
+        }
+        return DefWindowProcW(window, message, first, second);
+    }
+    int name_of(std::uint32_t number) const {
+        const auto which = menu::of_number(number);
+        return which == file ? 1 : which == edit ? 2 : which == recent ? 3 : 0;
+    }
+
+    std::shared_ptr<menu> bar = std::make_shared<menu>(), file = std::make_shared<menu>(),
+                          edit = std::make_shared<menu>(), recent = std::make_shared<menu>();
+    HWND window;
+    std::string told;
+    std::function<void(std::uint32_t, WPARAM)> also;
+    static inline menu_form* shown;
+};
+
+TEST(Menus, EveryWayLeadsToAnItem) {
+    menu_form form;
+    user user;
+    RECT inner;
+    GetClientRect(form.window, &inner);
+    EXPECT_EQ(frame_bar_area(form.window).height(), GetSystemMetrics(SM_CYMENU));
+
+    user.click(form.at(u"File"));
+    EXPECT_EQ(form.open(), 1);
+    user.click(form.at(u"Save"));
+    EXPECT_EQ(form.take(), "opens 1 chosen 12 ");
+    EXPECT_EQ(form.open(), 0);
+
+    user.drag(form.at(u"File"), draw::point{form.at(u"File").x, form.at(u"File").y + 25});
+    EXPECT_EQ(form.take(), "opens 1 chosen 11 ") << "pressed on the bar, released on the item";
+
+    struct {
+        const char* keys;
+        const char* told;
+    } const ways[]{
+        {"Alt+F S", "opens 1 chosen 12 "},
+        {"Alt+F R 2", "opens 1 opens 3 chosen 32 "},
+        {"Alt Down Down Enter", "opens 1 chosen 12 "},
+        {"F10 F Up Enter", "opens 1 chosen 14 "},
+        {"Alt Right Enter End Enter", "opens 2 chosen 22 "},
+        {"Alt+F Down Down Right Enter", "opens 1 opens 3 chosen 31 "},
+        {"Alt+F Left Enter", "opens 1 chosen 3 "},
+        {"Alt+H", "chosen 3 "},
+        {"Ctrl+S", ""},  // belongs to whoever asks take_shortcut
+        {"Alt+F Escape Escape", "opens 1 "},
+        {"Alt+F Alt", "opens 1 "},
+    };
+    for (const auto& way : ways) {
+        SCOPED_TRACE(way.keys);
+        user.press(way.keys);
+        EXPECT_EQ(form.take(), way.told);
+        EXPECT_EQ(form.open(), 0);
+        EXPECT_EQ(GetFocus(), form.window);
+    }
+}
+
+TEST(Menus, PointerOpensWhatItStaysOn) {
+    menu_form form;
+    user user;
+    user.click(form.at(u"File"));
+    user.point_at(form.at(u"Edit"));
+    EXPECT_EQ(form.take(), "opens 1 opens 2 ");
+    user.point_at(form.at(u"File"));
+    user.point_at(form.at(u"Recent"));
+    user.wait_for([&] { return form.open() == 2; });
+    user.click(form.at(u"2 Jones"));
+    EXPECT_EQ(form.take(), "opens 1 opens 3 chosen 32 ");
+    // A press beside the menu closes it and does what it would have done without.
+    const HWND button =
+        CreateWindowExW(0, u"button", u"Save", WS_CHILD | WS_VISIBLE, 300, 200, 80, 24, form.window,
+                        reinterpret_cast<void*>(std::intptr_t{77}), nullptr, nullptr);
+    user.click(form.at(u"File"));
+    user.click(button);
+    EXPECT_EQ(form.take(), "opens 1 chosen 77 ");
+    user.click(form.at(u"File"));
+    user.click(form.at(u"File"));
+    EXPECT_EQ(form.open(), 0) << "the second press on its name closes it";
+    user.click(form.at(u"File"));
+    memory_screen::get()->focus(nullptr);
+    user.wait();
+    EXPECT_EQ(form.open(), 0) << "another program is in use";
+}
+
+TEST(Menus, ScriptsDecideWhenAMenuOpens) {
+    menu_form form;
+    user user;
+    form.also = [&](std::uint32_t message, WPARAM) {
+        if (message != WM_INITMENUPOPUP) return;
+        menu_item changed = *form.bar->find(12);
+        changed.enabled = false;
+        form.bar->change(12, changed);
+        changed = *form.bar->find(11);
+        changed.hidden = true;
+        form.bar->change(11, changed);
+    };
+    user.press("Alt+F");
+    user.press("S Enter Escape Escape");
+    EXPECT_EQ(form.take(), "opens 1 ") << "disabled";
+    const auto press = [&](std::uint16_t key) {
+        user.hold_key("Ctrl");
+        const bool taken = take_shortcut(form.window, form.bar, {form.window, WM_KEYDOWN, key, 1, 0, {}});
+        user.let_go_key("Ctrl");
+        user.wait();
+        return taken;
+    };
+    EXPECT_TRUE(press('S'));
+    EXPECT_EQ(form.take(), "opens 1 ") << "disabled by the menu's script";
+    EXPECT_TRUE(press('N'));
+    EXPECT_EQ(form.take(), "opens 1 chosen 11 ") << "a hidden item keeps its shortcut";
+    EXPECT_FALSE(press('X'));
+}
+
+TEST(Menus, PopUpReturnsWithItsChoicePosted) {
+    menu_form form;
+    user user;
+    std::vector<bool> shown;
+    user.then([&] { user.click(form.at(u"Paste")); });
+    shown.push_back(pop_up(form.edit, form.window, {200, 200}));
+    EXPECT_EQ(form.take(), "opens 2 chosen 22 ");
+    // At the corner of the monitor it stays on it.
+    const draw::rectangle room = memory_screen::get()->monitors()[0].work;
+    user.then([&] {
+        RECT area;
+        GetWindowRect(form.open_windows().at(0), &area);
+        EXPECT_TRUE(room.contains(draw::rectangle{area.left, area.top, area.right, area.bottom}));
+        user.press("Escape");
+    });
+    shown.push_back(pop_up(form.edit, form.window, {room.right - 2, room.bottom - 2}));
+    // One that is longer than the monitor scrolls.
+    const auto long_one = std::make_shared<menu>();
+    for (std::uint16_t i = 1; i <= 1000; ++i)
+        long_one->insert(-1, item(u"Item" + std::u16string(1, static_cast<char16_t>(u'a' + i % 26)), i));
+    user.then([&] { user.press("Up Enter"); });
+    shown.push_back(pop_up(long_one, form.window, {100, 100}));
+    user.wait();
+    EXPECT_EQ(form.take(), "opens 2 opens 0 chosen 1000 ");
+    EXPECT_EQ(shown, std::vector(3, true));
+}
+
+TEST(Menus, SurviveWhatScriptsDo) {
+    using action = void (*)(menu_form&);
+    const action actions[]{
+        [](menu_form& form) { DestroyWindow(form.window); },
+        [](menu_form& form) { set_menu_bar(form.window, std::make_shared<menu>()); },
+        [](menu_form& form) { set_menu_bar(form.window, nullptr); },
+        [](menu_form& form) { form.file->clear(); },
+        [](menu_form& form) { form.bar->clear(), form.file = nullptr; },
+        [](menu_form& form) { EnableWindow(form.window, false); },
+        [](menu_form& form) {
+            for (HWND each : form.open_windows()) DestroyWindow(each);
+        },
+    };
+    for (const std::uint32_t when : {WM_INITMENU, WM_INITMENUPOPUP, WM_MENUSELECT})
+        for (const action& act : actions)
+            for (int time = 0; time < 4; ++time) {
+                menu_form form;
+                user user;
+                int left = time;
+                form.also = [&](std::uint32_t message, WPARAM) {
+                    if (message == when && left-- == 0) act(form);
+                };
+                user.press("Alt+F Down Down Right Enter");
+                if (IsWindow(form.window)) user.click(form.at(u"File"));
+                user.point_at(form.at(u"Recent"));
+                user.press("Escape Escape Escape");
+            }
+}
+
+TEST(Menus, TakeAnyInput) {
+    menu_form form;
+    user user;
+    std::mt19937 random(7);
+    const auto any = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const char* const keys[]{"Up",  "Down", "Left", "Right", "Enter", "Escape",
+                             "Alt", "F",    "R",    "Home",  "End",   "Alt+E"};
+    for (int step = 0; step < 1500; ++step) {
+        const draw::point place{40 + any(300), 40 + any(160)};
+        switch (any(5)) {
+            case 0: user.point_at(place); break;
+            case 1: user.click(place); break;
+            case 2:
+                if (!form.file->items().empty())
+                    form.file->remove(any(static_cast<int>(form.file->items().size())));
+                break;
+            case 3:
+                form.file->insert(any(4), any(3) ? item(u"&Added", 15) : opens(u"&More", form.recent, 16));
+                break;
+            default: user.press(keys[any(static_cast<int>(std::size(keys)))]);
+        }
+    }
+    user.press("Escape Escape Escape Escape");
+    EXPECT_EQ(form.open(), 0);
+    EXPECT_GT(std::ranges::count(form.take(), 'o'), 100) << "menus were opened and items chosen";
+    EXPECT_EQ(form.recent->insert(-1, opens(u"Itself", form.file, 9)), -1);
+}
+
+TEST(Menus, Look) {
+    menu_form form;
+    user user;
+    menu_item saves = *form.bar->find(12);
+    saves.picture = disk();
+    saves.usual = true;
+    form.bar->change(12, saves);
+    saves.command = 15;
+    saves.text = u"Keep a copy";
+    saves.usual = false;
+    saves.checked = true;
+    form.file->insert(2, saves);
+    saves.command = 16;
+    saves.enabled = false;
+    saves.text = u"Save && send\tBy mail";
+    form.file->insert(3, saves);
+    form.file->insert(4, {.text = u"Show totals", .command = 17, .checked = true});
+    menu_look look;
+    look.heading = u"Latest orders";
+    form.recent->set_look(look);
+    user.press("Alt+F R");
+    tests::expect_picture(user.picture(form.window), "menus");
+}
+
+}  // namespace

@@ -1,0 +1,201 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "gui/framebar.h"
+#include "gui/gui.h"
+#include "user.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+
+// A frame whose sheets write down when they become active.
+struct sheet_frame {
+    sheet_frame() {
+        static const bool known = [] {
+            WNDCLASSW description{};
+            description.lpfnWndProc = frame_procedure;
+            description.lpszClassName = u"Sheet Frame";
+            description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
+            RegisterClassW(&description);
+            description.lpfnWndProc = sheet_procedure;
+            description.lpszClassName = u"Sheet";
+            return RegisterClassW(&description) != 0;
+        }();
+        EXPECT_TRUE(known);
+        shown = this;
+        window = CreateWindowExW(0, u"Sheet Frame", u"Orders", WS_CAPTION | WS_THICKFRAME | WS_VISIBLE, 30,
+                                 30, 640, 480, nullptr, nullptr, nullptr, nullptr);
+        bar->insert(-1, {.text = u"&Window", .command = 20001, .below = list});
+        list->insert(-1, {.text = u"&Tile", .command = 20002});
+        set_frame_menu(client, bar, list);
+    }
+    ~sheet_frame() {
+        DestroyWindow(window);
+        shown = nullptr;
+    }
+
+    HWND add(const char16_t* title, std::uint32_t style = 0) {
+        const MDICREATESTRUCTW wish{
+            u"Sheet", title, nullptr, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, style, 0};
+        return reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
+    }
+    std::u16string active() {
+        const auto sheet = reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0));
+        return sheet ? text_of(sheet) : u"";
+    }
+    std::u16string title() {
+        for (const auto& each : memory_screen::get()->windows())
+            if (each.window == window) return each.title;
+        return {};
+    }
+    // As the program's loop does.
+    bool press(user& user, std::uint16_t key, bool shift = false) {
+        user.hold_key("Ctrl");
+        if (shift) user.hold_key("Shift");
+        const MSG message{client, WM_KEYDOWN, key, 1, 0, {}};
+        const bool taken = TranslateMDISysAccel(client, &message);
+        user.let_go_key("Shift");
+        user.let_go_key("Ctrl");
+        return taken;
+    }
+
+    static LRESULT frame_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_CREATE)
+            shown->client = CreateWindowExW(0, u"mdiclient", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window,
+                                            nullptr, nullptr, nullptr);
+        return DefFrameProcW(window, shown ? shown->client : nullptr, message, first, second);
+    }
+    static LRESULT sheet_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_MDIACTIVATE && shown) {
+            const bool on = reinterpret_cast<HWND>(second) == window;
+            for (const char16_t unit : (on ? u"+" : u"-") + text_of(window))
+                shown->told += static_cast<char>(unit);
+            if (shown->also) shown->also(window);
+        }
+        return DefMDIChildProcW(window, message, first, second);
+    }
+
+    std::shared_ptr<menu> bar = std::make_shared<menu>(), list = std::make_shared<menu>();
+    HWND window = nullptr, client = nullptr;
+    std::string told;
+    std::function<void(HWND)> also;
+    static inline sheet_frame* shown;
+};
+
+TEST(Sheets, OneIsActive) {
+    sheet_frame frame;
+    user user;
+    const HWND a = frame.add(u"A"), b = frame.add(u"B"), c = frame.add(u"C");
+    EXPECT_EQ(frame.told, "+A-A+B-B+C");
+    EXPECT_EQ(GetFocus(), c);
+    user.click({a, {5, 5}});
+    EXPECT_EQ(frame.active(), u"A");
+    EXPECT_EQ(GetWindow(frame.client, GW_CHILD), a) << "stands above the others";
+    EXPECT_EQ(GetFocus(), a);
+    EXPECT_TRUE(frame.press(user, VK_TAB));
+    EXPECT_EQ(frame.active(), u"C");
+    EXPECT_TRUE(frame.press(user, VK_TAB));
+    EXPECT_EQ(frame.active(), u"B") << "each has its turn";
+    EXPECT_TRUE(frame.press(user, VK_TAB, true));
+    EXPECT_EQ(frame.active(), u"C");
+    EXPECT_TRUE(frame.press(user, VK_F4));
+    user.wait();
+    EXPECT_FALSE(IsWindow(c));
+    user.press("Alt+W 1");
+    EXPECT_EQ(frame.active(), u"A") << "chosen in the list";
+    frame.told.clear();
+    DestroyWindow(a);
+    DestroyWindow(b);
+    EXPECT_EQ(frame.told, "-A+B-B");
+    EXPECT_EQ(frame.active(), u"");
+}
+
+TEST(Sheets, MaximisedOneFillsTheFrame) {
+    sheet_frame frame;
+    user user;
+    const HWND a = frame.add(u"A"), b = frame.add(u"B");
+    ShowWindow(b, SW_MAXIMIZE);
+    EXPECT_EQ(frame.title(), u"Orders - [B]");
+    RECT inner, area;
+    GetClientRect(b, &inner);
+    GetClientRect(frame.client, &area);
+    EXPECT_EQ(inner.right, area.right);
+    EXPECT_EQ(inner.bottom, area.bottom);
+    user.resize(frame.window, {700, 500});
+    GetClientRect(b, &inner);
+    EXPECT_EQ(inner.right, 700);
+    SendMessageW(frame.client, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(a), 0);
+    EXPECT_TRUE(IsZoomed(a));
+    EXPECT_FALSE(IsZoomed(b));
+    EXPECT_EQ(frame.title(), u"Orders - [A]");
+    const HWND c = frame.add(u"C");
+    EXPECT_TRUE(IsZoomed(c)) << "a new one, too";
+    EXPECT_EQ(frame.title(), u"Orders - [C]");
+    tests::expect_picture(user.picture(frame.window), "sheet-maximised");
+    // Its buttons stand in the menu bar: from the right close, restore, minimise.
+    const draw::rectangle bar = frame_bar_area(frame.window);
+    user.click(draw::point{bar.right - 30, bar.top + 9});
+    EXPECT_FALSE(IsZoomed(c));
+    EXPECT_EQ(frame.title(), u"Orders");
+    EXPECT_EQ(frame.bar->items().size(), 1u);
+}
+
+TEST(Sheets, AreArranged) {
+    sheet_frame frame;
+    user user;
+    std::vector<HWND> sheets;
+    for (const char16_t* name : {u"A", u"B", u"C", u"D", u"E", u"F"}) sheets.push_back(frame.add(name));
+    ShowWindow(sheets[5], SW_MINIMIZE);
+    EXPECT_EQ(frame.active(), u"E");
+    RECT room;
+    GetClientRect(frame.client, &room);
+    for (const std::uint32_t how : {MDITILE_VERTICAL, MDITILE_HORIZONTAL}) {
+        SendMessageW(frame.client, WM_MDITILE, how, 0);
+        draw::region left(draw::rectangle{0, 0, room.right, room.bottom - 26});
+        int covered = 0;
+        for (int i = 0; i < 5; ++i) {
+            RECT area;
+            GetWindowRect(sheets[static_cast<std::size_t>(i)], &area);
+            MapWindowPoints(nullptr, frame.client, reinterpret_cast<POINT*>(&area), 2);
+            left.subtract(draw::rectangle{area.left, area.top, area.right, area.bottom});
+            covered += (area.right - area.left) * (area.bottom - area.top);
+        }
+        EXPECT_TRUE(left.empty()) << "no gap above the icon";
+        EXPECT_EQ(covered, room.right * (room.bottom - 26)) << "and none lies on another";
+    }
+    tests::expect_picture(user.picture(frame.window), "sheets-tiled");
+    SendMessageW(frame.client, WM_MDICASCADE, 0, 0);
+    user.press("Alt+W");
+    tests::expect_picture(user.picture(frame.window), "sheets-cascaded");
+    user.press("Escape Escape");
+}
+
+TEST(Sheets, SurviveWhatScriptsDo) {
+    for (int variant = 0; variant < 4; ++variant)
+        for (int time = 0; time < 8; ++time) {
+            sheet_frame frame;
+            user user;
+            int left = time;
+            frame.also = [&](HWND sheet) {
+                if (left-- != 0) return;
+                switch (variant) {
+                    case 0: DestroyWindow(sheet); break;
+                    case 1: DestroyWindow(frame.client); break;
+                    case 2: SendMessageW(frame.client, WM_MDINEXT, 0, 0); break;
+                    default: ShowWindow(sheet, SW_MAXIMIZE);
+                }
+            };
+            for (const char16_t* name : {u"A", u"B", u"C"}) frame.add(name, 0);
+            SendMessageW(frame.client, WM_MDINEXT, 0, 1);
+            SendMessageW(frame.client, WM_MDITILE, 0, 0);
+            if (const HWND last = GetWindow(frame.client, GW_CHILD)) ShowWindow(last, SW_MAXIMIZE);
+            SendMessageW(frame.client, WM_MDINEXT, 0, 0);
+            if (const HWND last = GetWindow(frame.client, GW_CHILD)) DestroyWindow(last);
+            SendMessageW(frame.client, WM_MDICASCADE, 0, 0);
+        }
+}
+
+}  // namespace
