@@ -4,29 +4,28 @@
 #include "assign.h"
 #include "calls.h"
 #include "controlhelp.h"
+#include "controls.h"
+#include "ctlmethods.h"
 #include "engine.h"
 #include "extensionproxy.h"
 #include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
+#include "menus.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
 #include "rtdata.h"
 #include "serverhost.h"
+#include "windows.h"
 
 // app.h
 void FN_MailSetState(std::uint32_t) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
-bool FN_TranslateAccelerators(FN_RTDATA*, const MSG*) { return false; }
-std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA*, const MSG*) { return 0; }
-bool FN_TranslateSheetAccelerators(FN_RTDATA*, const MSG*) { return false; }
-bool FN_MouseMoveChanged(const MSG*) { return false; }
 FN_SCREEN FN_GetScreen() { return {}; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
-std::uint32_t FN_FieldItemUpdate(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) { return 0; }
 
 // calls.h
 ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
@@ -35,6 +34,54 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
 
 // controlhelp.h
 bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
+
+// controls.h, and controlfamilies.def
+FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA&, OB_OBJECT*) { return nullptr; }
+bool FN_CtlDetachDynamic(FN_CTLDATA*) { return false; }
+void FN_CtlRebuildControlArray(FN_CTLDATA&) {}
+
+namespace {
+const struct : control_family { } no_family; }  // namespace
+const control_family& calendars() { return no_family; }
+const control_family& dynamic_tabs() { return no_family; }
+const control_family& edit_masks() { return no_family; }
+const control_family& edits() { return no_family; }
+const control_family& graphs() { return no_family; }
+const control_family& gridlets() { return no_family; }
+const control_family& ink_controls() { return no_family; }
+const control_family& labels() { return no_family; }
+const control_family& mdi_clients() { return no_family; }
+const control_family& ole_controls() { return no_family; }
+const control_family& pictures() { return no_family; }
+const control_family& ranges() { return no_family; }
+const control_family& ribbon_bars() { return no_family; }
+const control_family& rich_texts() { return no_family; }
+const control_family& shapes() { return no_family; }
+const control_family& status_bars() { return no_family; }
+const control_family& tabs() { return no_family; }
+const control_family& tree_views() { return no_family; }
+const control_family& user_objects() { return no_family; }
+const control_family& web_browsers() { return no_family; }
+
+// ctlmethods.h
+void FN_ListViewMoveSelected(FN_CTLDATA&) {}
+void FN_TreeViewSortByType(FN_CTLDATA&) {}
+void FN_TreeViewDeleteSelected(FN_CTLDATA&) {}
+std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA&) { return 0; }
+bool FN_TabInsertPage(FN_CTLDATA&) { return false; }
+void FN_TabUpdatePage(FN_CTLDATA&, attribute) {}
+void FN_TabResize(FN_CTLDATA&) {}
+bool FN_TabSelect(FN_CTLDATA&, std::int32_t) { return false; }
+void FN_TabCreateAllPages(FN_CTLDATA&) {}
+bool FN_TabCycle(FN_CTLDATA&, bool) { return false; }
+std::int32_t FN_TabItemAtCursor(FN_CTLDATA&) { return -1; }
+bool FN_MonthCalUpdateSelection(FN_CTLDATA&) { return false; }
+void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
+bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }
+gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
+
+// events.h
+OB_OBJECT* FN_DraggedObject(COB_THIS*) { return nullptr; }
 
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
@@ -54,6 +101,20 @@ ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
+// menus.h
+bool FN_WndCreateMenuBar(FN_CTLDATA&) { return true; }
+void FN_WndDestroyMenuBar(FN_CTLDATA&) {}
+OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA&) { return nullptr; }
+rtmen* FN_MenuDataFromId(COB_THIS*, std::uint16_t) { return nullptr; }
+rtmen* FN_MenuDataFromObInst(COB_THIS*, OB_OBJECT*) { return nullptr; }
+bool FN_EvtRouteMenu(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) { return false; }
+void FN_FieldUpdateMenuItem(COB_THIS*, OB_OBJECT*, attribute) {}
+toolbar_room FN_WndToolbarRoom(FN_CTLDATA&) { return {}; }
+void FN_WndToolBarActivate(FN_CTLDATA&, bool) {}
+void FN_WndToolBarSize(FN_CTLDATA&) {}
+bool FN_TranslateAccelerators(COB_THIS*, const MSG*) { return false; }
+LRESULT FN_ToolBarHandleNotify(HWND, std::int32_t, WPARAM) { return 0; }
+
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}
 
@@ -69,12 +130,20 @@ bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
 // reflection.h
 void ob_free_reflection_sessions(COB_THIS*) {}
 
-// rtdata.h
-void FN_RtBroadcast(COB_THIS*, std::uint16_t, std::uint32_t, std::uintptr_t, std::intptr_t) {}
-std::uint32_t FN_RtSuspended(COB_THIS*) { return 0; }
-void FN_RtSuspend(COB_THIS*, std::uint32_t) {}
-void FN_RtTerminate(COB_THIS*, std::uint32_t) {}
-std::uint32_t FN_RtRespCnt(COB_THIS*) { return 0; }
-
 // serverhost.h
 bool rt_in_server_component(COB_THIS*) { return false; }
+
+// windows.h
+std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uint32_t, const docking_place*) {
+    return -1;
+}
+void FN_WndUpdateFrame(FN_CTLDATA&) {}
+void FN_WndSetMicroHelp(HWND, std::u16string_view) {}
+void FN_WndOnScroll(FN_CTLDATA&, std::uint32_t, WPARAM) {}
+void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
+void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
+void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
+void FN_DrawObjectInvalidate(FN_CTLDATA&) {}
+std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
+void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
+void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}

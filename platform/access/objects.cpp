@@ -256,11 +256,12 @@ int take_focus(request& r) {
     return r.reply("b", static_cast<int>(r.self.windows().take_focus(r.about.window)));
 }
 
-int action_name(request& r) { return r.reply("s", utf8(r.what.action).c_str()); }
-int action_key(request& r) { return r.reply("s", utf8(r.what.shortcut).c_str()); }
+int action_name(request& r) { return r.reply("s", win::to_utf8(r.what.action).c_str()); }
+int action_key(request& r) { return r.reply("s", win::to_utf8(r.what.shortcut).c_str()); }
 int actions(request& r) {
     if (r.what.action.empty()) return r.reply("a(sss)", 0);
-    return r.reply("a(sss)", 1, utf8(r.what.action).c_str(), "", utf8(r.what.shortcut).c_str());
+    return r.reply("a(sss)", 1, win::to_utf8(r.what.action).c_str(), "",
+                   win::to_utf8(r.what.shortcut).c_str());
 }
 int act(request& r) {
     const bool can = !r.what.action.empty() && r.what.enabled;
@@ -270,7 +271,7 @@ int act(request& r) {
 int whole_text(request& r) {
     int begin = 0, end = -1;
     r.read("ii", &begin, &end);
-    const std::u32string text = characters(r.text());
+    const std::u32string text = win::characters(r.text());
     const int length = static_cast<int>(text.size());
     begin = std::clamp(begin, 0, length);
     end = end < 0 ? length : std::clamp(end, begin, length);
@@ -284,7 +285,7 @@ int string_at(request& r) {
     int place = 0;
     std::uint32_t kind = 0;
     r.read("iu", &place, &kind);
-    const std::u32string text = characters(r.text());
+    const std::u32string text = win::characters(r.text());
     return reply_part(r, text, around(text, place, static_cast<unit>(std::min(kind, 4U))));
 }
 unit unit_of_boundary(std::uint32_t kind) {  // each has a form for the start and one for the end
@@ -297,7 +298,7 @@ int text_beside(request& r) {
     int place = 0;
     std::uint32_t kind = 0;
     r.read("iu", &place, &kind);
-    const std::u32string text = characters(r.text());
+    const std::u32string text = win::characters(r.text());
     span part = around(text, place, unit_of_boundary(kind));
     if (Side < 0) part = part.begin > 0 ? around(text, part.begin - 1, unit_of_boundary(kind)) : span{0, 0};
     if (Side > 0) {
@@ -309,7 +310,7 @@ int text_beside(request& r) {
 int character_at(request& r) {
     int place = 0;
     r.read("i", &place);
-    const std::u32string text = characters(r.text());
+    const std::u32string text = win::characters(r.text());
     const bool inside = place >= 0 && place < static_cast<int>(text.size());
     return r.reply("i", inside ? static_cast<int>(text[place]) : 0);
 }
@@ -342,7 +343,7 @@ int no_selection(request& r) {
     return select(r, to_characters(r.text(), r.what.caret), to_characters(r.text(), r.what.caret));
 }
 int text_attributes(request& r) {
-    return r.reply("a{ss}ii", 0, 0, static_cast<int>(characters(r.text()).size()));
+    return r.reply("a{ss}ii", 0, 0, static_cast<int>(win::characters(r.text()).size()));
 }
 int no_attributes(request& r) { return r.reply("a{ss}", 0); }
 int write_text(request& r) {
@@ -407,7 +408,7 @@ struct property {
 
 template <auto Member>
 int append_text(request& r, sd_bus_message* to) {
-    return sd_bus_message_append(to, "s", utf8(r.what.*Member).c_str());
+    return sd_bus_message_append(to, "s", win::to_utf8(r.what.*Member).c_str());
 }
 template <auto Member>
 int append_value(request& r, sd_bus_message* to) {
@@ -451,7 +452,7 @@ constexpr property properties[] = {
      }},
     {text_calls, "CharacterCount", "i",
      [](request& r, sd_bus_message* to) {
-         return sd_bus_message_append(to, "i", static_cast<int>(characters(r.text()).size()));
+         return sd_bus_message_append(to, "i", static_cast<int>(win::characters(r.text()).size()));
      }},
     {text_calls, "CaretOffset", "i",
      [](request& r, sd_bus_message* to) {

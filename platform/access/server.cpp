@@ -1,7 +1,6 @@
 #include "access/server.h"
 
 #include <poll.h>
-#include <signal.h>
 #include <sys/eventfd.h>
 #include <time.h>
 #include <unistd.h>
@@ -9,6 +8,8 @@
 #include <algorithm>
 
 #include "access/text.h"
+#include "win/signals.h"
+#include "win/utf8.h"
 
 namespace readers {
 
@@ -61,10 +62,7 @@ std::optional<object> object_at(const std::string& path) {
 server::server(gui::accessible_windows& windows)
     : windows_(windows), wake_up_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
     thread_ = std::thread([this] {
-        sigset_t all;
-        sigfillset(&all);
-        for (const int ours : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP}) sigdelset(&all, ours);
-        pthread_sigmask(SIG_SETMASK, &all, nullptr);
+        win::keep_signals_away();
         if (join()) run();
     });
 }
@@ -218,7 +216,7 @@ void server::compare() {
         if (focus_.window) changed_state(focus_, "focused", true);
     } else if (now && focus_.window) {
         if (now->name != told_.name)
-            tell(focus_, "PropertyChange", "accessible-name", 0, 0, utf8(now->name).c_str());
+            tell(focus_, "PropertyChange", "accessible-name", 0, 0, win::to_utf8(now->name).c_str());
         if (now->checked != told_.checked) changed_state(focus_, "checked", now->checked);
         if (now->mixed != told_.mixed) changed_state(focus_, "indeterminate", now->mixed);
         if (now->pressed != told_.pressed) changed_state(focus_, "pressed", now->pressed);
@@ -233,7 +231,7 @@ void server::compare() {
 
 // One place changes at a time: what is alike before and after it has stayed.
 void server::compare_text(const gui::accessible& now) {
-    const std::u32string before = characters(*told_.text), after = characters(*now.text);
+    const std::u32string before = win::characters(*told_.text), after = win::characters(*now.text);
     const auto [first_before, first_after] = std::ranges::mismatch(before, after);
     const auto start = first_before - before.begin();
     std::size_t same_end = 0;

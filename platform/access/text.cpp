@@ -14,32 +14,10 @@ bool is_space(char32_t one) { return one == U' ' || one == U'\t' || one == U'\r'
 
 }  // namespace
 
-std::u32string characters(std::u16string_view text) {
-    std::u32string result;
-    result.reserve(text.size());
-    for (const char16_t unit : text) {
-        const bool second = is_second_half(unit) && !result.empty() && (result.back() & 0xFFFFFC00) == 0xD800;
-        if (second)
-            result.back() = 0x10000 + ((result.back() & 0x3FF) << 10) + (unit & 0x3FF);
-        else
-            result += unit;
-    }
-    return result;
-}
-
-std::string utf8(std::u16string_view text) { return win::to_utf8(text); }
-
-std::string utf8(std::u32string_view text) {
-    std::u16string units;
-    for (const char32_t one : text) {
-        if (one >= 0x10000) units += static_cast<char16_t>(0xD7C0 + (one >> 10));
-        units += static_cast<char16_t>(one >= 0x10000 ? 0xDC00 + (one & 0x3FF) : one);
-    }
-    return win::to_utf8(units);
-}
+std::string utf8(std::u32string_view text) { return win::to_utf8(win::units(text)); }
 
 int to_characters(std::u16string_view text, std::size_t units) {
-    return static_cast<int>(characters(text.substr(0, units)).size());
+    return static_cast<int>(win::characters(text.substr(0, units)).size());
 }
 
 std::size_t to_units(std::u16string_view text, int wanted) {

@@ -6,9 +6,7 @@
 
 namespace readers {
 
-std::u32string characters(std::u16string_view text);
 std::string utf8(std::u32string_view text);
-std::string utf8(std::u16string_view text);
 int to_characters(std::u16string_view text, std::size_t units);
 std::size_t to_units(std::u16string_view text, int characters);
 

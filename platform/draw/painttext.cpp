@@ -97,6 +97,8 @@ class glyph_writer {
 
     // Device places.
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
+        constexpr double far_away = 1 << 24;  // of any pixel
+        if (!(std::abs(x) < far_away && std::abs(y) < far_away)) return;
         if (&face != face_) {
             face_ = &face;
             strike_ = face.at_size(size_);
@@ -174,6 +176,8 @@ class cairo_writer {
     ~cairo_writer() { flush(); }
 
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
+        constexpr double far_away = 1 << 24;  // of any pixel
+        if (!(std::abs(x) < far_away && std::abs(y) < far_away)) return;
         if (&face != face_) {
             flush();
             face_ = &face;

@@ -1,6 +1,6 @@
-// What stands between the frame of a window and its inner area, over the whole width: a menu bar. The window's
-// procedure gets the messages of the pointer first, as HTMENU; what it passes on comes here, and so do the menu
-// key and letters pressed with Alt that no control has taken.
+// What stands between the frame of a window and its inner area, over the whole width: a menu bar. The
+// window's procedure gets the messages of the pointer first, as HTMENU; what it passes on comes here, and so
+// do the menu key and letters pressed with Alt that no control has taken.
 #pragma once
 
 #include <memory>

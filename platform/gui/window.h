@@ -6,6 +6,10 @@
 // follow from it have been sent, and every question gets the new answer; a script may have run in the
 // meantime and may have destroyed any window.
 //
+// The places of children in a mirrored window (WS_EX_LAYOUTRTL) count from its right edge, and so does an
+// area that MapWindowPoints brings into it. All else counts from the left: what is painted, the pointer,
+// single points.
+//
 // Painting goes from back to front, in one pass for a top-level window: WM_NCPAINT, WM_ERASEBKGND and
 // WM_PAINT go to each window in the area, parents before their children. Nobody paints outside of it: a
 // change calls InvalidateRect.

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "gui/keys.h"
+#include "win/signals.h"
 
 namespace x11 {
 
@@ -105,7 +106,7 @@ void display::forget_memory() {
 }
 
 void display::run() {
-    keep_signals_away();
+    win::keep_signals_away();
     // What the first window can do without.
     jobs.later(std::chrono::milliseconds(200), [this] { keyboard_.prepare(); });
     jobs.later(std::chrono::milliseconds(400),

@@ -15,27 +15,6 @@ constexpr std::uint32_t styles[] = {XCB_IM_PreeditCallbacks | XCB_IM_StatusNothi
                                     XCB_IM_PreeditPosition | XCB_IM_StatusNothing,
                                     XCB_IM_PreeditNothing | XCB_IM_StatusNothing};
 
-// The method counts characters, where UTF-16 may have two units.
-std::u32string characters(std::u16string_view text) {
-    std::u32string result;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        char32_t one = text[i];
-        if ((one & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
-            one = 0x10000 + ((one & 0x3FF) << 10) + (text[++i] & 0x3FF);
-        result += one;
-    }
-    return result;
-}
-
-std::u16string units(std::u32string_view text) {
-    std::u16string result;
-    for (const char32_t one : text) {
-        if (one >= 0x10000) result += static_cast<char16_t>(0xD7C0 + (one >> 10));
-        result += static_cast<char16_t>(one >= 0x10000 ? 0xDC00 + (one & 0x3FF) : one);
-    }
-    return result;
-}
-
 input_method& self_of(void* data) { return *static_cast<input_method*>(data); }
 
 }  // namespace
@@ -55,11 +34,11 @@ const xcb_xim_im_callback input_method::callbacks = {
     .preedit_draw =
         [](xcb_xim_t*, xcb_xic_t, xcb_im_preedit_draw_fr_t* change, void* data) {
             input_method& self = self_of(data);
-            std::u32string text = self.unfinished_;
+            std::u32string text = self.unfinished_;  // counted in characters
             const std::size_t first = std::min<std::size_t>(change->chg_first, text.size());
             std::u32string part;
             if (!(change->status & 1))  // else there is no text
-                part = characters(
+                part = win::characters(
                     win::from_utf8(self.decoded(reinterpret_cast<const char*>(change->preedit_string),
                                                 change->length_of_preedit_string)));
             text.replace(first, change->chg_length, part);
@@ -76,8 +55,7 @@ const xcb_xim_im_callback input_method::callbacks = {
         },
 };
 
-input_method::input_method(const connection& display, answers to)
-    : connection_(display), answers_(std::move(to)) {
+input_method::input_method(const connection& display, answers to) : answers_(std::move(to)) {
     const char* const name = std::getenv("XMODIFIERS");
     if (!name || !std::string_view(name).starts_with("@im=") || std::string_view(name) == "@im=none") return;
     xcb_compound_text_init();
@@ -188,7 +166,7 @@ void input_method::move_spot() {
 void input_method::show_unfinished(std::u32string text) {
     if (text == unfinished_) return;
     unfinished_ = std::move(text);
-    answers_.unfinished(window_, units(unfinished_));
+    answers_.unfinished(window_, win::units(unfinished_));
 }
 
 std::string input_method::decoded(const char* text, std::size_t length) const {

@@ -39,7 +39,6 @@ class input_method {
     std::string decoded(const char* text, std::size_t length) const;
     static const xcb_xim_im_callback callbacks;
 
-    const connection& connection_;
     const answers answers_;
     xcb_xim_t* method_ = nullptr;
     bool open_ = false;

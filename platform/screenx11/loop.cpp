@@ -1,6 +1,5 @@
 #include "screenx11/loop.h"
 
-#include <signal.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -9,13 +8,6 @@
 #include <system_error>
 
 namespace x11 {
-
-void keep_signals_away() {
-    sigset_t all;
-    sigfillset(&all);
-    for (const int ours : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP}) sigdelset(&all, ours);
-    pthread_sigmask(SIG_SETMASK, &all, nullptr);
-}
 
 loop::loop() : wake_up_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
     if (wake_up_ < 0) throw std::system_error(errno, std::generic_category());

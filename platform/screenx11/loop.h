@@ -9,9 +9,6 @@
 
 namespace x11 {
 
-// Signals are for the program's threads, and a broken connection is noticed without one.
-void keep_signals_away();
-
 class loop {
   public:
     using job = std::function<void()>;

@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "win/signals.h"
+
 namespace x11 {
 
 session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std::string&)> joined)
@@ -13,7 +15,7 @@ session::session(gui::input_sink& sink, loop& jobs, std::function<void(const std
     const char* const address = std::getenv("SESSION_MANAGER");
     if (!address || !*address) return;
     opening_ = std::thread([this, &jobs, joined = std::move(joined)] {
-        keep_signals_away();
+        win::keep_signals_away();
         SmcConn manager = nullptr;
         const std::string id = open(manager);
         if (!manager) return;

@@ -9,6 +9,7 @@
 #include "loader.h"
 #include "objects.h"
 #include "routineexec.h"
+#include "sessionwindows.h"
 #include "shr/text.h"
 #include "systemtypes.h"
 #include "timingobjects.h"
@@ -35,6 +36,7 @@ std::int32_t exit_code(COB_THIS* session) {
 // Objects and variables go with their groups. What their destructors post or start belongs to the old run
 // too.
 void clear_for_restart(COB_THIS* session) {
+    FN_RtCloseWindows(session);
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
@@ -48,6 +50,7 @@ void begin_run(COB_THIS* session, FN_RTDATA* data) {
     data->restart = 0;
     data->application_starts = 1;
     FN_RtSuspend(session, 0);
+    windows_of(session)->application_is_active = true;
     const COB_THIS* root = session;
     while (root->parent) root = root->parent;
     data->start_tick = root != session && root->rtdata ? root->rtdata->start_tick : GetTickCount();
@@ -136,6 +139,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
         if (!session->close_event_ran) run_event(session, nullptr, slot::close);
         code = exit_code(session);
     }
+    FN_RtCloseWindows(session);
     ob_destroy_obinst(session, session->appl_object);
     fill_application_variable(session, session->appl_class, nullptr);
     if (run_close_event) release_all_variables(session);
@@ -147,15 +151,10 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
 void FN_AppReleaseResources(COB_THIS* session) {
     FN_IdleDisarm(session);
     FN_FileCloseAll(session);
+    if (windows_of(session)) windows_of(session)->application_is_active = false;
 }
 
 OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
     const value_record* message = ob_get_global_var_data(session, u"message");
     return message && holds_object(*message) && !message->is_null() ? message->pointer<OB_OBJECT>() : nullptr;
-}
-
-std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot) {
-    if (!object || FN_RtSuspended(session)) return routine_failed;
-    const rt_call_target target{0, object, target_object, 0};
-    return rtRoutineExec(session, &target, nullptr, 0, slot, 1, 0);
 }

@@ -1,5 +1,7 @@
 #include "app.h"
+#include "menus.h"
 #include "ole.h"
+#include "sessionwindows.h"
 #include "win/sync.h"
 
 namespace {
@@ -7,33 +9,21 @@ namespace {
 // A posted call to a window. Without a window it only wakes the loop.
 constexpr std::uint32_t posted_call_message = 0x808;
 
-void note_activity(FN_RTDATA* data, const MSG& message) {
+void note_activity(COB_THIS* session, const MSG& message) {
     constexpr std::uint32_t first_key = 0x100, last_key = 0x109, mouse_move = 0x200, last_mouse = 0x20E;
     bool key = message.message >= first_key && message.message <= last_key;
     bool mouse = message.message >= mouse_move && message.message <= last_mouse;
     if (!message.hwnd || !(key || mouse)) return;
-    if (message.message == mouse_move && !FN_MouseMoveChanged(&message)) return;
-    if (data && data->idle_armed) data->last_activity = GetTickCount();
+    if (message.message == mouse_move && !FN_MouseMoveChanged(session, &message)) return;
+    if (FN_RTDATA* data = session->rtdata; data && data->idle_armed) data->last_activity = GetTickCount();
 }
 
 void handle_message(COB_THIS* session, const MSG& message) {
-    FN_RTDATA* data = session->rtdata;
     if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        (data && (FN_TranslateAccelerators(data, &message) || FN_TranslateExtraAccelerators(data, &message) ||
-                  FN_TranslateSheetAccelerators(data, &message))))
+        FN_TranslateAccelerators(session, &message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);
-}
-
-// Whether an exit is due; it is used up.
-bool take_loop_exit(FN_RTDATA* data) {
-    if (!data) return false;
-    if (data->loop_exit_count > 0) {
-        --data->loop_exit_count;
-        return true;
-    }
-    return std::exchange(data->loop_exit_flag, 0) != 0;
 }
 
 }  // namespace
@@ -45,36 +35,45 @@ ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_tak
     MSG message;
     *message_taken = PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);
     if (*message_taken) {
-        note_activity(session->rtdata, message);
+        note_activity(session, message);
         bool to_thread = !message.hwnd;
         if (message.message == WM_QUIT || (ends_on_user_message_ && to_thread && message.message == WM_USER))
             *exit = 1;
         else if (!(to_thread && message.message == posted_call_message))
             handle_message(session, message);
     }
-    if (take_loop_exit(session->rtdata)) *exit = 1;
+    if (window_ && (session->stop_requested || !IsWindow(window_))) *exit = 1;
     return status::ok;
 }
 
-std::uint32_t FN_MessageLoop(COB_THIS* session) {
+namespace {
+
+void run_loop(COB_THIS* session, HWND window) {
     FN_RTDATA* data = session->rtdata;
-    std::int32_t outer_exits = 0;
-    if (data) {
-        outer_exits = std::exchange(data->loop_exit_count, 0);
-        data->loop_exit_flag = 0;
-        ++data->loop_depth;
-    }
-    RT_StandardDispatchHandler handler(false);
+    if (data) ++data->loop_depth;
+    RT_StandardDispatchHandler handler(false, window);
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);
     ob_set_windows_dispatch_handler(session, previous);
-    if (data) {
-        --data->loop_depth;
-        data->loop_exit_count += outer_exits;
-    }
+    if (data) --data->loop_depth;
+}
+
+}  // namespace
+
+std::uint32_t FN_MessageLoop(COB_THIS* session) {
+    run_loop(session, nullptr);
     return 0;
 }
 
+void FN_MessageLoopOf(COB_THIS* session, HWND window) { run_loop(session, window); }
+
 std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
     return static_cast<std::uint16_t>(FN_MessageLoop(session));
+}
+
+bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message) {
+    session_windows* windows = windows_of(session);
+    if (!windows || message->wParam) return true;
+    const POINT before = std::exchange(windows->last_move, message->pt);
+    return before.x != message->pt.x || before.y != message->pt.y;
 }

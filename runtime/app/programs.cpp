@@ -1,6 +1,7 @@
-// Programs that are started from the command line, without windows.
+// Programs that are started from the command line.
 //
-// The run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
+// A run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
+// Once it has shown a window, it ends with the last one, whatever timing objects do.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -8,6 +9,7 @@
 #include "app.h"
 #include "processmanager.h"
 #include "program.h"
+#include "sessionwindows.h"
 #include "shr/heap.h"
 #include "shr/library.h"
 #include "sources.h"
@@ -106,6 +108,11 @@ std::u16string command_line(int count, const char* const* arguments) {
     return win::from_utf8(line);
 }
 
+bool waits_for_events(COB_THIS* session) {
+    const session_windows& windows = *windows_of(session);
+    return windows.had_windows ? windows.controls.seen() != 0 : ob_has_running_timers(session) != 0;
+}
+
 // Step by step, since any event may end the run or stop the last timer.
 void run_events(COB_THIS* session) {
     RT_StandardDispatchHandler handler(false);
@@ -114,7 +121,7 @@ void run_events(COB_THIS* session) {
     for (std::uint32_t more, quit = 0; !quit && !session->stop_requested;) {
         if (ob_dispatch_next_request(session, queue, queue_all, 1, &more, &quit) != status::nothing_done)
             continue;
-        if (quit || !ob_has_running_timers(session) || !queue->waitForRequest(queue_all)) break;
+        if (quit || !waits_for_events(session) || !queue->waitForRequest(queue_all)) break;
     }
     ob_set_windows_dispatch_handler(session, previous);
 }

@@ -2,6 +2,7 @@
 
 #include "app.h"
 #include "engine.h"
+#include "sessionwindows.h"
 #include "win/sync.h"
 
 FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal) {
@@ -15,15 +16,18 @@ FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_
     data->runtime_module = vmGetInstance();
     data->host_module = host;
     session->rtdata = data;
+    data->windows = new session_windows;
     return data;
 }
 
 void FN_Uninit(COB_THIS* session) {
+    FN_RtCloseWindows(session);
     FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
     shr_heap_free(data->heap, data->command_line);
     shr_heap_free(data->heap, data->broken_off);
+    delete data->windows;
     shr_heap_free(data->heap, data);
 }
 

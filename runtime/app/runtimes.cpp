@@ -76,6 +76,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
 std::uint32_t FN_RuntimeDestroy(COB_THIS* session) {
     COB_THIS* outer = session->parent;
     ob_leave_process(session);
+    FN_RtCloseWindows(session);
     FN_MailSetState(0);
     FN_AppReleaseResources(session);
     rt_stop_run(session);

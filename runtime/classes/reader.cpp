@@ -193,7 +193,8 @@ bool is_at_style_word(line_reader& line) {
 // style BITS, style not BITS, style BITS-FOR-0 BITS-FOR-1 ...
 void read_styles(line_reader& line, std::vector<style_rule>& rules) {
     while (is_at_style_word(line)) {
-        style_rule& read = rules.emplace_back(std::string(line.word("style")));
+        style_rule& read = rules.emplace_back();
+        read.word = line.word("style");
         const bool is_reversed = line.accept_word("not");
         do read.bits.push_back(line.bits());
         while (!line.at_end() && !is_at_style_word(line));

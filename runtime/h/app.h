@@ -55,17 +55,16 @@ OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** sessi
 // heap stays the creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
-// Runs the session's dispatch loop with a standard handler until something ends it: a quit message, or an
-// exit counted in the window-system data. Loops nest; exits that are due when an inner one starts wait for
-// the outer.
+// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
 std::uint32_t FN_MessageLoop(COB_THIS* session);
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
 
 // Takes the thread's messages for the loops above, one at a time.
 class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
   public:
-    explicit RT_StandardDispatchHandler(bool ends_on_user_message)
-        : ends_on_user_message_(ends_on_user_message) {}
+    // A loop may also end with a window.
+    explicit RT_StandardDispatchHandler(bool ends_on_user_message, HWND window = nullptr)
+        : ends_on_user_message_(ends_on_user_message), window_(window) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;
@@ -73,15 +72,20 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 
   private:
     std::uint32_t ends_on_user_message_;
+    HWND window_;
 };
+
+// Runs messages until the window has gone, or the session stops.
+void FN_MessageLoopOf(COB_THIS* session, HWND window);
+
+// The procedure of all windows, and the one that stands before those of all controls.
+OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
 // Those that may take a message before it is dispatched; true when they did.
 bool shr_pretranslate_message(const MSG* message);
-bool FN_TranslateAccelerators(FN_RTDATA* data, const MSG* message);
-std::uint32_t FN_TranslateExtraAccelerators(FN_RTDATA* data, const MSG* message);
-bool FN_TranslateSheetAccelerators(FN_RTDATA* data, const MSG* message);
-// Whether a mouse message shows another position than the last one.
-bool FN_MouseMoveChanged(const MSG* message);
+// Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
+bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
 
 std::uint32_t FN_ProcessAttach(HMODULE module);
 std::uint32_t FN_ProcessDetach(std::uint32_t flag);
@@ -95,9 +99,3 @@ OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
 OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
-
-// Shows the new value of a field, or of an item of an array field, in the window that the object is in.
-OV_EXPORT std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                       std::uint32_t item);
-OV_EXPORT std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                           std::uint32_t item);

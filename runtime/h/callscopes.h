@@ -24,6 +24,7 @@ class object_in_use {
     object_in_use& operator=(const object_in_use&) = delete;
     // False once it has been destroyed.
     bool exists() const { return object_; }
+    operator OB_OBJECT*() const { return object_; }
 
   private:
     COB_THIS* session_;

@@ -16,26 +16,20 @@ struct FN_NATIVE_PDF {
     char16_t application_name[260];
 };
 
+struct session_windows;
+
 struct FN_RTDATA {
     std::int32_t show_command;
     std::uint32_t loop_depth;
     std::uint32_t idle_armed;
     std::uint32_t minimal;
-    HWND active_window;
-    HWND mdi_client;
     std::uint32_t last_activity;  // tick of the last keyboard or mouse input
     shr_heap* heap;
     HMODULE runtime_module;
     HMODULE host_module;
     struct rtdb_session* databases;      // null until a transaction object is connected or a pool made
     std::uint32_t had_transaction_pool;  // and makes no other
-    void* active_accelerators;
-    shr_list* extra_accelerators;
-    struct FN_FILETABLE* open_files;  // null until a script opens one
-    // Exits that loops still have to take: one each, and one of the innermost loop.
-    std::int32_t loop_exit_count;
-    std::uint32_t loop_exit_flag;
-
+    struct FN_FILETABLE* open_files;     // null until a script opens one
     std::uintptr_t idle_timer;
     std::int32_t idle_seconds;
     std::uint32_t restart;             // the application is to be opened anew when its scripts have ended
@@ -48,13 +42,19 @@ struct FN_RTDATA {
     char16_t* broken_off;    // likewise: where the first script was that ended without an error to tell it
     bool* has_shown_error;   // of a host that wants to know it beyond the session's end; else null
     FN_NATIVE_PDF native_pdf;
+    session_windows* windows;  // sessionwindows.h
 };
 
 // While a session is suspended, window messages fire no script event.
 OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
 OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
-// Closes all windows of the session.
+// Lets the session stop and its windows close. With the state 1 no script is asked or told.
 OV_EXPORT void FN_RtTerminate(COB_THIS* session, std::uint32_t state);
+// Closes what is still open at the end of a run, at once and without scripts.
+void FN_RtCloseWindows(COB_THIS* session);
+// Whether an application runs; the window that was activated last.
+OV_EXPORT std::uint32_t FN_RtActive(COB_THIS* session);
+OV_EXPORT HWND FN_RtActiveWnd(COB_THIS* session);
 // Open windows that keep the user from all others.
 OV_EXPORT std::uint32_t FN_RtRespCnt(COB_THIS* session);
 // Sends a message to every control of a system class.

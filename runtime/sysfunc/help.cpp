@@ -3,7 +3,7 @@
 
 #include "arguments.h"
 #include "controlhelp.h"
-#include "rtdata.h"
+#include "sessionwindows.h"
 #include "systemtypes.h"
 
 using namespace sysfunc;
@@ -16,7 +16,7 @@ constexpr std::int16_t shown = 1, not_shown = -1;
 
 // A context takes a number and a keyword a text; all other commands take nothing.
 bool show_help(COB_THIS* session, const char16_t* file, std::int16_t command, const value_record* topic) {
-    HWND owner = session->rtdata ? session->rtdata->active_window : nullptr;
+    HWND owner = windows_of(session) ? windows_of(session)->active : nullptr;
     bool is_html = shr::is_html_help(file);
     if (command == command_item::helpcontext) {
         if (!topic || !is_number(*topic)) return false;

@@ -1,7 +1,7 @@
 // Reference packets, and assignment through them. A variable or an item is written in place; a field gets its
 // value from its object, which may live elsewhere; then the window that shows the field or item is told.
-#include "app.h"
 #include "assign.h"
+#include "controls.h"
 #include "engine.h"
 #include "fields.h"
 #include "objects.h"
@@ -71,6 +71,8 @@ void tell_window(COB_THIS* session, const ot_refpak* packet) {
 // Gives the object the value. What it refuses is freed here, but for numbers and objects.
 void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) {
     OB_OBJECT* object = object_of(session, packet);
+    if (object && packet->update_callback && !FN_FieldCanUpdate(session, object, packet->field_index))
+        object = nullptr;
     bool stored = object && object->setField(packet->field_index, value) >= 0;
     if (!stored && !holds_object(*value)) ot_free_out_node(session, value);
     if (object) tell_window(session, packet);

@@ -6,9 +6,11 @@
 #include <random>
 
 #include "form.h"
+#include "gui/controls/listview.h"
 
 namespace {
 
+using namespace gui;
 using namespace tests;
 
 constexpr const char16_t* kinds[]{
@@ -43,17 +45,40 @@ struct memory {
     }
 };
 
-enum class takes : unsigned char { address = 1, count_and_address = 2, two_addresses = 3 };
-const std::map<std::uint32_t, takes> addresses{
-    {WM_SETTEXT, takes::address},      {WM_GETTEXT, takes::count_and_address},
-    {EM_GETSEL, takes::two_addresses}, {EM_REPLACESEL, takes::address},
-    {EM_GETLINE, takes::address},      {EM_SETTABSTOPS, takes::count_and_address},
-    {EM_SETCUEBANNER, takes::address}};
+enum class takes : unsigned char { address, count_and_address, two_addresses, row_and_room };
+const std::map<std::uint32_t, takes> addresses{{WM_SETTEXT, takes::address},
+                                               {WM_GETTEXT, takes::count_and_address},
+                                               {EM_GETSEL, takes::two_addresses},
+                                               {EM_REPLACESEL, takes::address},
+                                               {EM_GETLINE, takes::address},
+                                               {EM_SETTABSTOPS, takes::count_and_address},
+                                               {EM_SETCUEBANNER, takes::address},
+                                               {LB_ADDSTRING, takes::address},
+                                               {LB_INSERTSTRING, takes::address},
+                                               {LB_GETTEXT, takes::row_and_room},
+                                               {LB_FINDSTRING, takes::address},
+                                               {LB_SELECTSTRING, takes::address},
+                                               {LB_SETTABSTOPS, takes::count_and_address},
+                                               {CB_ADDSTRING, takes::address},
+                                               {CB_INSERTSTRING, takes::address},
+                                               {CB_GETLBTEXT, takes::row_and_room},
+                                               {CB_FINDSTRING, takes::address},
+                                               {CB_SELECTSTRING, takes::address},
+                                               {CB_GETEDITSEL, takes::two_addresses}};
 
 // Those of other kinds may take any address, so each kind gets only its own.
 bool meant_for(std::u16string_view kind, std::uint32_t number) {
     if (number >= 0xF0 && number <= 0xF5) return kind == u"button";
     if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind == u"edit";
+    if (number >= CB_GETEDITSEL && number <= CB_SETDROPPEDWIDTH) return kind == u"combobox";
+    if (number >= LB_ADDSTRING && number <= LB_GETITEMHEIGHT)
+        return kind == u"listbox" || kind == u"combolbox";
+    // The others get addresses of records.
+    for (const std::uint32_t plain :
+         {LVM_GETITEMCOUNT, LVM_DELETEITEM, LVM_GETNEXTITEM, LVM_SETITEMPOSITION, LVM_ARRANGE,
+          LVM_DELETECOLUMN, LVM_GETSELECTEDCOUNT, LVM_UPDATE, LVM_EDITLABELW, LVM_SETTEXTCOLOR,
+          LVM_SETBKCOLOR, LVM_SETEXTENDEDLISTVIEWSTYLE})
+        if (number == plain) return kind == u"listview";
     return number < 0x0140 || (number >= WM_MOUSEMOVE && number <= WM_CAPTURECHANGED) ||
            (number >= WM_CUT && number <= WM_UNDO) || number == WM_MOUSELEAVE;
 }
@@ -78,6 +103,10 @@ TEST(Controls, RandomMessagesAndClicks) {
                          random() & (WS_EX_CLIENTEDGE | WS_EX_RTLREADING | WS_EX_RIGHT));
             if (std::u16string_view(kind) == u"edit") SendMessageW(window, EM_LIMITTEXT, 20000, 0);
             for (int step = 0; step < 400 && IsWindow(window); ++step) {
+                if (std::u16string_view(kind) == u"listview" && step % 100 < 20) {
+                    list_view::insert_column(window, static_cast<int>(random() % 3), {u"Column", 60});
+                    list_view::insert(window, static_cast<int>(random() % 9), u"Row\tsecond\tthird");
+                }
                 const std::uint32_t number = numbers[random() % std::size(numbers)];
                 if (!meant_for(kind, number)) continue;
                 std::uintptr_t first = any_value(random);
@@ -88,6 +117,8 @@ TEST(Controls, RandomMessagesAndClicks) {
                     second = random() % 8 ? address : 0;
                     if (found->second == takes::count_and_address) first %= 1000;
                     if (found->second == takes::two_addresses) first = static_cast<std::uintptr_t>(address);
+                    if (found->second == takes::row_and_room)
+                        first = std::uintptr_t{random() % 4096} << 32 | random() % 30;
                 }
                 SendMessageW(window, number, first, second);
                 if (step % 40 == 0)

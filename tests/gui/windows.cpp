@@ -429,7 +429,7 @@ TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
     EXPECT_EQ(gui::memory_screen::get()->windows().size(), 2u);
     SetParent(sheet, top);
     EXPECT_EQ(gui::memory_screen::get()->windows().size(), 1u);
-    EXPECT_EQ(outer(sheet).corner(), inner(top).corner() + draw::point(10, 10));
+    EXPECT_EQ(outer(sheet).corner(), inner(top).corner() + (draw::point{10, 10}));
 }
 
 TEST_F(ShownWindows, AreAskedWhenTheSessionEnds) {

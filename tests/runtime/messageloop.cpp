@@ -47,23 +47,3 @@ TEST_F(MessageLoop, QuitEndsTheInnermostLoopAlone) {
     EXPECT_EQ(session->rtdata->loop_depth, 0u);
     EXPECT_EQ(session->dispatch_handler, nullptr);
 }
-
-TEST_F(MessageLoop, CountedExitsEndOneLoopEach) {
-    int ended = 0;
-    later([&](COB_THIS* in) {
-        in->rtdata->loop_exit_count = 1;  // for the outer loop; the inner one must not take it
-        later([&](COB_THIS* inner) {
-            EXPECT_EQ(inner->rtdata->loop_exit_count, 0);
-            inner->rtdata->loop_exit_count = 1;
-            PostThreadMessageW(GetCurrentThreadId(), WM_NULL, 0, 0);
-            return status::ok;
-        });
-        FN_RunMessageLoop(in);
-        ++ended;
-        PostThreadMessageW(GetCurrentThreadId(), WM_NULL, 0, 0);
-        return status::ok;
-    });
-    FN_RunMessageLoop(session);
-    EXPECT_EQ(ended, 1);
-    EXPECT_EQ(session->rtdata->loop_exit_count, 0);
-}

@@ -254,7 +254,7 @@ TEST(X11Windows, LostDisplayIsTold) {
     EXPECT_FALSE(desk.screen().monitors().empty());
 }
 
-TEST(X11Windows, TwoThreadsHaveWindowsAtOnce) {
+TEST(X11Windows, TwoSessionsHaveWindowsAtOnce) {
     desktop desk;
     const auto work = [&](int thread) {
         for (int round = 0; round < 40; ++round) {

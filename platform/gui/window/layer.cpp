@@ -21,6 +21,7 @@ class shown_windows final : public win::window_layer {
 
     std::unique_ptr<win::window_part> begin(CREATESTRUCTW& request) override {
         auto made = std::make_unique<part>();
+        made->wanted_bars = static_cast<std::uint32_t>(request.style) & (WS_HSCROLL | WS_VSCROLL);
         if (!(request.style & static_cast<std::int32_t>(WS_CHILD))) {
             made->top = std::make_unique<top_part>();
             choose_place(request);
@@ -86,9 +87,15 @@ class shown_windows final : public win::window_layer {
     }
 
     // A window that becomes a child has no surface any more, one that is no child needs one.
-    void left(HWND window) override { invalidate_outer(window); }
+    void left(HWND window) override {
+        if (is_mine(window)) invalidate_outer(window);
+    }
     void adopted(HWND window) override {
-        part* const its_part = is_mine(window) ? part_of(window) : nullptr;
+        if (is_mine(window)) return join_family(window);
+        post_call(window, [window] { join_family(window); });
+    }
+    static void join_family(HWND window) {
+        part* const its_part = part_of(window);
         if (!its_part) return;
         const facts found = facts_of(window);
         if (found.parent)

@@ -35,6 +35,8 @@ look look_of(HWND window) {
 void set_style(HWND window, const styles& its_styles) {
     on_thread_of(window, [&] {
         const styles old = style_of(window);
+        if (part* const found = part_of(window))
+            found->wanted_bars = its_styles.style & (WS_HSCROLL | WS_VSCROLL);
         if (old.style == its_styles.style && old.extended_style == its_styles.extended_style) return false;
         {
             std::scoped_lock guard(win::the_desk().lock);

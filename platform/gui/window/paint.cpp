@@ -172,6 +172,9 @@ void invalidate(HWND window, draw::rectangle area, bool inner) {
     if (!its_top || !its_top->shown) return;
     const bool marked = !its_top->invalid.empty();
     its_top->invalid.add(area);
+    // Many small areas take longer to keep apart than to paint as one.
+    constexpr std::size_t most_parts = 32;
+    if (its_top->invalid.parts().size() > most_parts) its_top->invalid = its_top->invalid.bounds();
     if (!marked) win::set_update_pending(top, true);
 }
 

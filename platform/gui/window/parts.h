@@ -78,6 +78,7 @@ struct part final : win::window_part {
     bool hidden_with_owner = false;  // which has become an icon
     bool active_caption = false;     // WM_NCACTIVATE
     bool redraws = true;             // WM_SETREDRAW
+    std::uint32_t wanted_bars = 0;   // WS_HSCROLL, WS_VSCROLL; the style has those that show
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
     pointer_shape pointer;

@@ -1,6 +1,11 @@
 // The code that a session runs: looked at before it runs first, and translated when it first runs unwatched.
 #pragma once
 
+#include <map>
+#include <memory>
+#include <tuple>
+#include <unordered_map>
+
 #include "calltargets.h"
 #include "verify.h"
 

@@ -8,6 +8,7 @@
 #include "arrays.h"
 #include "calls.h"
 #include "classes.h"
+#include "controldata.h"
 #include "engine.h"
 #include "instancelist.h"
 #include "lifetimes.h"
@@ -90,6 +91,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
+    if (session->rtdata) FN_CtlObjectEnds(session, object);
     trace_line(session, trace_instance_details,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                object->runtime_class->class_name, trace_address(object));

@@ -141,7 +141,7 @@ std::uint32_t ob_resolve_inherited_type(COB_THIS* session, ob_group* group, ob_c
     if (result != 1 || !ancestor_group || !entry) return result;
     std::u16string_view qualified = group->types->type_names.name(*entry);
     // Without a grave accent the whole name is that of the type.
-    const char16_t* name = qualified.data() + qualified.rfind(u'`') + 1;
+    const char16_t* name = qualified.substr(qualified.rfind(u'`') + 1).data();
     record->header->item_count = ob_type_reference(session, ancestor_group, name);
     return result;
 }

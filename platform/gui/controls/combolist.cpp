@@ -1,0 +1,90 @@
+// The list of a combo box. While it is open as a window of its own it holds the pointer: a release over a row
+// takes that row, a press elsewhere closes it.
+#include "gui/controls/comboboxcontrol.h"
+#include "gui/controls/scrolling.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+void combo_list::belong_to(HWND box) {
+    owner_ = box;
+    changed();
+}
+
+void combo_list::look_at(int row) {
+    choose_only(row);
+    show_row(row);
+}
+
+void combo_list::tell(std::uint16_t code) {
+    auto* const box = control_of<combo_control>(owner_);
+    if (!box || is_open_list()) return;
+    // One of the two has the focus for both.
+    if (code == LBN_SETFOCUS && box->edit()) SetFocus(box->edit());
+    if (code == LBN_SELCHANGE) box->row_taken();
+    if (code == LBN_DBLCLK)
+        SendMessageW(GetParent(owner_), WM_COMMAND,
+                     static_cast<std::uint32_t>(CBN_DBLCLK) << 16 |
+                         (static_cast<std::uint32_t>(GetDlgCtrlID(owner_)) & 0xFFFF),
+                     reinterpret_cast<LPARAM>(owner_));
+}
+
+DRAWITEMSTRUCT combo_list::drawn_for() const {
+    DRAWITEMSTRUCT item{};
+    item.CtlType = ODT_COMBOBOX;
+    item.CtlID = static_cast<std::uint32_t>(GetDlgCtrlID(owner_));
+    item.hwndItem = owner_;
+    return item;
+}
+
+void combo_list::press_outside(draw::point place) {
+    const draw::point on_screen = inner_on_screen(window()).corner() + place;
+    if (bar_layout(window(), SB_VERT).whole.contains(on_screen - outer_on_screen(window()).corner())) {
+        scrolling_ = true;
+        press_bar(window(), SB_VERT, on_screen);
+    } else if (auto* const box = control_of<combo_control>(owner_)) {
+        box->close(false);
+    }
+}
+
+std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::intptr_t second) {
+    auto* const box = control_of<combo_control>(owner_);
+    if (!box || !box->is_open()) return std::nullopt;
+    const draw::point place = place_in(second);
+    switch (number) {
+        case WM_MOUSEMOVE:
+            // It may have opened under a pointer that rests.
+            if (std::exchange(pointer_, place) != place && row_at(place) != none) choose_only(row_at(place));
+            return 0;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            if (!area().contains(place)) press_outside(place);
+            return 0;
+        case WM_LBUTTONUP:
+            if (row_at(place) == none) return 0;
+            choose_only(row_at(place));
+            box->close(true);
+            return 0;
+        case WM_RBUTTONDOWN:
+        case WM_MBUTTONDOWN:
+            if (!area().contains(place)) box->close(false);
+            return 0;
+        case WM_CAPTURECHANGED:
+            if (std::exchange(scrolling_, false) && !second)
+                SetCapture(window());
+            else
+                box->close(false);
+            return 0;
+        default: return std::nullopt;
+    }
+}
+
+std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (is_open_list())
+        if (const auto answer = answer_open(number, second)) return *answer;
+    return gone() ? 0 : list_box_control::handle(number, first, second);
+}
+
+std::unique_ptr<control> make_combo_list(HWND window) { return std::make_unique<combo_list>(window); }
+
+}  // namespace gui

@@ -1,0 +1,20 @@
+// Scroll bars of controls that scroll by themselves.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "gui/window.h"
+
+namespace gui {
+
+// Shows how much of the length is in view. A bar that the program wants comes when there is something to
+// scroll, or always stays.
+void tell_bar(HWND window, int bar, std::int64_t length, std::int64_t page, std::int64_t position,
+              bool stays = false);
+
+// Where a WM_HSCROLL or WM_VSCROLL leads, beyond the ends too.
+std::optional<std::int64_t> scrolled(std::uintptr_t what, std::int64_t position, std::int64_t line,
+                                     std::int64_t page);
+
+}  // namespace gui

@@ -1,0 +1,81 @@
+// How a window closes: it asks its script, what it holds and the windows inside of it; then it closes with
+// all that it has opened.
+#include "app.h"
+#include "callscopes.h"
+#include "controls.h"
+#include "procedures.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+namespace app {
+
+namespace {
+
+constexpr LRESULT refused = 1;  // of WM_CLOSE
+
+// Whoever is asked answers something else than 0 to refuse.
+bool script_refuses(const kept_control& window) {
+    window->as_window->runs_close_query = true;
+    bool handled;
+    const LRESULT answer = FN_EvtDispatchMessage(window.get(), 0, 0, 0, ovm_closequery, &handled);
+    if (!window) return false;
+    window->as_window->runs_close_query = false;
+    return handled && answer;
+}
+
+bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) != 0; }
+
+// Gridlets may have rows that are not stored yet.
+bool gridlet_refuses(const kept_control& holder) {
+    const std::vector<kept_control> parts(holder->parts.begin(), holder->parts.end());
+    return std::ranges::any_of(parts, [](const kept_control& part) {
+        if (!part) return false;
+        if (part->class_id() == system_type::gridlet::id) return part->window && !agree(part->window);
+        return gridlet_refuses(part);
+    });
+}
+
+bool inner_window_refuses(const kept_control& window) {
+    const HWND outer = window->window;
+    return std::ranges::any_of(FN_CtlDataListWindows(window->session, outer), [outer](HWND each) {
+        return IsWindow(each) && IsChild(outer, each) && !agree(each);
+    });
+}
+
+}  // namespace
+
+LRESULT close_window(const kept_control& window) {
+    if (window->as_window->closing) return 0;
+    const HWND handle = window->window;
+    if (!agree(handle)) return refused;
+    if (!window) return 0;
+    FN_WndCloseCascade(*window);
+    return IsWindow(handle) ? FN_WndProc(handle, WM_CLOSE, 0, 0) : 0;
+}
+
+LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
+    if (script_refuses(window)) return 0;
+    if (window && gridlet_refuses(window)) return 0;
+    if (window && inner_window_refuses(window)) return 0;
+    return window ? finish(window, FN_WndProc, window->window, WM_QUERYENDSESSION, wparam, lparam) : 1;
+}
+
+void end_of_session(const kept_control& window) {
+    for (HWND each : FN_CtlDataListWindows(window->session, window->window))
+        FN_EvtFireHwnd(each, 0, 0, ovm_close);
+}
+
+void window_has_gone(const kept_control& window) {
+    if (!window) return;
+    COB_THIS* session = window->session;
+    session_windows& windows = *windows_of(session);
+    const HWND handle = window->window;
+    for (HWND* each : {&windows.active, &windows.current})
+        if (*each == handle) *each = nullptr;
+    // The object ends with its window, whoever else holds it.
+    const objmgr::object_in_use object(session, window->object);
+    FN_CtlDataDestroyWindow(window.get());
+    if (object && !session->rtdata->restart) ob_destroy_obinst(session, object);
+}
+
+}  // namespace app

@@ -1,0 +1,117 @@
+// The one procedure that stands before those of all controls.
+#include "app.h"
+#include "controls.h"
+#include "procedures.h"
+#include "sessionwindows.h"
+#include "units.h"
+#include "windows.h"
+
+namespace app {
+
+namespace {
+
+void set_units(const visible_fields& fields, attribute name, std::int32_t pixels, unit_conversion kind) {
+    fields.set(name, FN_ConvertUnits(pixels, kind));
+}
+
+// In the inner area of what holds it, or on the screen.
+RECT place_of(const FN_CTLDATA& record) {
+    RECT area{};
+    GetWindowRect(record.window, &area);
+    if (GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD) {
+        POINT corner{area.left, area.top};
+        ScreenToClient(GetParent(record.window), &corner);
+        area = {corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
+    }
+    return area;
+}
+
+// The focus comes or goes; what the control does not tell itself is told in its place.
+void tell_focus(const kept_control& record, bool has_it) {
+    const control_kind* kind = record->its_class.kind;
+    const std::int32_t code = !kind ? control_kind::no_code : has_it ? kind->got_focus : kind->lost_focus;
+    if (code != control_kind::no_code) FN_CtlNotifyParent(record->window, code);
+}
+
+// Steps that all controls take; true when the message goes no further.
+bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    session_windows& windows = *windows_of(record->session);
+    switch (message) {
+        case WM_MOVE: store_place(*record); return false;
+        case WM_SIZE: store_size(*record); return false;
+        case WM_SHOWWINDOW: store_visible(*record, wparam); return false;
+        case WM_SETFOCUS:
+            FN_WndSetLastFocus(record->window);
+            tell_focus(record, true);
+            return false;
+        case WM_KILLFOCUS: tell_focus(record, false); return false;
+        case WM_KEYDOWN: return press_key(record, wparam, lparam);
+        case WM_CHAR:
+            return !record->family.takes_text() && press_letter(*record, static_cast<char16_t>(wparam));
+        case WM_SYSKEYDOWN:
+            windows.drops_menu_key = false;
+            return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0;
+        case WM_SYSCHAR:
+            windows.drops_menu_key = press_letter(*record, static_cast<char16_t>(wparam));
+            return windows.drops_menu_key;
+        case WM_SYSCOMMAND: return std::exchange(windows.drops_menu_key, false);
+        default: return false;
+    }
+}
+
+}  // namespace
+
+void store_place(FN_CTLDATA& record) {
+    if (!record.object || !record.window || IsIconic(record.window)) return;
+    const RECT area = place_of(record);
+    const visible_fields fields(record);
+    set_units(fields, attribute::x, area.left, x_pixels_to_units);
+    set_units(fields, attribute::y, area.top, y_pixels_to_units);
+}
+
+void store_size(FN_CTLDATA& record) {
+    if (!record.object || !record.window || IsIconic(record.window)) return;
+    const RECT area = place_of(record);
+    const visible_fields fields(record);
+    set_units(fields, attribute::width, area.right - area.left, x_pixels_to_units);
+    set_units(fields, attribute::height, area.bottom - area.top, y_pixels_to_units);
+}
+
+void store_visible(FN_CTLDATA& record, bool visible) {
+    if (record.object) visible_fields(record).set(attribute::visible, visible);
+    FN_WndForgetTabOrder(record);
+}
+
+LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
+               LPARAM lparam) {
+    constexpr std::uint32_t first_own = 0x400;
+    if (record) {
+        const control_kind* kind = record->its_class.kind;
+        const std::uint16_t event = message < first_own ? event_of_message(message)
+                                    : kind              ? kind->event_of_message(message)
+                                                        : no_event;
+        bool handled;
+        const LRESULT answer = FN_EvtDispatchMessage(record.get(), message, wparam, lparam, event, &handled);
+        if (handled) return answer;
+    }
+    return CallWindowProcW(behind, window, message, wparam, lparam);
+}
+
+}  // namespace app
+
+LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const kept_control record(FN_CtlDataFromHwnd(window));
+    if (!record) return DefWindowProcW(window, message, wparam, lparam);
+    const WNDPROC behind = record->replaced;
+    if (message == WM_NCDESTROY) {
+        const LRESULT answer = CallWindowProcW(behind, window, message, wparam, lparam);
+        if (record) {
+            FN_WndForgetTabOrder(*record);
+            FN_CtlDataDestroyWindow(record.get());
+        }
+        return answer;
+    }
+    if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
+    if (record && app::take_common_step(record, message, wparam, lparam)) return 0;
+    return app::finish(record, behind, window, message, wparam, lparam);
+}

@@ -1,0 +1,40 @@
+// The arguments of an event, made of the parameters of its message as the class texts tell.
+#pragma once
+
+#include <array>
+
+#include "events.h"
+
+namespace app {
+
+class event_arguments {
+  public:
+    event_arguments(COB_THIS* session, OB_OBJECT* object, std::uint16_t event, WPARAM wparam, LPARAM lparam);
+    ~event_arguments();
+    event_arguments(const event_arguments&) = delete;
+    event_arguments& operator=(const event_arguments&) = delete;
+
+    std::span<value_record> values() { return std::span(values_).first(declared_.size()); }
+    // After the event: what it has put into its variables goes where the message has it from.
+    void write_back();
+
+  private:
+    static constexpr std::size_t most = 8;
+
+    value_record value_of(const event_argument& declared);
+    value_record number(const event_argument& declared, std::int64_t value) const;
+    std::int64_t plain_source(argument_source source);
+    std::u16string text_at(std::size_t room) const;
+    void write_text(const value_record& value, std::size_t room);
+
+    COB_THIS* session_;
+    kept_control control_;
+    std::uint16_t event_;
+    WPARAM wparam_;
+    LPARAM lparam_;
+    std::span<const event_argument> declared_;
+    std::array<value_record, most> values_{};
+    std::array<value_record, most> variables_{};  // that are passed by reference
+};
+
+}  // namespace app

@@ -1,0 +1,106 @@
+// Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
+// window around it.
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/keys.h"
+#include "procedures.h"
+#include "shr/text.h"
+#include "windows.h"
+
+namespace app {
+
+namespace {
+
+bool can_press(HWND control) { return control && IsWindowVisible(control) && IsWindowEnabled(control); }
+bool can_press(const FN_CTLDATA& control) { return can_press(control.window); }
+
+char16_t lower(char16_t letter) {
+    char16_t text[] = {letter, 0};
+    shr_text_lower(text);
+    return text[0];
+}
+
+// The letter behind the first single ampersand.
+char16_t underlined_letter(std::u16string_view text) {
+    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
+        if (at + 1 < text.size() && text[at + 1] != u'&') return lower(text[at + 1]);
+    return 0;
+}
+
+// The first control that the test is true for, in the window and in what it holds.
+template <typename Test>
+FN_CTLDATA* find_part(FN_CTLDATA& holder, const Test& test) {
+    for (FN_CTLDATA* each : holder.parts) {
+        if (!each->window || !can_press(*each)) continue;
+        if (test(*each)) return each;
+        if (FN_CTLDATA* found = find_part(*each, test)) return found;
+    }
+    return nullptr;
+}
+
+// Only what can be pressed, or leads to the next control, has a letter in its text.
+bool has_letter_in_text(const FN_CTLDATA& control) {
+    using namespace system_type;
+    constexpr std::uint16_t with_letters[] = {checkbox::id,       commandbutton::id, groupbox::id,
+                                              picturebutton::id,  radiobutton::id,   statictext::id,
+                                              statichyperlink::id};
+    return std::ranges::count(with_letters, control.class_id());
+}
+
+void press(HWND button) {
+    SendMessageW(button, WM_KEYDOWN, VK_SPACE, 0);
+    if (IsWindow(button)) PostMessageW(button, WM_KEYUP, VK_SPACE, 0);
+}
+
+}  // namespace
+
+bool press_key(const kept_control& control, WPARAM key, LPARAM details) {
+    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
+    const bool backwards = GetKeyState(VK_SHIFT) < 0;
+    if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
+        if (FN_TabCycle(*control, backwards)) return true;
+    } else if (key == VK_TAB) {
+        const HWND next = FN_WndNextInTabOrder(*control, backwards);
+        if (next) SetFocus(next);
+        return true;
+    }
+    return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;
+}
+
+bool press_window_button(FN_CTLDATA& window, WPARAM key) {
+    if (!window.as_window || (key != VK_RETURN && key != VK_ESCAPE) || GetKeyState(VK_CONTROL) < 0)
+        return false;
+    const HWND button = key == VK_RETURN ? window.as_window->enter_button : window.as_window->cancel_button;
+    if (!can_press(button)) return false;
+    press(button);
+    return true;
+}
+
+bool press_letter(FN_CTLDATA& control, char16_t letter) {
+    FN_CTLDATA* around = control.window_around();
+    if (!around || letter <= u' ') return false;
+    letter = lower(letter);
+    const auto has_accelerator = [letter](const FN_CTLDATA& each) {
+        const visible_fields fields(each);
+        return fields.has(attribute::accelerator) &&
+               lower(static_cast<char16_t>(fields.number(attribute::accelerator))) == letter;
+    };
+    const auto has_letter = [letter](const FN_CTLDATA& each) {
+        return has_letter_in_text(each) &&
+               underlined_letter(visible_fields(each).text(attribute::text)) == letter;
+    };
+    if (FN_CTLDATA* found = find_part(*around, has_accelerator)) {
+        SetFocus(found->window);
+        return true;
+    }
+    FN_CTLDATA* found = find_part(*around, has_letter);
+    if (!found) return false;
+    const HWND chosen = found->window;
+    const bool is_pressed =
+        found->class_id() != system_type::groupbox::id && found->class_id() != system_type::radiobutton::id;
+    SetFocus(chosen);
+    if (is_pressed && IsWindow(chosen)) press(chosen);
+    return true;
+}
+
+}  // namespace app

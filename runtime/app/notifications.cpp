@@ -1,0 +1,50 @@
+// What controls tell the window or user object that they stand in.
+#include "app.h"
+#include "controls.h"
+#include "gui/keys.h"
+#include "menus.h"
+#include "toldmessage.h"
+
+namespace {
+
+struct notification {
+    HWND sender = nullptr;
+    std::int32_t code = 0;
+};
+
+// The code as the class texts have it. That of an NMHDR is below 0.
+notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_NOTIFY) {
+        NMHDR header{};
+        FN_ReadMemory(lparam, &header, sizeof header);
+        return {header.hwndFrom, header.code};
+    }
+    const auto sender = reinterpret_cast<HWND>(lparam);
+    return {sender, static_cast<std::int16_t>(message == WM_COMMAND ? wparam >> 16 : wparam)};
+}
+
+}  // namespace
+
+LRESULT FN_EvtRouteNotify(HWND, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const notification told = read(message, wparam, lparam);
+    const kept_control sender(FN_CtlDataFromHwnd(told.sender));
+    if (!sender) return FN_ToolBarHandleNotify(told.sender, told.code, wparam);
+    if (!sender->its_class.kind) return 0;
+    std::uint16_t event = sender->its_class.kind->event_of_code(told.code);
+    event = sender->family.tells(*sender, told.code, event, lparam);
+    if (!sender || event == no_event) return 0;
+    event_result result;
+    {
+        const app::told_message about(sender->session, wparam, lparam);
+        const app::message_answer answer(about);
+        result = FN_EvtFire(sender->session, sender->object, wparam, lparam, event);
+    }
+    if (sender) sender->family.has_told(*sender, told.code, event, lparam, result);
+    return result.answer;
+}
+
+LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code) {
+    const auto first = static_cast<WPARAM>(GetDlgCtrlID(control) & 0xFFFF) |
+                       static_cast<WPARAM>(static_cast<std::uint16_t>(code)) << 16;
+    return SendMessageW(GetParent(control), WM_COMMAND, first, reinterpret_cast<LPARAM>(control));
+}

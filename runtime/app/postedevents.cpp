@@ -1,0 +1,190 @@
+// Events that scripts raise themselves, at once or later, and timers of windows.
+#include "app.h"
+#include "arguments.h"
+#include "callscopes.h"
+#include "classes.h"
+#include "events.h"
+#include "linker.h"
+#include "prototypes.h"
+#include "routineexec.h"
+#include "sessionwindows.h"
+#include "shr/text.h"
+#include "win/message.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// A call of TriggerEvent or PostEvent. It holds its object until it has run.
+class event_call {
+  public:
+    event_call(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(session, object) {}
+
+    // False when the object's class has no such event.
+    bool find(const value_record& event) {
+        std::u16string name;
+        if (event.type == type_string) {
+            name = static_cast<const char16_t*>(ot_get_valptr(session_, &event));
+        } else if (const char16_t* known = event_by_value(event.as_int())) {
+            name = known;
+        }
+        const OB_RUNTIME_CLASS* its_class = object_ ? ob_get_obinst_record(object_) : nullptr;
+        if (name.empty() || !its_class) return false;
+        shr_text_lower(name.data());
+        event_ = ob_get_event_token_id(session_, class_handle(its_class->group->id, its_class->class_id),
+                                       name.c_str(), &slot_);
+        return slot_ != no_index;
+    }
+
+    void give(WPARAM wparam, const value_record& lparam) {
+        has_parameters_ = true;
+        wparam_ = wparam;
+        if (lparam.type == type_string) {
+            const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &lparam));
+            text_ = text ? text : u"";
+            lparam_ = reinterpret_cast<LPARAM>(text_.data());
+        } else {
+            lparam_ = ot_get_longptr_value(session_, &lparam);
+        }
+    }
+
+    bool run() {
+        if (!object_) return false;
+        if (FN_RtSuspended(session_)) return true;
+        if (has_parameters_ && event_ != no_event)
+            return static_cast<bool>(FN_EvtFire(session_, object_, wparam_, lparam_, event_));
+        return run_with_initial_values();
+    }
+
+  private:
+    // An event of one's own: each argument begins as its type does.
+    bool run_with_initial_values() {
+        const rt_call_target target{0, object_, target_object, 0};
+        rt_routine_info info{};
+        if (!rtRoutineInfo(session_, &target, slot_, &info)) return false;
+        rtInitializeInfoForCall(session_, &info);
+        const std::uint32_t result =
+            rtRoutineExec(session_, &target, info.arguments, info.argument_count, slot_, 1, 0);
+        rtReturnValFree(session_);
+        rtCleanupInfoAfterCall(session_, &info);
+        rtRoutineInfoFree(session_, &info);
+        return result == routine_ran;
+    }
+
+    COB_THIS* session_;
+    objmgr::object_in_use object_;
+    std::uint16_t event_ = no_event, slot_ = no_index;
+    bool has_parameters_ = false;
+    WPARAM wparam_ = 0;
+    LPARAM lparam_ = 0;
+    std::u16string text_;
+};
+
+// Runs after what was posted before, when no script runs any more.
+class posted_event final : public OB_REQUEST {
+  public:
+    explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS*) override {
+        call_->run();
+        call_.reset();
+        return status::ok;
+    }
+    ob_status abort(COB_THIS*) override {
+        call_.reset();
+        return status::ok;
+    }
+    void cancel(COB_THIS*) override { call_.reset(); }
+    std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t isLocalAsync() override { return 1; }
+    std::uint32_t isReply() override { return 0; }
+
+  private:
+    std::unique_ptr<event_call> call_;
+};
+
+class posted_message final : public OB_REQUEST {
+  public:
+    posted_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam)
+        : window_(window), message_(message), wparam_(wparam), lparam_(lparam) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS*) override {
+        if (IsWindow(window_)) SendMessageW(window_, message_, wparam_, lparam_);
+        return status::ok;
+    }
+    ob_status abort(COB_THIS*) override { return status::ok; }
+    void cancel(COB_THIS*) override {}
+    std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t isLocalAsync() override { return 1; }
+    std::uint32_t isReply() override { return 0; }
+
+  private:
+    HWND window_;
+    std::uint32_t message_;
+    WPARAM wparam_;
+    LPARAM lparam_;
+};
+
+bool post(COB_THIS* session, OB_REQUEST* request) {
+    const slots::counted<OB_REQUEST> kept(request);
+    return request && ob_add_request(session, request) >= 0;
+}
+
+// Null when an argument is; the call is without an event when the class has none.
+struct read_call {
+    std::unique_ptr<event_call> call;
+    bool is_null = false, has_event = false;
+};
+read_call read(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    read_call result{std::make_unique<event_call>(session, session->current_object)};
+    const value_record* event = given.value();
+    if (!given.has_null()) result.has_event = result.call->find(*event);
+    if (given.has_more()) {
+        const auto wparam = static_cast<WPARAM>(given.longptr_number());
+        const value_record* lparam = given.value();
+        if (!given.has_null()) result.call->give(wparam, *lparam);
+    }
+    result.is_null = given.has_null();
+    return result;
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnTriggerEvent(COB_THIS* session, std::uint32_t count) {
+    const read_call request = read(session, count);
+    if (request.is_null) return give_null(session, type_int);
+    return give_success(session, request.has_event && request.call->run());
+}
+
+OV_EXPORT std::uint32_t fnPostEvent(COB_THIS* session, std::uint32_t count) {
+    read_call request = read(session, count);
+    if (request.is_null) return give_null(session, type_boolean);
+    return give_boolean(
+        session, request.has_event && post(session, slots::make<posted_event>(std::move(request.call))));
+}
+
+bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    COB_THIS* session = FN_SessionFromHwnd(window);
+    if (!session) return PostMessageW(window, message, wparam, lparam);
+    return post(session, slots::make<posted_message>(window, message, wparam, lparam));
+}
+
+// A window has one timer; 0 seconds stop it.
+OV_EXPORT std::uint32_t fnTimer(COB_THIS* session, std::uint32_t count) {
+    constexpr std::uintptr_t its_timer = 241;
+    constexpr double milliseconds = 1000, longest = 0xFFFFFFFFu;
+    arguments given(session, count);
+    const double seconds = given.double_number();
+    const bool names_window = given.has_more();
+    const FN_CTLDATA* window = names_window ? FN_CtlDataFromObInst(session, given.object()) : nullptr;
+    if (given.has_null()) return give_null(session, type_int);
+    if (!names_window && windows_of(session)) window = FN_CtlDataFromHwnd(windows_of(session)->current);
+    if (!window || !window->window) return give_success(session, false);
+    if (seconds <= 0) return give_success(session, KillTimer(window->window, its_timer));
+    const double interval = std::clamp(seconds * milliseconds, 1.0, longest);
+    return give_success(
+        session, SetTimer(window->window, its_timer, static_cast<std::uint32_t>(interval), nullptr) != 0);
+}

@@ -1,0 +1,29 @@
+// The procedures of windows and controls, and what they share.
+#pragma once
+
+#include "events.h"
+
+namespace app {
+
+// What the user or the layer has changed goes into the object's fields.
+void store_place(FN_CTLDATA& record);
+void store_size(FN_CTLDATA& record);
+void store_visible(FN_CTLDATA& record, bool visible);
+
+// The event of a message that nobody has taken, else `other`; then the procedure behind ours.
+LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
+               LPARAM lparam);
+
+// keyboard.cpp. True when the key was for moving between controls, or for a button of the window.
+bool press_key(const kept_control& control, WPARAM key, LPARAM details);
+bool press_window_button(FN_CTLDATA& window, WPARAM key);
+// The control whose accelerator or underlined letter it is gets the focus, and is pressed.
+bool press_letter(FN_CTLDATA& control, char16_t letter);
+
+// closing.cpp
+LRESULT close_window(const kept_control& window);                         // WM_CLOSE
+LRESULT ask_to_close(const kept_control& window, WPARAM, LPARAM lparam);  // WM_QUERYENDSESSION
+void end_of_session(const kept_control& window);                          // WM_ENDSESSION
+void window_has_gone(const kept_control& window);                         // after WM_NCDESTROY
+
+}  // namespace app

@@ -1,0 +1,53 @@
+// What the global variable "message" tells a script of the message that it runs for. Events run inside of
+// each other, so what an outer one was told comes back behind the inner one, except for what a script has
+// set.
+#pragma once
+
+#include <array>
+
+#include "app.h"
+#include "callscopes.h"
+#include "systemtypes.h"
+
+namespace app {
+
+class told_message {
+  public:
+    told_message(COB_THIS* session, WPARAM wparam, LPARAM lparam);
+    ~told_message();
+    told_message(const told_message&) = delete;
+    told_message& operator=(const told_message&) = delete;
+
+    explicit operator bool() const { return message_; }
+    void set_sender(HWND window, std::uint32_t number) const;
+
+  private:
+    friend class message_answer;
+    struct kept {
+        std::int64_t before, told;
+    };
+
+    COB_THIS* session_;
+    objmgr::object_in_use message_;
+    kept wparam_{}, lparam_{};
+};
+
+// `processed` and `returnvalue` begin as 0 for a message, and belong to it alone.
+class message_answer {
+  public:
+    explicit message_answer(const told_message& told);
+    ~message_answer();
+    message_answer(const message_answer&) = delete;
+    message_answer& operator=(const message_answer&) = delete;
+
+    bool is_processed() const;
+
+  private:
+    void set(std::int16_t processed, std::int32_t value) const;
+
+    const told_message& told_;
+    std::int16_t processed_ = 0;
+    std::int32_t value_ = 0;
+};
+
+}  // namespace app

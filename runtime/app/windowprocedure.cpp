@@ -1,0 +1,182 @@
+// The procedure of windows: their life, activity, place, input, and what controls tell them.
+#include "app.h"
+#include "controls.h"
+#include "draw/painter.h"
+#include "gui/gui.h"
+#include "menus.h"
+#include "procedures.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+namespace app {
+
+namespace {
+
+// Messages of the runtime's own, which other parts send or post.
+enum : std::uint32_t {
+    set_focus = 0x800,  // to the window in the first parameter
+    drag_drop = 0x801,  // a control is dragged over the window or dropped; likewise the next three
+    drag_enter = 0x802,
+    drag_leave = 0x803,
+    drag_within = 0x804,
+};
+
+void paint(const kept_control& window) {
+    if (IsIconic(window->window)) return;
+    const gui::painting on(window->window);
+    FN_DrawObjectsPaint(*window, *on);
+}
+
+void note_focus(const kept_control& window) {
+    HWND focus = GetFocus();
+    if (!IsChild(window->window, focus)) return;
+    while (focus != window->window && !FN_CtlDataFromHwnd(focus)) focus = GetParent(focus);
+    if (focus != window->window) window->as_window->last_focus = focus;
+}
+
+LRESULT become_active(const kept_control& window, bool active) {
+    const window_state& state = *window->as_window;
+    if (state.closing || state.kind == window_kind::child) return 0;
+    if (!active) {
+        note_focus(window);
+        FN_EvtFireHwnd(window->window, 0, 0, ovm_deactivate);
+        return 0;
+    }
+    FN_WndNoteActivation(*window);
+    FN_EvtFireHwnd(window->window, 0, 0, ovm_activate);
+    if (window) FN_WndRestoreFocus(*window);
+    return 0;
+}
+
+// Children and sheets have no WM_ACTIVATE of their own.
+LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
+    const HWND handle = window->window;
+    const LRESULT answer = FN_WndProc(handle, WM_NCACTIVATE, active, other);
+    if (!window) return answer;
+    const window_kind kind = window->as_window->kind;
+    if (kind == window_kind::child || window->as_window->is_sheet())
+        FN_EvtFireHwnd(handle, active, other, active ? ovm_activate : ovm_deactivate);
+    if (window && kind != window_kind::child && kind != window_kind::sheet)
+        FN_WndToolBarActivate(*window, active != 0);
+    return answer;
+}
+
+LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
+    const HWND handle = window->window;
+    constexpr WPARAM iconic = 1, maximised = 2;
+    if (window->object)
+        visible_fields(*window).set(attribute::windowstate,
+                                    how == iconic || how == maximised ? static_cast<std::int32_t>(how) : 0);
+    store_size(*window);
+    if (!window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
+    if (!window) return 0;
+    if (how != iconic) FN_WndToolBarSize(*window);
+    if (GetWindowLongPtrW(handle, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL)) FN_WndUpdateScrollRanges(*window);
+    return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
+}
+
+// Clicks and moves that no control has taken. `behind` follows a click with the left button.
+LRESULT fire(const kept_control& window, WPARAM wparam, LPARAM lparam, std::uint16_t event,
+             std::uint16_t behind = no_event) {
+    const HWND handle = window->window;
+    FN_EvtFireHwnd(handle, wparam, lparam, event);
+    if (window && behind != no_event) FN_EvtFireHwnd(handle, wparam, lparam, behind);
+    return 0;
+}
+
+LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM details) {
+    FN_EvtFireHwnd(window->window, key, details, ovm_keydown);
+    if (!window || press_window_button(*window, key)) return 1;
+    // A control does by itself what keys do everywhere, such as asking for help.
+    return GetFocus() == window->window ? FN_WndProc(window->window, WM_KEYDOWN, key, details) : 0;
+}
+
+LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
+    const FN_CTLDATA* control = FN_CtlDataFromHwnd(asked.hItemHandle);
+    if (!control) control = window.get();
+    const auto place = static_cast<LPARAM>(static_cast<std::uint16_t>(asked.MousePos.x) |
+                                           static_cast<std::uint32_t>(asked.MousePos.y) << 16);
+    return FN_EvtFire(control->session, control->object, 0, place, ovm_help) ? 1 : 0;
+}
+
+}  // namespace
+
+}  // namespace app
+
+LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    if (message == WM_CREATE) return FN_WndCreateContents(window, lparam);
+    using namespace app;
+    const kept_control record(FN_CtlDataFromHwnd(window));
+    if (!record) return DefWindowProcW(window, message, wparam, lparam);
+    switch (message) {
+        case WM_DESTROY:
+            if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
+            break;
+        case WM_NCDESTROY: {
+            const LRESULT answer = finish(record, FN_WndProc, window, message, wparam, lparam);
+            window_has_gone(record);
+            return answer;
+        }
+        case WM_CLOSE: return close_window(record);
+        case WM_QUERYENDSESSION: return ask_to_close(record, wparam, lparam);
+        case WM_ENDSESSION:
+            if (wparam) end_of_session(record);
+            break;
+
+        case WM_ACTIVATE: return become_active(record, (wparam & 0xFFFF) != 0);
+        case WM_NCACTIVATE: return show_activity(record, wparam, lparam);
+        case WM_SETFOCUS: FN_WndRestoreFocus(*record); break;
+
+        case WM_MOVE: store_place(*record); break;
+        case WM_SIZE: return take_new_size(record, wparam, lparam);
+        case WM_SHOWWINDOW:
+            store_visible(*record, wparam);
+            FN_EvtFireHwnd(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
+            return FN_WndProc(window, message, wparam, lparam);
+
+        case WM_SYSCOMMAND:
+            if ((wparam & 0xFFF0) == SC_CLOSE) FN_ClearMessageParms(record->session);
+            if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record);
+            break;
+        case WM_KEYDOWN: return press_key_in_window(record, wparam, lparam);
+        case WM_MOUSEMOVE: return fire(record, wparam, lparam, ovm_mousemove);
+        case WM_LBUTTONDOWN: return fire(record, wparam, lparam, ovm_lbuttondown);
+        case WM_LBUTTONUP: return fire(record, wparam, lparam, ovm_lbuttonup, ovm_lbuttonclk);
+        case WM_LBUTTONDBLCLK: return fire(record, wparam, lparam, ovm_lbuttondblclk);
+        case WM_RBUTTONDOWN: return fire(record, wparam, lparam, ovm_rbuttondown);
+        case WM_TIMER: return fire(record, wparam, lparam, ovm_timer);
+        case drag_drop: return fire(record, 0, 0, ovm_dragdrop);
+        case drag_enter: return fire(record, 0, 0, ovm_dragenter);
+        case drag_leave: return fire(record, 0, 0, ovm_dragleave);
+        case drag_within: return fire(record, 0, 0, ovm_dragwithin);
+        case set_focus: SetFocus(reinterpret_cast<HWND>(wparam)); return 0;
+        case WM_HELP: {
+            HELPINFO asked{};
+            if (FN_ReadMemory(lparam, &asked, sizeof asked) && ask_for_help(record, asked)) return 0;
+            break;
+        }
+
+        case WM_COMMAND:
+            if (!lparam) {
+                if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 1;
+                break;
+            }
+            [[fallthrough]];
+        case WM_NOTIFY:
+            if (const LRESULT answer = FN_EvtRouteNotify(window, message, wparam, lparam)) return answer;
+            break;
+        case WM_HSCROLL:
+        case WM_VSCROLL:
+            if (lparam) return FN_EvtRouteNotify(window, message, wparam, lparam);
+            FN_WndOnScroll(*record, message, wparam);
+            break;
+        case WM_INITMENUPOPUP:
+        case WM_MENUSELECT:
+            if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 0;
+            break;
+
+        case WM_PAINT: paint(record); break;
+        default: break;
+    }
+    return finish(record, FN_WndProc, window, message, wparam, lparam);
+}

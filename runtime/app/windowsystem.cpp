@@ -1,0 +1,51 @@
+// What the rest of the runtime, and hosts, ask of a session's windows as a whole.
+#include "app.h"
+#include "controls.h"
+#include "engine.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+std::uint32_t FN_RtSuspended(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->suspended : 0;
+}
+void FN_RtSuspend(COB_THIS* session, std::uint32_t flag) {
+    if (windows_of(session)) windows_of(session)->suspended = flag;
+}
+std::uint32_t FN_RtRespCnt(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->response_windows : 0;
+}
+std::uint32_t FN_RtActive(COB_THIS* session) {
+    return windows_of(session) && windows_of(session)->application_is_active;
+}
+HWND FN_RtActiveWnd(COB_THIS* session) {
+    return windows_of(session) && windows_of(session)->controls.seen() ? windows_of(session)->active
+                                                                       : nullptr;
+}
+
+// The last one first, since it may have been opened by one before. While the session is suspended, nobody is
+// asked.
+void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
+    if (!windows_of(session) || !windows_of(session)->controls.seen()) return;
+    session->stop_requested = 1;
+    windows_of(session)->suspended = state;
+    const std::vector<HWND> windows = FN_CtlDataListWindows(session);
+    for (auto each = windows.rbegin(); each != windows.rend(); ++each) PostMessageW(*each, WM_CLOSE, 0, 0);
+}
+
+void FN_RtCloseWindows(COB_THIS* session) {
+    if (!windows_of(session)) return;
+    const std::uint32_t suspended = std::exchange(windows_of(session)->suspended, 1);
+    const std::vector<HWND> windows = FN_CtlDataListWindows(session);
+    for (auto each = windows.rbegin(); each != windows.rend(); ++each)
+        if (FN_CtlDataFromHwnd(*each)) DestroyWindow(*each);
+    windows_of(session)->suspended = suspended;
+    windows_of(session)->had_windows = false;
+}
+
+void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::uint32_t message, std::uintptr_t first,
+                    std::intptr_t second) {
+    if (!windows_of(session)) return;
+    windows_of(session)->controls.for_each([&](const FN_CTLDATA& each) {
+        if (each.class_id() == class_id && each.window) SendMessageW(each.window, message, first, second);
+    });
+}

@@ -1,0 +1,102 @@
+// The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
+// taken when a control is made, and again when one of their fields is assigned.
+#include "controls.h"
+#include "objects.h"
+#include "systemtypes.h"
+#include "units.h"
+#include "windows.h"
+
+namespace {
+
+using namespace system_type;
+
+std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across) {
+    const std::int32_t units = fields.number(name);
+    const std::int32_t pixels = FN_ConvertUnits(units, across ? x_units_to_pixels : y_units_to_pixels);
+    const std::int32_t whole = FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units);
+    if (whole != units) fields.set(name, whole);
+    return pixels;
+}
+
+void add_border(const visible_fields& fields, control_styles& styles) {
+    if (!fields.has(attribute::borderstyle)) return;
+    const bool is_shown = !fields.has(attribute::border) || fields.is_true(attribute::border);
+    switch (is_shown ? fields.number(attribute::borderstyle) : 0) {
+        case borderstyle::item::borderbox: styles.style |= WS_BORDER; break;
+        case borderstyle::item::border3d: styles.extended_style |= WS_EX_CLIENTEDGE; break;
+        default: break;  // edges inside of the control are its family's
+    }
+}
+
+draw::font_request font_of(const visible_fields& fields) {
+    enum pitch : std::int32_t { fixed = 1, variable = 2 };
+    constexpr unsigned family_shift = 4;
+    draw::font_request request;
+    request.face = fields.text(attribute::facename);
+    request.weight = fields.number(attribute::fontweight);
+    request.italic = fields.is_true(attribute::italic);
+    request.underlined = fields.is_true(attribute::underline);
+    request.char_set = static_cast<std::uint8_t>(fields.number(attribute::fontcharacterset));
+    const std::int32_t pitch = fields.number(attribute::fontpitch),
+                       family = fields.number(attribute::fontfamily);
+    request.pitch_and_family =
+        static_cast<std::uint8_t>((pitch == fixed || pitch == variable ? pitch : 0) |
+                                  (family >= 1 && family <= 5 ? family << family_shift : 0));
+    return request;
+}
+
+// Of these the ground stays, and of lists all but the rows.
+bool fades_text_alone(std::uint16_t class_id) {
+    constexpr std::uint16_t classes[] = {commandbutton::id,   picturebutton::id,  checkbox::id,
+                                         radiobutton::id,     groupbox::id,       statictext::id,
+                                         statichyperlink::id, singlelineedit::id, multilineedit::id,
+                                         editmask::id,        listview::id,       treeview::id};
+    return std::ranges::count(classes, class_id);
+}
+
+}  // namespace
+
+draw::rectangle FN_CtlPlace(const visible_fields& fields) {
+    const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
+    return draw::rectangle::at(
+        corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
+}
+
+control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family) {
+    const visible_class& its_class = fields.its_class();
+    control_styles styles{its_class.style, its_class.extended_style, its_class.flags};
+    if (its_class.id != window::id) styles.style |= WS_CHILD | WS_CLIPSIBLINGS;
+    for (const style_rule& rule : its_class.styles) {
+        const std::uint32_t bits = rule.bits_for(fields.number_at(rule.field));
+        switch (rule.word) {
+            case style_word::style: styles.style |= bits; break;
+            case style_word::extended: styles.extended_style |= bits; break;
+            case style_word::flags: styles.flags |= bits; break;
+        }
+    }
+    add_border(fields, styles);
+    family.choose_styles(fields, styles);
+    return styles;
+}
+
+void FN_CtlSetLook(FN_CTLDATA& record) {
+    if (!record.window || !record.object) return;
+    constexpr int window_text = 8;
+    const visible_fields fields(record);
+    gui::look look;
+    if (fields.has(attribute::facename))
+        look.font = FN_ResFont(font_of(fields), fields.number(attribute::textsize));
+    look.text = draw::colour::of_number(GetSysColor(window_text));
+    if (fields.has(attribute::textcolor)) look.text = colour_of_script(fields.number(attribute::textcolor));
+    if (fields.has(attribute::backcolor)) {
+        const std::int32_t ground = fields.number(attribute::backcolor);
+        look.see_through = (static_cast<std::uint32_t>(ground) & transparent_colour) != 0;
+        look.background = colour_of_script(ground);
+    } else if (record.holder && record.holder->window) {
+        // Buttons have no ground of their own.
+        look.background = gui::look_of(record.holder->window).background;
+    }
+    const std::int32_t transparency = std::clamp(fields.number(attribute::transparency), 0, 100);
+    (fades_text_alone(record.class_id()) ? look.text_transparency : look.transparency) = transparency;
+    gui::set_look(record.window, look);
+}

@@ -1,0 +1,90 @@
+#include "arrays.h"
+#include "controls.h"
+#include "convert.h"
+#include "objects.h"
+#include "sessionwindows.h"
+
+std::int32_t visible_fields::number_at(std::uint8_t field) const {
+    if (!object_ || field == no_field) return 0;
+    value_record value{};
+    ob_get_field(session_, object_, field, &value);
+    if (value.is_null() || value.is_array()) return 0;
+    switch (value.type) {
+        case type_long:
+        case type_ulong:
+        case type_longptr: return value.as_long();
+        case type_uint:
+        case type_char: return value.as_uint();
+        case type_string: return 0;
+        default:
+            return value.kind() == storage_kind::inline16 ? value.as_int()
+                                                          : ot_get_long_value(session_, &value);
+    }
+}
+
+std::u16string visible_fields::text(attribute name) const {
+    if (!has(name)) return {};
+    value_record value{};
+    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    if (value.type != type_string || value.is_null() || value.is_array()) return {};
+    const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &value));
+    return text ? text : u"";
+}
+
+OB_OBJECT* visible_fields::object(attribute name) const {
+    if (!has(name)) return nullptr;
+    value_record value{};
+    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    return holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
+}
+
+std::vector<std::u16string> visible_fields::texts(attribute name) const {
+    std::vector<std::u16string> all;
+    if (!has(name)) return all;
+    std::uint32_t count = 0;
+    ob_array* items = ob_get_array_field(session_, object_, its_class_->field_of(name), &count);
+    for (std::uint32_t i = 0; items && i < count; ++i) {
+        value_record* item = array_item(items, i);
+        const auto* text =
+            item->is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, item));
+        all.emplace_back(text ? text : u"");
+    }
+    if (all.size() == 1 && all[0].empty()) all.clear();
+    return all;
+}
+
+std::vector<std::int32_t> visible_fields::numbers(attribute name) const {
+    std::vector<std::int32_t> all;
+    if (!has(name)) return all;
+    std::uint32_t count = 0;
+    ob_array* items = ob_get_array_field(session_, object_, its_class_->field_of(name), &count);
+    for (std::uint32_t i = 0; items && i < count; ++i)
+        all.push_back(ot_get_long_value(session_, array_item(items, i)));
+    return all;
+}
+
+void visible_fields::set(attribute name, std::int32_t number) const {
+    if (!has(name)) return;
+    const std::uint8_t field = its_class_->field_of(name);
+    switch (ob_get_field_type(session_, object_, field)) {
+        case type_long: ob_set_long_field(session_, object_, field, number); break;
+        case type_ulong:
+            ob_set_ulong_field(session_, object_, field, static_cast<std::uint32_t>(number));
+            break;
+        case type_longptr: ob_set_longptr_field(session_, object_, field, number); break;
+        default: ob_set_int_field(session_, object_, field, static_cast<std::int16_t>(number));
+    }
+}
+
+void visible_fields::set(attribute name, std::u16string_view text) const {
+    if (!has(name)) return;
+    ob_set_ptr_field(session_, object_, its_class_->field_of(name),
+                     ob_dup_string(session_, std::u16string(text).c_str()));
+}
+
+std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field) {
+    if (!windows_of(session) || !windows_of(session)->application_is_active || !session->appl_object)
+        return {};
+    const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, session->appl_object, field));
+    return text ? text : u"";
+}

@@ -1,0 +1,118 @@
+// List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/controls/combobox.h"
+#include "gui/controls/listbox.h"
+#include "gui/keys.h"
+#include "objects.h"
+
+namespace {
+
+// Attached once its rows are there, which later steps keep.
+struct has_rows {};
+
+// Rows with the pictures that their object names for them.
+void fill(FN_CTLDATA& list, std::uint32_t add, std::uint32_t set_data) {
+    if (list.attached.find<has_rows>()) return;
+    list.attached.get<has_rows>();
+    const kept_control kept(&list);
+    for (const std::u16string& name : visible_fields(list).texts(attribute::picturenames))
+        FN_ListAddPicture(list, name);
+    const std::vector<std::int32_t> pictures = visible_fields(list).numbers(attribute::itempictureindex);
+    const std::vector<std::u16string> texts = visible_fields(list).texts(attribute::item);
+    for (std::size_t i = 0; i < texts.size() && kept; ++i) {
+        const LRESULT row = SendMessageW(list.window, add, 0, reinterpret_cast<LPARAM>(texts[i].c_str()));
+        if (kept && i < pictures.size() && row >= 0)
+            SendMessageW(list.window, set_data, static_cast<WPARAM>(row), pictures[i]);
+    }
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& list) const override {
+        const kept_control kept(&list);
+        if (const std::vector<std::int32_t> stops = visible_fields(list).numbers(attribute::tabstops);
+            !stops.empty() && (stops.size() > 1 || stops[0]))
+            SendMessageW(list.window, LB_SETTABSTOPS, stops.size(), reinterpret_cast<LPARAM>(stops.data()));
+        if (kept) fill(list, LB_ADDSTRING, LB_SETITEMDATA);
+    }
+    void assigned(FN_CTLDATA& list, attribute changed) const override {
+        if (changed == attribute::tabstops) made(list);
+    }
+    std::int32_t chosen_item(FN_CTLDATA& list) const override {
+        const LRESULT row = SendMessageW(list.window, LB_GETCURSEL, 0, 0);
+        return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
+    }
+    std::int32_t pointed_item(FN_CTLDATA& list) const override { return FN_ListBoxItemAtCursor(list); }
+} list_box_family;
+
+std::u16string text_of(HWND window) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
+const struct : control_family {
+    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
+        const bool edits = fields.is_true(attribute::allowediting),
+                   shows = fields.is_true(attribute::showlist);
+        styles.style |= shows ? CBS_SIMPLE : edits ? CBS_DROPDOWN : CBS_DROPDOWNLIST;
+    }
+    void made(FN_CTLDATA& list) const override {
+        const kept_control kept(&list);
+        const bool is_new = !list.attached.find<has_rows>();
+        fill(list, CB_ADDSTRING, CB_SETITEMDATA);
+        if (kept) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
+        if (kept && is_new) SetWindowTextW(list.window, visible_fields(list).text(attribute::text).c_str());
+    }
+    void assigned(FN_CTLDATA& list, attribute changed) const override {
+        if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
+        // Its fields decide together which kind it is.
+        if (changed == attribute::allowediting || changed == attribute::showlist) FN_CtlRecreate(list);
+    }
+    bool wants_key(FN_CTLDATA& list, std::uint32_t key) const override {
+        return (key == VK_RETURN || key == VK_ESCAPE) &&
+               SendMessageW(list.window, CB_GETDROPPEDSTATE, 0, 0) &&
+               (gui::style_of(list.window).style & 3) != CBS_SIMPLE;
+    }
+    std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
+                                LPARAM) const override {
+        const kept_control kept(&list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed(list);
+        if (!kept) return 0;
+        return {};
+    }
+    // The attribute tells what people see before a script asks for it.
+    std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
+        if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS)
+            visible_fields(list).set(attribute::text, text_of(list.window));
+        if (code == CBN_KILLFOCUS) tell_typed(list);
+        return event;
+    }
+    void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,
+                  event_result& result) const override {
+        if (code != CBN_SELCHANGE) return;
+        const event_result modified = FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
+        if (modified && modified.answer) result = modified;
+    }
+    std::int32_t chosen_item(FN_CTLDATA& list) const override {
+        const LRESULT row = SendMessageW(list.window, CB_GETCURSEL, 0, 0);
+        return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
+    }
+
+  private:
+    // Once for what was typed, when the user has done with it.
+    static void tell_typed(FN_CTLDATA& list) {
+        const HWND edit = gui::combo_box::edit_of(list.window);
+        if (!edit || !SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
+        SendMessageW(edit, EM_SETMODIFY, 0, 0);
+        FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
+    }
+    static WPARAM limit_of(const FN_CTLDATA& list) {
+        return static_cast<std::uint16_t>(visible_fields(list).number(attribute::limit));
+    }
+} drop_down_family;
+
+}  // namespace
+
+const control_family& list_boxes() { return list_box_family; }
+const control_family& drop_downs() { return drop_down_family; }

@@ -1,0 +1,109 @@
+#include "gui/controls/listview.h"
+
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/keys.h"
+#include "objects.h"
+
+namespace {
+
+// Attached once its rows are there, which later steps keep.
+struct has_rows {};
+
+void set(value_record& value, std::int64_t number) {
+    const bool is_small = value.kind() == storage_kind::inline16;
+    value.bits = is_small ? static_cast<std::uint16_t>(number) : static_cast<std::uint32_t>(number);
+}
+
+// What a change of a row's state was about.
+void tell_change(const gui::NMLISTVIEW& what, std::span<value_record> values) {
+    const std::uint32_t changed = what.uNewState ^ what.uOldState;
+    const std::int64_t told[]{what.iItem + 1,
+                              (changed & gui::LVIS_FOCUSED) != 0,
+                              (what.uNewState & gui::LVIS_FOCUSED) != 0,
+                              (changed & gui::LVIS_SELECTED) != 0,
+                              (what.uNewState & gui::LVIS_SELECTED) != 0,
+                              (changed & ~(gui::LVIS_FOCUSED | gui::LVIS_SELECTED)) != 0};
+    for (std::size_t i = 0; i < std::min(values.size(), std::size(told)); ++i) set(values[i], told[i]);
+}
+
+void set_extended_styles(FN_CTLDATA& view) {
+    SendMessageW(view.window, LVM_SETEXTENDEDLISTVIEWSTYLE, 0,
+                 FN_CtlStyles(visible_fields(view), view.family).flags);
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& view) const override {
+        const kept_control kept(&view);
+        set_extended_styles(view);
+        if (!kept || view.attached.find<has_rows>()) return;
+        view.attached.get<has_rows>();
+        FN_ListViewAddPictures(view);
+        const std::vector<std::int32_t> pictures = visible_fields(view).numbers(attribute::itempictureindex);
+        const std::vector<std::u16string> labels = visible_fields(view).texts(attribute::item);
+        for (std::size_t i = 0; i < labels.size() && kept; ++i)
+            FN_ListViewAddItem(view, labels[i], i < pictures.size() ? pictures[i] : 0);
+        if (kept) FN_ListViewSortByType(view);
+    }
+    void assigned(FN_CTLDATA& view, attribute changed) const override {
+        const kept_control kept(&view);
+        set_extended_styles(view);
+        if (kept && (changed == attribute::sorttype || changed == attribute::view))
+            FN_ListViewSortByType(view);
+    }
+    std::uint16_t tells(FN_CTLDATA& view, std::int32_t code, std::uint16_t event,
+                        LPARAM lparam) const override {
+        gui::NMLVKEYDOWN pressed{};
+        if (code == LVN_KEYDOWN && FN_ReadMemory(lparam, &pressed, sizeof pressed) &&
+            pressed.wVKey == VK_DELETE)
+            FN_ListViewDeleteSelected(view);
+        return event;
+    }
+    void has_told(FN_CTLDATA&, std::int32_t code, std::uint16_t, LPARAM,
+                  event_result& result) const override {
+        // The control takes the new label when it is answered so; a script answers when it refuses.
+        if (code == LVN_ENDLABELEDITW) result.answer = !result.answer;
+    }
+    std::int32_t pointed_item(FN_CTLDATA& view) const override { return FN_ListViewItemAtCursor(view); }
+
+    void tell_arguments(FN_CTLDATA& view, std::uint16_t event, LPARAM lparam,
+                        std::span<value_record> values) const override {
+        if (values.empty()) return;
+        if (event == ovm_lvnkeydown) {
+            gui::NMLVKEYDOWN pressed{};
+            FN_ReadMemory(lparam, &pressed, sizeof pressed);
+            set(values[0], pressed.wVKey);
+            if (values.size() > 1) set(values[1], pressed.flags);
+        } else if (event == ovm_lvnbeginlabeledit || event == ovm_lvnendlabeledit) {
+            gui::NMLVDISPINFOW edited{};
+            FN_ReadMemory(lparam, &edited, sizeof edited);
+            set(values[0], edited.item.iItem + 1);
+            if (values.size() > 1) tell_label(view, edited, values[1]);
+        } else {
+            gui::NMLISTVIEW what{};
+            FN_ReadMemory(lparam, &what, sizeof what);
+            if (event == ovm_lvnitemchanged || event == ovm_lvnitemchanging)
+                tell_change(what, values);
+            else
+                set(values[0], (event == ovm_lvncolumnclick ? what.iSubItem : what.iItem) + 1);
+        }
+    }
+
+  private:
+    // Null when the user has given up.
+    static void tell_label(const FN_CTLDATA& view, const gui::NMLVDISPINFOW& edited, value_record& value) {
+        std::u16string label;
+        char16_t unit = 0;
+        for (auto at = reinterpret_cast<LPARAM>(edited.item.pszText);
+             at && FN_ReadMemory(at, &unit, sizeof unit) && unit; at += sizeof unit)
+            label += unit;
+        if (edited.item.pszText)
+            value.set_pointer(ob_dup_string(view.session, label.c_str()));
+        else
+            value.flags |= value_flag::null;
+    }
+} family;
+
+}  // namespace
+
+const control_family& list_views() { return family; }

@@ -1,0 +1,128 @@
+// Making controls, and their end.
+#include <deque>
+
+#include "app.h"
+#include "arrays.h"
+#include "callscopes.h"
+#include "controls.h"
+#include "gui/controls/button.h"
+#include "linker.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+namespace {
+
+// Numbers that the controls of one holder get, in their order.
+constexpr int first_number = 1000;
+
+struct numbers_of_controls {
+    int next = first_number;
+};
+
+// What the layer does not make yet shows its place and its class, so that forms with one open.
+HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, const draw::rectangle& place,
+                     HWND parent) {
+    const std::uint32_t kept = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_DISABLED;
+    const char16_t* name = nullptr;
+    record.object->getClassName(&name);
+    const HWND made =
+        CreateWindowExW(0, u"button", name, (styles.style & kept) | WS_BORDER | BS_OWNERDRAW, place.left,
+                        place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
+    if (made) gui::button::draw_as(made, gui::button::label{});
+    return made;
+}
+
+HWND make_window(const FN_CTLDATA& record, HWND parent) {
+    const visible_fields fields(record);
+    const control_styles styles = FN_CtlStyles(fields, record.family);
+    const draw::rectangle place = FN_CtlPlace(fields);
+    WNDCLASSEXW known{};
+    if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
+        return make_substitute(record, styles, place, parent);
+    return CreateWindowExW(styles.extended_style, record.its_class.control,
+                           fields.text(attribute::text).c_str(), styles.style, place.left, place.top,
+                           place.width(), place.height(), parent, nullptr, nullptr, nullptr);
+}
+
+void give_number(FN_CTLDATA& record) {
+    const int number = record.holder->attached.get<numbers_of_controls>().next++;
+    SetWindowLongPtrW(record.window, GWLP_ID, number);
+}
+
+}  // namespace
+
+FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
+    COB_THIS* session = holder.session;
+    const kept_control kept_holder(&holder);
+    const kept_control record(FN_CtlDataMake(session, object));
+    if (!record) return nullptr;
+    if (record->its_class.control) {
+        // Its parent is told, which may run a script.
+        const HWND window = make_window(*record, holder.window);
+        if (!window || !kept_holder) {
+            if (window) DestroyWindow(window);
+            windows_of(session)->controls.end(record.get());
+            return nullptr;
+        }
+        record->window = window;
+    }
+    record->holder = &holder;
+    holder.parts.push_back(record.get());
+    FN_CtlDataRegister(record.get());
+    if (record->window) {
+        give_number(*record);
+        FN_CtlSetLook(*record);
+        FN_ResSetPointer(session, record->window, visible_fields(*record).text(attribute::pointer));
+        FN_CtlSubclass(*record);
+    }
+    record->family.made(*record);
+    if (record && !FN_CtlCreateAll(*record)) FN_CtlFree(record.get());
+    return record ? record.get() : nullptr;
+}
+
+bool FN_CtlCreateAll(FN_CTLDATA& holder) {
+    if (!holder.object || !holder.its_class.has(attribute::control)) return true;
+    COB_THIS* session = holder.session;
+    const kept_control kept_holder(&holder);
+    std::uint32_t count;
+    ob_array* list =
+        ob_get_array_field(session, holder.object, holder.its_class.field_of(attribute::control), &count);
+    std::deque<objmgr::object_in_use> objects;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (const value_record& item = *array_item(list, i); holds_object(item) && item.bits)
+            objects.emplace_back(session, item.pointer<OB_OBJECT>());
+    for (const objmgr::object_in_use& each : objects) {
+        if (!kept_holder) return false;
+        if (!each || FN_CtlCreate(holder, each)) continue;
+        while (kept_holder && !holder.parts.empty()) FN_CtlFree(holder.parts.back());
+        return false;
+    }
+    return static_cast<bool>(kept_holder);
+}
+
+void FN_CtlFree(FN_CTLDATA* record) {
+    const kept_control kept(record);
+    if (record->window) DestroyWindow(record->window);
+    if (kept) FN_CtlDataDestroyWindow(record);
+}
+
+void FN_CtlSubclass(FN_CTLDATA& record) {
+    if (record.replaced || !record.window) return;
+    record.replaced = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(FN_ControlWnd)));
+}
+
+void FN_CtlUnsubclass(FN_CTLDATA& record) {
+    if (WNDPROC replaced = std::exchange(record.replaced, nullptr); replaced && record.window)
+        SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(replaced));
+}
+
+void FN_CtlRecreate(FN_CTLDATA& record) {
+    if (!record.window || !record.object) return;
+    const kept_control kept(&record);
+    const visible_fields fields(record);
+    const control_styles styles = FN_CtlStyles(fields, record.family);
+    gui::set_style(record.window, {styles.style, styles.extended_style});
+    if (kept) FN_CtlSetLook(record);
+    if (kept) record.family.made(record);
+}

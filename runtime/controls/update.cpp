@@ -1,0 +1,172 @@
+// What an assignment to a field changes on the screen: the step of its attribute, taken again.
+#include "app.h"
+#include "callscopes.h"
+#include "controls.h"
+#include "engine.h"
+#include "fields.h"
+#include "gui/numbers.h"
+#include "linker.h"
+#include "menus.h"
+#include "sessionwindows.h"
+#include "systemtypes.h"
+#include "transactions.h"
+#include "windows.h"
+
+namespace {
+
+constexpr std::uint32_t cannot_assign = 20526;
+
+// A control that can't have the focus any more gives it to another one of its window.
+void change_tab_order(const kept_control& control, bool had_focus) {
+    if (!control) return;
+    FN_WndForgetTabOrder(*control);
+    if (had_focus && (!IsWindowVisible(control->window) || !IsWindowEnabled(control->window)))
+        if (HWND next = FN_WndNextInTabOrder(*control, false)) SetFocus(next);
+}
+
+bool has_focus(HWND window) {
+    const HWND focus = GetFocus();
+    return focus && (focus == window || IsChild(window, focus));
+}
+
+void show(const kept_control& control, bool visible) {
+    const HWND window = control->window;
+    const bool had_focus = !visible && has_focus(window);
+    if (visible && control->as_window)
+        FN_WndShow(*control);
+    else
+        ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
+    change_tab_order(control, had_focus);
+}
+
+void enable(const kept_control& control, bool enabled) {
+    const HWND window = control->window;
+    const bool had_focus = !enabled && has_focus(window);
+    EnableWindow(window, enabled);
+    change_tab_order(control, had_focus);
+}
+
+void place(const kept_control& control) {
+    const draw::rectangle area = FN_CtlPlace(visible_fields(*control));
+    MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
+}
+
+bool decides_style(const visible_class& its_class, std::uint32_t field) {
+    return std::ranges::any_of(its_class.styles,
+                               [field](const style_rule& rule) { return rule.field == field; });
+}
+
+void set_styles(const kept_control& control) {
+    const control_styles wanted = FN_CtlStyles(visible_fields(*control), control->family);
+    constexpr std::uint32_t of_state = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
+    const gui::styles now = gui::style_of(control->window);
+    gui::set_style(control->window,
+                   {(wanted.style & ~of_state) | (now.style & of_state), wanted.extended_style});
+}
+
+// False for an attribute without a common step.
+bool take_step(const kept_control& control, attribute changed, std::uint32_t field) {
+    const visible_fields fields(*control);
+    const HWND window = control->window;
+    switch (changed) {
+        case attribute::visible: show(control, fields.is_true(changed)); return true;
+        case attribute::enabled: enable(control, fields.is_true(changed)); return true;
+        case attribute::x:
+        case attribute::y:
+        case attribute::width:
+        case attribute::height: place(control); return true;
+        case attribute::text:
+        case attribute::title: SetWindowTextW(window, fields.text(changed).c_str()); return true;
+        case attribute::taborder: FN_WndForgetTabOrder(*control); return true;
+        case attribute::bringtotop:
+            SetWindowPos(window, fields.is_true(changed) ? HWND_TOP : HWND_BOTTOM, 0, 0, 0, 0,
+                         SWP_NOMOVE | SWP_NOSIZE);
+            return true;
+        case attribute::pointer:
+            FN_ResSetPointer(control->session, window, fields.text(changed));
+            return true;
+        case attribute::icon: FN_ResSetIcon(control->session, window, fields.text(changed)); return true;
+        case attribute::textsize:
+        case attribute::fontweight:
+        case attribute::fontcharacterset:
+        case attribute::fontpitch:
+        case attribute::fontfamily:
+        case attribute::facename:
+        case attribute::italic:
+        case attribute::underline:
+        case attribute::textcolor:
+        case attribute::backcolor:
+        case attribute::transparency: FN_CtlSetLook(*control); return true;
+        case attribute::border:
+        case attribute::borderstyle: set_styles(control); return true;
+        default: break;
+    }
+    if (!decides_style(control->its_class, field)) return false;
+    set_styles(control);
+    return true;
+}
+
+struct shown_field {
+    kept_control control;
+    attribute changed = attribute::none_;
+};
+
+// The control is null when the object is not on the screen.
+shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    if (!windows_of(session) || !windows_of(session)->application_is_active || object->isRemote()) return {};
+    FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+    const visible_class* its_class =
+        record ? &record->its_class : find_visible_class(ob_get_obinst_system_class(session, object));
+    if (!its_class || field >= its_class->attributes.size()) return {};
+    return {kept_control(record), its_class->attributes[field]};
+}
+
+// With its class in front.
+std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
+    std::u16string name = its_class->class_name;
+    std::uint32_t count = 0, status;
+    const shr::heap_owner fields(
+        session->heap,
+        ob_get_type_field_info(session, its_class->group, its_class->class_id, &count, &status, 1));
+    if (fields && field < count) name.append(u".").append(fields.get()[field].name);
+    return name;
+}
+
+bool is_menu(COB_THIS* session, OB_OBJECT* object) {
+    const ob_class_id kind = ob_get_obinst_system_class(session, object);
+    return kind == system_type::menu::id || kind == system_type::menucascade::id;
+}
+
+}  // namespace
+
+bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    const shown_field found = find_field(session, object, field);
+    if (!found.control) return true;
+    const bool can =
+        found.changed != attribute::handle && found.control->family.can_assign(*found.control, found.changed);
+    if (can) return true;
+    rt_formatted_error(session, cannot_assign, name_of_field(session, object, field).c_str());
+    return false;
+}
+
+std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
+    sql::field_changed(session, object, field);
+    const shown_field found = find_field(session, object, field);
+    if (!found.control) {
+        if (found.changed != attribute::none_ && is_menu(session, object))
+            FN_FieldUpdateMenuItem(session, object, found.changed);
+        return 1;
+    }
+    const objmgr::object_in_use held(session, object);
+    if (found.control->window) take_step(found.control, found.changed, field);
+    if (found.control) found.control->family.assigned(*found.control, found.changed);
+    return 1;
+}
+
+std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                                 std::uint32_t item) {
+    const shown_field found = find_field(session, object, field);
+    if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
+    return 1;
+}

@@ -1,0 +1,205 @@
+// Methods of list boxes and drop-downs.
+#include "ctlmethods.h"
+#include "gui/controls/combobox.h"
+#include "gui/controls/listbox.h"
+#include "method.h"
+#include "pictures.h"
+#include "rowmessages.h"
+#include "systemtypes.h"
+
+using namespace ctlmethods;
+
+namespace {
+
+constexpr std::int64_t at_end = -1;
+
+// Where the control puts a new row; none for a place below 0. 0 stands for the end.
+template <const row_messages& rows>
+std::int64_t insert(HWND list, std::u16string_view text, item_place at) {
+    if (at.place < -1) return -1;
+    if (rows.sorts_inserted && gui::style_of(list).style & LBS_SORT) return send(list, rows.add, 0, text);
+    const std::int64_t count = send(list, rows.count);
+    return send(list, rows.insert, at.place > count ? at_end : at.place, text);
+}
+
+template <const row_messages& rows>
+std::int64_t add(HWND list, std::u16string_view text) {
+    return send(list, rows.add, 0, text);
+}
+
+template <const row_messages& rows>
+std::int64_t remove(HWND list, item_place at) {
+    return send(list, rows.remove, at.place);
+}
+
+template <const row_messages& rows>
+std::int64_t find(HWND list, std::u16string_view text, item_place start) {
+    return send(list, rows.find, start.place, text);
+}
+
+template <const row_messages& rows>
+std::int64_t count(HWND list) {
+    return send(list, rows.count);
+}
+
+template <const row_messages& rows>
+bool reset(HWND list) {
+    send(list, rows.reset);
+    return true;
+}
+
+// The place from 1 on, and 0 when nothing is chosen now.
+template <const row_messages& rows>
+std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_place> start) {
+    const bool several = rows.sorts_inserted && gui::style_of(list.window).style & LBS_MULTIPLESEL;
+    if (!what.text && several) return -1;
+    const kept_control kept(&list);
+    const std::int64_t chosen =
+        what.text ? send(list.window, rows.select_text, start.value_or(item_place{}).place, *what.text)
+                  : send(list.window, rows.select, what.place.place);
+    // The attribute tells what people see.
+    if (kept && !rows.sorts_inserted) {
+        std::u16string shown(static_cast<std::size_t>(GetWindowTextLengthW(list.window)) + 1, 0);
+        shown.resize(static_cast<std::size_t>(
+            GetWindowTextW(list.window, shown.data(), static_cast<int>(shown.size()))));
+        if (kept) visible_fields(list).set(attribute::text, shown);
+    }
+    return chosen + 1;
+}
+
+template <const row_messages& rows>
+std::int64_t add_with_picture(HWND list, std::u16string_view text, std::int32_t picture) {
+    const std::int64_t place = send(list, rows.add, 0, text);
+    if (place >= 0) send(list, rows.set_data, place, picture);
+    return place;
+}
+
+template <const row_messages& rows>
+std::int64_t insert_with_picture(HWND list, std::u16string_view text, std::int32_t picture, item_place at) {
+    const std::int64_t place = insert<rows>(list, text, at);
+    if (place >= 0) send(list, rows.set_data, place, picture);
+    return place;
+}
+
+// Pictures of a list's rows.
+struct row_images {
+    std::shared_ptr<draw::picture_list> pictures;
+};
+
+void show_pictures(FN_CTLDATA& list, const row_messages& rows) {
+    const visible_fields fields(list);
+    const draw::size each{fields.number(attribute::picturewidth), fields.number(attribute::pictureheight)};
+    const gui::row_pictures shown{list.attached.get<row_images>().pictures, each};
+    const HWND window = list.window;
+    rows.sorts_inserted ? gui::list_box::show_pictures(window, shown)
+                        : gui::combo_box::show_pictures(window, shown);
+    if (send(window, rows.height) < each.height) send(window, rows.set_height, 0, each.height);
+}
+
+template <const row_messages& rows>
+std::int64_t add_row_picture(FN_CTLDATA& list, std::u16string_view name) {
+    const std::int32_t place =
+        add_picture(list, list.attached.get<row_images>().pictures, name, row_picture_fields);
+    if (place >= 0) show_pictures(list, rows);
+    return place;
+}
+
+template <const row_messages& rows>
+bool remove_row_picture(FN_CTLDATA& list, item_place at) {
+    if (!remove_picture(list.attached.get<row_images>().pictures, at.place)) return false;
+    show_pictures(list, rows);
+    return true;
+}
+
+template <const row_messages& rows>
+bool remove_row_pictures(FN_CTLDATA& list) {
+    if (!std::exchange(list.attached.get<row_images>().pictures, nullptr)) return false;
+    show_pictures(list, rows);
+    return true;
+}
+
+// The first one that is chosen.
+std::int64_t first_selected(HWND list) { return gui::list_box::first_chosen(list); }
+
+std::u16string selected_text(HWND list) {
+    const int row = gui::list_box::first_chosen(list);
+    return row < 0 ? std::u16string() : gui::list_box::text(list, row);
+}
+
+bool set_state(HWND list, item_place at, bool chosen) { return send(list, LB_SETSEL, chosen, at.place) >= 0; }
+
+std::int64_t state(HWND list, item_place at) { return at.place < 0 ? -1 : send(list, LB_GETSEL, at.place); }
+bool set_top(HWND list, item_place at) { return send(list, LB_SETTOPINDEX, at.place) >= 0; }
+std::int64_t top(HWND list) { return send(list, LB_GETTOPINDEX); }
+std::int64_t count_selected(HWND list) { return send(list, LB_GETSELCOUNT); }
+std::u16string text_of_list(HWND list, item_place at) { return gui::list_box::text(list, at.place); }
+std::u16string text_of_drop_down(HWND list, item_place at) { return gui::combo_box::text(list, at.place); }
+
+// Some need an object, where the others fail without one.
+template <typename Call>
+std::uint32_t needing_object(COB_THIS* session, Call call) {
+    constexpr std::uint32_t null_object = 20502;
+    if (session->current_object) return call();
+    rt_error(session, null_object);
+    return 0;
+}
+
+}  // namespace
+
+OV_METHOD(fnLISTAddItem, place, add<list_rows>)
+OV_METHOD(fnLISTDeleteItem, number, remove<list_rows>)
+OV_METHOD(fnLISTFindItem, place, find<list_rows>)
+OV_METHOD(fnLISTInsertItem, place, insert<list_rows>)
+OV_METHOD(fnLISTReset, success, reset<list_rows>)
+OV_METHOD(fnLISTSelectItem, number, select<list_rows>)
+OV_METHOD(fnLISTText, text, text_of_list)
+OV_METHOD(fnLISTTotalItems, number, count<list_rows>)
+OV_METHOD(fnSelectedItem, text, selected_text)
+OV_METHOD(fnSetState, success, set_state)
+OV_METHOD(fnTotalSelected, number, count_selected)
+
+#define OV_METHOD_OF_OBJECT(name, kind, body)                                                     \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {                        \
+        return needing_object(session, [&] { return call(session, given, answer::kind, body); }); \
+    }
+OV_METHOD_OF_OBJECT(fnSelectedIndex, place, first_selected)
+OV_METHOD_OF_OBJECT(fnSetTop, success, set_top)
+OV_METHOD_OF_OBJECT(fnState, small_number, state)
+OV_METHOD_OF_OBJECT(fnTop, place, top)
+
+OV_METHOD(fnPLBAddItem, place, add_with_picture<list_rows>)
+OV_METHOD(fnPLBInsertItem, place, insert_with_picture<list_rows>)
+OV_METHOD(fnPLBAddPicture, small_place, add_row_picture<list_rows>)
+OV_METHOD(fnPLBDeletePicture, success, remove_row_picture<list_rows>)
+OV_METHOD(fnPLBDeletePictures, success, remove_row_pictures<list_rows>)
+
+OV_METHOD(fnCOMBOAddItem, place, add<drop_down_rows>)
+OV_METHOD(fnCOMBODeleteItem, number, remove<drop_down_rows>)
+OV_METHOD(fnCOMBOFindItem, place, find<drop_down_rows>)
+OV_METHOD(fnCOMBOInsertItem, place, insert<drop_down_rows>)
+OV_METHOD(fnCOMBOReset, success, reset<drop_down_rows>)
+OV_METHOD(fnCOMBOSelectItem, number, select<drop_down_rows>)
+OV_METHOD(fnCOMBOText, text, text_of_drop_down)
+OV_METHOD(fnCOMBOTotalItems, number, count<drop_down_rows>)
+
+OV_METHOD(fnPDDAddItem, place, add_with_picture<drop_down_rows>)
+OV_METHOD(fnPDDInsertItem, place, insert_with_picture<drop_down_rows>)
+OV_METHOD(fnPDDAddPicture, small_place, add_row_picture<drop_down_rows>)
+OV_METHOD(fnPDDDeletePicture, success, remove_row_picture<drop_down_rows>)
+OV_METHOD(fnPDDDeletePictures, success, remove_row_pictures<drop_down_rows>)
+
+// ctlmethods.h
+std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list) {
+    POINT pointer{};
+    GetCursorPos(&pointer);
+    ScreenToClient(list.window, &pointer);
+    const int row = gui::list_box::row_at(list.window, {pointer.x, pointer.y});
+    return row < 0 ? -1 : row + 1;
+}
+
+std::int32_t FN_ListAddPicture(FN_CTLDATA& list, std::u16string_view name) {
+    const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
+    const std::int64_t place =
+        is_list_box ? add_row_picture<list_rows>(list, name) : add_row_picture<drop_down_rows>(list, name);
+    return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
+}

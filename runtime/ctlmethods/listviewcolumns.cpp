@@ -1,0 +1,132 @@
+// Methods on the columns and pictures of a list view.
+#include "assign.h"
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/controls/listview.h"
+#include "method.h"
+#include "pictures.h"
+#include "systemtypes.h"
+#include "units.h"
+
+using namespace ctlmethods;
+
+namespace {
+
+namespace list_view = gui::list_view;
+
+enum class alignment : std::int16_t { left, center, right, justify };
+
+list_view::column column_of(std::u16string_view title, alignment across, std::int32_t width) {
+    return {std::u16string(title), FN_ConvertUnits(width, x_units_to_pixels),
+            across == alignment::center  ? draw::align::centre
+            : across == alignment::right ? draw::align::right
+                                         : draw::align::left};
+}
+
+std::int64_t add(HWND view, std::u16string_view title, alignment across, std::int32_t width) {
+    if (across < alignment::left || across > alignment::right) return -1;
+    return list_view::insert_column(view, list_view::count_columns(view), column_of(title, across, width));
+}
+
+std::int64_t insert(HWND view, item_place at, std::u16string_view title, alignment across,
+                    std::int32_t width) {
+    return list_view::insert_column(view, at.place, column_of(title, across, width));
+}
+
+bool remove_column(HWND view, item_place at) { return send(view, LVM_DELETECOLUMN, at.place) != 0; }
+
+bool remove_all(HWND view) {
+    if (!send(view, LVM_DELETECOLUMN, 0)) return false;
+    while (send(view, LVM_DELETECOLUMN, 0)) {
+    }
+    return true;
+}
+
+bool get(FN_CTLDATA& view, item_place at, sysfunc::variable title, sysfunc::variable across,
+         sysfunc::variable width) {
+    COB_THIS* const session = view.session;
+    const std::optional<list_view::column> found = list_view::column_at(view.window, at.place);
+    if (!found) return false;
+    title.set_text(found->title);
+    const alignment told = found->across == draw::align::centre  ? alignment::center
+                           : found->across == draw::align::right ? alignment::right
+                                                                 : alignment::left;
+    ot_assign_ref_enum(session, across.packet(), static_cast<std::int16_t>(told), 0, across.type());
+    width.set_long(FN_ConvertUnits(found->width, x_pixels_to_units));
+    return true;
+}
+
+bool set(HWND view, item_place at, std::u16string_view title, alignment across, std::int32_t width) {
+    return list_view::set_column(view, at.place, column_of(title, across, width));
+}
+
+std::int64_t count(HWND view) { return list_view::count_columns(view); }
+
+constexpr picture_fields fields_of[]{
+    {attribute::largepicturewidth, attribute::largepictureheight, attribute::largepicturemaskcolor},
+    {attribute::smallpicturewidth, attribute::smallpictureheight, attribute::smallpicturemaskcolor},
+    {attribute::statepicturewidth, attribute::statepictureheight, attribute::statepicturemaskcolor}};
+
+template <int kind>
+std::int64_t add_picture(FN_CTLDATA& view, std::u16string_view name) {
+    std::shared_ptr<draw::picture_list> pictures = list_view::pictures(view.window, kind);
+    const std::int32_t place = ctlmethods::add_picture(view, pictures, name, fields_of[kind]);
+    if (place >= 0) list_view::set_pictures(view.window, kind, pictures);
+    return place;
+}
+
+template <int kind>
+bool remove_picture(HWND view, item_place at) {
+    std::shared_ptr<draw::picture_list> pictures = list_view::pictures(view, kind);
+    if (!ctlmethods::remove_picture(pictures, at.place)) return false;
+    list_view::set_pictures(view, kind, pictures);
+    return true;
+}
+
+template <int kind>
+bool remove_pictures(HWND view) {
+    if (!list_view::pictures(view, kind)) return false;
+    list_view::set_pictures(view, kind, nullptr);
+    return true;
+}
+
+bool set_overlay(HWND view, std::int32_t number, item_place picture) {
+    const auto has = [&](int kind) {
+        const auto pictures = list_view::pictures(view, kind);
+        return pictures && pictures->has(picture.place);
+    };
+    if (number < 1 || number > 15 || (!has(gui::LVSIL_NORMAL) && !has(gui::LVSIL_SMALL))) return false;
+    list_view::set_overlay(view, number, picture.place);
+    return true;
+}
+
+}  // namespace
+
+OV_METHOD(fnLVAddColumn, small_place, add)
+OV_METHOD(fnLVInsertColumn, small_place, insert)
+OV_METHOD(fnLVDeleteColumn, success, remove_column)
+OV_METHOD(fnLVDeleteColumns, success, remove_all)
+OV_METHOD(fnLVGetColumn, success, get)
+OV_METHOD(fnLVSetColumn, success, set)
+OV_METHOD(fnLVTotalColumns, small_number, count)
+
+OV_METHOD(fnLVAddLargePicture, small_place, add_picture<gui::LVSIL_NORMAL>)
+OV_METHOD(fnLVAddSmallPicture, small_place, add_picture<gui::LVSIL_SMALL>)
+OV_METHOD(fnLVAddStatePicture, small_place, add_picture<gui::LVSIL_STATE>)
+OV_METHOD(fnLVDeleteLargePicture, success, remove_picture<gui::LVSIL_NORMAL>)
+OV_METHOD(fnLVDeleteSmallPicture, success, remove_picture<gui::LVSIL_SMALL>)
+OV_METHOD(fnLVDeleteStatePicture, success, remove_picture<gui::LVSIL_STATE>)
+OV_METHOD(fnLVDeleteLargePictures, success, remove_pictures<gui::LVSIL_NORMAL>)
+OV_METHOD(fnLVDeleteSmallPictures, success, remove_pictures<gui::LVSIL_SMALL>)
+OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<gui::LVSIL_STATE>)
+OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
+
+// ctlmethods.h
+void FN_ListViewAddPictures(FN_CTLDATA& list) {
+    for (const std::u16string& name : visible_fields(list).texts(attribute::largepicturenames))
+        add_picture<gui::LVSIL_NORMAL>(list, name);
+    for (const std::u16string& name : visible_fields(list).texts(attribute::smallpicturenames))
+        add_picture<gui::LVSIL_SMALL>(list, name);
+    for (const std::u16string& name : visible_fields(list).texts(attribute::statepicturenames))
+        add_picture<gui::LVSIL_STATE>(list, name);
+}

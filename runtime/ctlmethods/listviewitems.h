@@ -1,0 +1,50 @@
+// The data that scripts give to the rows of a list view. A row keeps a number, and the values stand here
+// until it goes, or the list view does.
+#pragma once
+
+#include <unordered_map>
+
+#include "controls.h"
+#include "routineexec.h"
+
+namespace ctlmethods {
+
+class row_values {
+  public:
+    ~row_values() {
+        for (auto& [number, each] : values_) rtDataFree(session_, &each);
+    }
+
+    // The value is copied; the number of the old one goes on.
+    std::intptr_t set(COB_THIS* session, std::intptr_t number, const value_record& value) {
+        session_ = session;
+        if (!number) number = ++last_;
+        value_record copy{};
+        rtDataCopy(session, &copy, &value, 1);
+        if (const auto [place, is_new] = values_.try_emplace(number, copy); !is_new) {
+            rtDataFree(session, &place->second);
+            place->second = copy;
+        }
+        return number;
+    }
+    // Null when there is none.
+    const value_record* find(std::intptr_t number) const {
+        const auto found = values_.find(number);
+        return found == values_.end() ? nullptr : &found->second;
+    }
+    void remove(std::intptr_t number) {
+        auto taken = values_.extract(number);
+        if (taken) rtDataFree(session_, &taken.mapped());
+    }
+    void clear() {
+        const auto old = std::exchange(values_, {});
+        for (auto [number, each] : old) rtDataFree(session_, &each);
+    }
+
+  private:
+    COB_THIS* session_ = nullptr;
+    std::unordered_map<std::intptr_t, value_record> values_;
+    std::intptr_t last_ = 0;
+};
+
+}  // namespace ctlmethods

@@ -1,0 +1,144 @@
+// Methods of controls: each is one line and a body that asks its control one question.
+//
+//     std::int32_t find(HWND list, std::u16string_view text, item_place start) {
+//         return send(list, LB_FINDSTRING, start.place, text);
+//     }
+//     OV_METHOD(fnLISTFindItem, place, find)
+//
+// The frame reads what the body's parameters ask for, from left to right, and gives the result. Nothing is
+// done when an argument is null, which makes the result null, or when the control is not there, which is a
+// failure. A body may have run scripts that destroyed the control: it looks again before it goes on.
+//
+// The first parameter of a body is the control's window, or its record. The others:
+//
+//     item_place             counts from 1 for scripts, from 0 here
+//     std::u16string_view    lent; a 0 stands behind its end
+//     std::int32_t, bool, an enumeration of the class texts, OB_OBJECT*
+//     sysfunc::variable      passed by reference
+//     std::optional<...>     may be left out
+//     text_or_place          either
+#pragma once
+
+#include <optional>
+#include <tuple>
+#include <type_traits>
+
+#include "arguments.h"
+#include "controldata.h"
+#include "session.h"
+#include "win/message.h"
+
+namespace ctlmethods {
+
+struct item_place {
+    std::int32_t place = -1;
+};
+
+struct text_or_place {
+    std::optional<std::u16string_view> text;
+    item_place place;
+};
+
+// What the script gets. Failures are below 0 here, false, or an empty text; there they are -1, or the text.
+enum class answer {
+    place,         // long, from 1 on
+    number,        // long
+    small_place,   // int, from 1 on
+    small_number,  // int
+    success,       // int: 1 or -1
+    success_long,
+    text  // string
+};
+
+template <typename Type>
+Type read([[maybe_unused]] COB_THIS* session, sysfunc::arguments& given) {
+    const auto place_of = [](std::int32_t number) {
+        return item_place{static_cast<std::int32_t>(static_cast<std::uint32_t>(number) - 1)};
+    };
+    if constexpr (std::is_same_v<Type, item_place>) {
+        return place_of(given.long_number());
+    } else if constexpr (std::is_same_v<Type, std::u16string_view>) {
+        return given.text();
+    } else if constexpr (std::is_same_v<Type, std::int32_t>) {
+        return given.long_number();
+    } else if constexpr (std::is_same_v<Type, bool>) {
+        return given.enumerated() != 0;
+    } else if constexpr (std::is_enum_v<Type>) {
+        return static_cast<Type>(given.enumerated());
+    } else if constexpr (std::is_same_v<Type, OB_OBJECT*>) {
+        return given.object();
+    } else if constexpr (std::is_same_v<Type, sysfunc::variable>) {
+        return given.reference();
+    } else if constexpr (std::is_same_v<Type, text_or_place>) {
+        value_record* argument = given.value();
+        if (!argument || argument->is_null()) return {};
+        if (argument->type != type_string) return {{}, place_of(ot_get_long_value(session, argument))};
+        const auto* text = static_cast<const char16_t*>(ot_get_valptr(session, argument));
+        return {text ? text : u"", {}};
+    } else {
+        return given.has_more() ? Type(read<typename Type::value_type>(session, given)) : Type();
+    }
+}
+
+inline std::uint32_t give(COB_THIS* session, answer kind, std::int64_t result) {
+    const bool counts = kind == answer::place || kind == answer::small_place;
+    const auto told = static_cast<std::int32_t>(result < 0 ? -1 : result + counts);
+    switch (kind) {
+        case answer::success: return sysfunc::give_success(session, result > 0);
+        case answer::success_long: return sysfunc::give_long(session, result > 0 ? 1 : -1);
+        case answer::small_place:
+        case answer::small_number: return sysfunc::give_int(session, static_cast<std::int16_t>(told));
+        default: return sysfunc::give_long(session, told);
+    }
+}
+inline std::uint32_t give(COB_THIS* session, answer, const std::u16string& result) {
+    return sysfunc::give_text(session, result);
+}
+
+constexpr std::uint16_t type_of(answer kind) {
+    return kind == answer::text                                                              ? type_string
+           : kind == answer::place || kind == answer::number || kind == answer::success_long ? type_long
+                                                                                             : type_int;
+}
+
+template <typename Result, typename Control, typename... Parameters>
+std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
+                   Result (*body)(Control, Parameters...)) {
+    OB_OBJECT* const object = session->current_object;
+    sysfunc::arguments given(session, count);
+    std::tuple<Parameters...> values{read<Parameters>(session, given)...};
+    if (!object || given.has_null()) return sysfunc::give_null(session, type_of(kind));
+    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    using told = std::conditional_t<std::is_same_v<Result, std::u16string>, std::u16string, std::int64_t>;
+    if (!record || !record->window) {
+        if constexpr (std::is_same_v<told, std::u16string>)
+            return give(session, kind, told());
+        else
+            return give(session, kind, told(-1));
+    }
+    const told result = std::apply(
+        [&](Parameters&... each) -> told {
+            if constexpr (std::is_same_v<Control, HWND>)
+                return body(record->window, each...);
+            else
+                return body(*record, each...);
+        },
+        values);
+    return give(session, kind, result);
+}
+
+#define OV_METHOD(name, kind, body)                                              \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {       \
+        return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
+    }
+
+// Most questions are a message.
+inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0,
+                         std::int64_t second = 0) {
+    return SendMessageW(control, message, static_cast<WPARAM>(first), second);
+}
+inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first, std::u16string_view text) {
+    return send(control, message, first, reinterpret_cast<std::intptr_t>(text.data()));
+}
+
+}  // namespace ctlmethods

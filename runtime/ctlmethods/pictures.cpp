@@ -1,0 +1,46 @@
+#include "pictures.h"
+
+#include <algorithm>
+
+#include "windows.h"
+
+namespace ctlmethods {
+
+namespace {
+
+// The colour that is left out, unless the picture tells itself what is transparent.
+std::optional<draw::colour> key_of(const draw::picture& picture, std::int32_t mask) {
+    constexpr std::uint32_t opaque = 0xFF000000;
+    const bool tells =
+        std::ranges::any_of(picture.pixels(), [](std::uint32_t pixel) { return pixel < opaque; });
+    if (tells || static_cast<std::uint32_t>(mask) & transparent_colour) return std::nullopt;
+    return colour_of_script(mask);
+}
+
+}  // namespace
+
+std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
+                         std::u16string_view name, const picture_fields& names) {
+    const std::shared_ptr<const draw::picture> picture = FN_ResPicture(control.session, name);
+    if (!picture) return -1;
+    const visible_fields fields(control);
+    if (!list) {
+        constexpr std::int32_t largest = 1024;
+        draw::size each{std::min(fields.number(names.width), largest),
+                        std::min(fields.number(names.height), largest)};
+        if (each.width <= 0) each.width = std::min(picture->area().width, largest);
+        if (each.height <= 0) each.height = std::min(picture->area().height, largest);
+        fields.set(names.width, each.width);
+        fields.set(names.height, each.height);
+        list = std::make_shared<draw::picture_list>(each);
+    }
+    return list->add(picture, key_of(*picture, fields.number(names.mask)));
+}
+
+bool remove_picture(std::shared_ptr<draw::picture_list>& list, std::int32_t place) {
+    if (!list || !list->remove(place)) return false;
+    if (!list->count()) list.reset();
+    return true;
+}
+
+}  // namespace ctlmethods

@@ -1,0 +1,44 @@
+// Menus and toolbars of windows. What an item is stands in its object's fields; a record leads from its
+// command to the object and back.
+#pragma once
+
+#include "controldata.h"
+#include "win/message.h"
+
+// An item of a menu that is shown.
+struct rtmen {
+    std::uint16_t command = 0;  // from 10001 on
+    OB_OBJECT* object = nullptr;
+    FN_CTLDATA* window = nullptr;
+    rtmen* parent = nullptr;
+};
+
+// The window's menu bar, shortcuts and toolbars, made of the menu in its field `menuobject`. An old one goes
+// when the new one is there. Without a menu there is nothing to do; false when it can't be made.
+bool FN_WndCreateMenuBar(FN_CTLDATA& window);
+void FN_WndDestroyMenuBar(FN_CTLDATA& window);
+// The menu's object, null when the field `menuname` is empty.
+OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window);
+
+rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
+rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);
+
+// WM_COMMAND without a control, WM_INITMENUPOPUP and WM_MENUSELECT: runs `clicked` or `selected` of the item
+// and shows its help. False when no item of ours is meant.
+bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// Shows the new value of an item's field wherever the item is shown.
+void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
+
+// Shortcuts of the active window, of the sheets of a frame, and of ribbon bars. True when one took the
+// message.
+bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
+
+// Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.
+struct toolbar_room {
+    std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+};
+toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
+void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
+void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
+// Notifications of toolbars, which have no record.
+LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam);

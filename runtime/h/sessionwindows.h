@@ -1,0 +1,29 @@
+// What a session keeps for its windows. Made by FN_Init, freed by FN_Uninit; the session's thread alone uses
+// it. What belongs to one subsystem is attached, not added here.
+#pragma once
+
+#include "controldata.h"
+#include "rtdata.h"
+
+struct session_windows {
+    control_list controls;
+
+    HWND active = nullptr;   // the window that was activated last
+    HWND current = nullptr;  // the window in whose event, or in that of whose control, a script runs
+    HWND helper = nullptr;   // of a host; windows without another opener belong to it
+
+    std::uint32_t response_windows = 0;     // that are open or being opened
+    std::uint32_t suspended = 0;            // messages fire no event
+    bool application_is_active = false;     // its object is there; else assignments change objects alone
+    bool had_windows = false;               // a program that has shown one ends with the last
+    bool was_in_front = false;              // the first window comes to the foreground, others don't
+    bool drops_menu_key = false;            // a control has taken the letter typed with Alt
+    POINT last_move{INT32_MIN, INT32_MIN};  // of the pointer, on the screen
+
+    attachments attached;
+};
+
+// Null for sessions without a window system, such as those of tools.
+inline session_windows* windows_of(const COB_THIS* session) {
+    return session->rtdata ? session->rtdata->windows : nullptr;
+}

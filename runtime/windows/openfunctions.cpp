@@ -1,0 +1,127 @@
+// Functions of scripts that open and close windows.
+#include "app.h"
+#include "arguments.h"
+#include "callscopes.h"
+#include "gui/window.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+using namespace sysfunc;
+
+namespace {
+
+constexpr std::uint32_t null_object = 20502;
+
+// What the functions that open a window have in common: the variable for it, its class when that is not the
+// variable's own, and the window that it is opened for.
+struct opening {
+    variable target;
+    std::u16string class_name;
+    bool has_opener = false;
+    OB_OBJECT* opener = nullptr;
+};
+
+// The rest of the arguments: a class name, an opener, or both.
+void read_rest(COB_THIS* session, arguments& given, opening& request) {
+    const value_record* next = given.has_more() ? given.value() : nullptr;
+    if (next && next->type == type_string) {
+        if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, next)))
+            request.class_name = name;
+        next = given.has_more() ? given.value() : nullptr;
+    }
+    request.has_opener = next;
+    if (next && !next->is_null()) request.opener = next->pointer<OB_OBJECT>();
+}
+
+OB_OBJECT* make_object(COB_THIS* session, const opening& request) {
+    ot_refpak* packet = request.target.packet();
+    return request.class_name.empty()
+               ? ot_create_obinst_at_lval(session, &packet, 0, nullptr)
+               : ot_create_obinst_with_name(session, &packet, 0, request.class_name.c_str(), nullptr);
+}
+
+// 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
+// so.
+std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
+    const value_record now = request.target.look();
+    OB_OBJECT* old = holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
+    const FN_CTLDATA* open_already = FN_CtlDataFromObInst(session, old);
+    if (old && !open_already) return -1;
+    const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);
+    if (request.has_opener && !opener) {
+        rt_error(session, null_object);
+        return -1;
+    }
+    if (open_already) {
+        BringWindowToTop(open_already->window);
+        return 1;
+    }
+    const HWND opener_window = opener ? opener->window : nullptr;
+    if (parameter) FN_SetMessageParms(session, *parameter);
+    const objmgr::object_in_use made(session, make_object(session, request));
+    if (!made) return -1;
+    if (!parameter) FN_ClearMessageParms(session);
+    const std::int32_t result = FN_WndOpen(session, made, opener_window);
+    if (result < 0 && made) ob_destroy_obinst(session, made);
+    return static_cast<std::int16_t>(result);
+}
+
+bool is_around(HWND outer, HWND window) {
+    for (HWND each = window ? GetParent(window) : nullptr; each; each = GetParent(each))
+        if (each == outer) return true;
+    return false;
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnOpenWnd(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    opening request{given.reference()};
+    read_rest(session, given, request);
+    if (given.has_null()) return give_null(session, type_int);
+    return give_int(session, open(session, request, nullptr));
+}
+
+OV_EXPORT std::uint32_t fnOpenWithParm(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    opening request{given.reference()};
+    const value_record* argument = given.value();
+    if (!argument) return give_null(session, type_int);
+    // What is read next may take its place.
+    const value_record parameter = *argument;
+    const bool parameter_is_null = given.has_null();
+    arguments rest(session, count > 2 ? count - 2 : 0);
+    read_rest(session, rest, request);
+    if (rest.has_null()) return give_null(session, type_int);
+    const std::int16_t result = open(session, request, &parameter);
+    return give_number<type_int>(session, result, parameter_is_null);
+}
+
+OV_EXPORT std::uint32_t fnCloseWnd(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const FN_CTLDATA* window = FN_CtlDataFromObInst(session, given.object());
+    if (given.has_null()) return give_null(session, type_int);
+    if (!window || !window->as_window) return give_success(session, false);
+    if (window->as_window->runs_close_query) return give_success(session, true);
+    const HWND handle = window->window;
+    FN_ClearMessageParms(session);
+    return give_success(session, FN_WndClose(handle));
+}
+
+OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const FN_CTLDATA* window = FN_CtlDataFromObInst(session, given.object());
+    const bool window_is_null = given.has_null();
+    const value_record* argument = given.value();
+    const bool can_close = window && window->as_window && window->as_window->kind == window_kind::response &&
+                           !is_around(window->window, windows_of(session)->current);
+    bool is_closed = false;
+    if (argument && !window_is_null && can_close) {
+        const HWND handle = window->window;
+        FN_SetMessageParms(session, *argument);
+        is_closed = FN_WndClose(handle);
+        // Scripts that have run meanwhile may have handed each other something, too.
+        if (is_closed) FN_SetMessageParms(session, *argument);
+    }
+    return give_number<type_int>(session, is_closed ? 1 : -1, given.has_null());
+}

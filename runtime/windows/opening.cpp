@@ -1,0 +1,211 @@
+// From an object to its window.
+//
+// The window is made hidden. While it answers WM_CREATE it gets its record, its controls and its menu, and
+// its scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a
+// response window waits until it has closed.
+#include "app.h"
+#include "callscopes.h"
+#include "controls.h"
+#include "gui/window.h"
+#include "linker.h"
+#include "menus.h"
+#include "sessionwindows.h"
+#include "shr/heap.h"
+#include "systemtypes.h"
+#include "win/utf8.h"
+#include "windows.h"
+
+namespace {
+
+constexpr std::int32_t opened = 1, not_opened = -1;
+
+// What the window that is being made gets as its parameter.
+struct window_request {
+    FN_CTLDATA* record;
+    bool failed = false;
+};
+
+// Two classes, since programs look windows up by their names.
+const char16_t* class_of_window(window_type type) {
+    static const bool are_known = [] {
+        for (const char16_t* name : {u"FNWND3190", u"FNWNS3190"}) {
+            constexpr std::uint32_t double_clicks = 0x0008;
+            WNDCLASSEXW described{};
+            described.cbSize = sizeof described;
+            described.style = CS_GLOBALCLASS | double_clicks;
+            described.lpfnWndProc = FN_WindowWnd;
+            described.cbWndExtra = 2 * sizeof(std::intptr_t);
+            described.lpszClassName = name;
+            if (!RegisterClassExW(&described)) return false;
+        }
+        return true;
+    }();
+    const bool pops_up = type == window_type::popup || type == window_type::response;
+    return are_known && pops_up ? u"FNWNS3190" : u"FNWND3190";
+}
+
+window_kind kind_of(window_type type) {
+    switch (type) {
+        case window_type::child: return window_kind::child;
+        case window_type::popup: return window_kind::popup;
+        case window_type::response: return window_kind::response;
+        case window_type::main: return window_kind::main;
+        case window_type::docking_frame:
+        case window_type::docking_frame_with_help: return window_kind::docking_frame;
+        default: return window_kind::frame;
+    }
+}
+
+// Main windows stand by themselves, the others with the active one.
+HWND choose_opener(const session_windows& windows, window_type type) {
+    const bool needs_one =
+        type == window_type::child || type == window_type::popup || type == window_type::response;
+    if (needs_one && FN_CtlDataFromHwnd(windows.active)) return windows.active;
+    return windows.helper;
+}
+
+// People must learn why nothing happens; once is enough.
+bool has_screen() {
+    if (gui::has_screen()) return true;
+    static std::once_flag told;
+    std::call_once(told, [] {
+        std::fprintf(stderr, "The window can't open. %s\n", win::to_utf8(gui::why_no_screen()).c_str());
+    });
+    return false;
+}
+
+HWND make_window(const kept_control& record, HWND opener) {
+    constexpr std::uint32_t caption_and_border = WS_CAPTION | WS_THICKFRAME;
+    const visible_fields fields(*record);
+    control_styles styles = FN_CtlStyles(fields, record->family);
+    if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
+        styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
+    const draw::rectangle place = FN_CtlPlace(fields);
+    window_request request{record.get()};
+    const HWND made = CreateWindowExW(
+        styles.extended_style, class_of_window(record->as_window->type),
+        fields.text(attribute::title).c_str(), styles.style & ~(WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE),
+        place.left, place.top, place.width(), place.height(), opener, nullptr, nullptr, &request);
+    return made && !request.failed ? made : nullptr;
+}
+
+void center(HWND window) {
+    RECT own{}, around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    GetWindowRect(window, &own);
+    if (GetWindowLongPtrW(window, GWL_STYLE) & WS_CHILD) GetClientRect(GetParent(window), &around);
+    const int width = own.right - own.left, height = own.bottom - own.top;
+    SetWindowPos(window, nullptr, std::max(0, (around.right - around.left - width) / 2),
+                 std::max(0, (around.bottom - around.top - height) / 2), 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+// The event that opens it has its own errors, and so have those that run while its opener waits.
+class event_nesting {
+  public:
+    event_nesting(COB_THIS* session, bool is_needed) : session_(is_needed ? session : nullptr) {
+        if (session_) ob_push_event_nesting(session_);
+    }
+    ~event_nesting() {
+        if (session_) ob_pop_event_nesting(session_);
+    }
+    event_nesting(const event_nesting&) = delete;
+    event_nesting& operator=(const event_nesting&) = delete;
+
+  private:
+    COB_THIS* session_;
+};
+
+// A response window counts as such from the moment that it is asked for.
+class response_scope {
+  public:
+    response_scope(session_windows& windows, bool is_response)
+        : windows_(is_response ? &windows : nullptr), active_(windows.active) {
+        if (!windows_) return;
+        for (HWND each : {GetFocus(), GetCapture()})
+            if (each) SendMessageW(each, WM_CANCELMODE, 0, 0);
+        ++windows_->response_windows;
+    }
+    ~response_scope() {
+        if (!windows_) return;
+        --windows_->response_windows;
+        if (!windows_->active && IsWindow(active_)) windows_->active = active_;
+    }
+    response_scope(const response_scope&) = delete;
+    response_scope& operator=(const response_scope&) = delete;
+
+  private:
+    session_windows* windows_;
+    HWND active_;
+};
+
+void show_opened(const kept_control& window) {
+    COB_THIS* session = window->session;
+    const bool is_response = window->as_window->kind == window_kind::response;
+    if (visible_fields(*window).is_true(attribute::center)) center(window->window);
+    if (is_response && window) gui::set_modal(window->window, true);
+    if (window && !std::exchange(windows_of(session)->was_in_front, true))
+        SetForegroundWindow(window->window);
+    if (window) FN_WndShow(*window);
+    if (!window) return;
+    window->as_window->opened = true;
+    if (window->as_window->kind == window_kind::child) FN_WndRestoreFocus(*window);
+    if (!is_response || !window) return;
+    const event_nesting nesting(session, true);
+    FN_MessageLoopOf(session, window->window);
+}
+
+}  // namespace
+
+std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
+    if (!windows_of(session) || !has_screen()) return not_opened;
+    const objmgr::object_in_use held(session, object);
+    const kept_control window(FN_CtlDataMake(session, object));
+    if (!window) return not_opened;
+    const auto type = static_cast<window_type>(visible_fields(*window).number(attribute::windowtype));
+    window->as_window->type = type;
+    window->as_window->kind = kind_of(type);
+    if (!opener) opener = choose_opener(*windows_of(session), type);
+    const response_scope response(*windows_of(session), type == window_type::response);
+    const bool is_allowed = (type != window_type::child || opener) &&
+                            (!session->rtdata->plug_in || type == window_type::child ||
+                             type == window_type::popup || type == window_type::response);
+    window->opener = opener;
+    const HWND made = is_allowed ? make_window(window, opener) : nullptr;
+    if (!made) {
+        windows_of(session)->controls.end(window.get());
+        return not_opened;
+    }
+    show_opened(window);
+    return opened;
+}
+
+LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
+    constexpr LRESULT refused = -1;
+    auto& request =
+        *static_cast<window_request*>(reinterpret_cast<const CREATESTRUCTW*>(creation)->lpCreateParams);
+    const kept_control record(request.record);
+    COB_THIS* session = record->session;
+    record->window = window;
+    FN_CtlDataRegister(record.get());
+    windows_of(session)->had_windows = true;
+    if (record->as_window->kind != window_kind::child) windows_of(session)->active = window;
+    FN_CtlSetLook(*record);
+    const visible_fields fields(*record);
+    FN_ResSetIcon(session, window, fields.text(attribute::icon));
+    FN_ResSetPointer(session, window, fields.text(attribute::pointer));
+    if (!FN_CtlCreateAll(*record) || !FN_WndCreateMenuBar(*record)) {
+        request.failed = true;
+        return refused;
+    }
+    FN_RadioGroupsBuild(*record);
+    const std::vector<HWND>& order = FN_WndTabOrder(*record);
+    record->as_window->last_focus = order.empty() ? window : order.front();
+    record->as_window->constructed = true;
+    FN_EvtFireTree(window, ovm_constructor);
+    if (!record) return 0;
+    const event_nesting nesting(session, record->as_window->kind == window_kind::response);
+    record->as_window->runs_open = true;
+    FN_EvtFireHwnd(window, 0, 0, ovm_open);
+    if (record) record->as_window->runs_open = false;
+    return 0;
+}

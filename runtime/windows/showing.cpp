@@ -1,0 +1,93 @@
+// Showing, activating and closing windows.
+#include "app.h"
+#include "controls.h"
+#include "gui/window.h"
+#include "sessionwindows.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace {
+
+// A program may have been started with another command, which is for its first window.
+int show_command(const FN_CTLDATA& window) {
+    const FN_RTDATA& data = *window.session->rtdata;
+    const control_list& all = windows_of(window.session)->controls;
+    const bool is_first = !window.as_window->opened && all.find([](const FN_CTLDATA& each) {
+        return each.as_window != nullptr;
+    }) == &window;
+    if (is_first && data.show_command >= 0 && data.show_command != SW_SHOWNORMAL &&
+        data.show_command != SW_SHOWDEFAULT)
+        return data.show_command;
+    constexpr int commands[] = {SW_SHOW, SW_SHOWMINIMIZED, SW_MAXIMIZE};
+    const std::int32_t state = visible_fields(window).number(attribute::windowstate);
+    return state > 0 && state < static_cast<std::int32_t>(std::size(commands)) ? commands[state] : SW_SHOW;
+}
+
+bool can_take_focus(HWND window, HWND control) {
+    return control && (control == window || IsChild(window, control)) && IsWindowVisible(control) &&
+           IsWindowEnabled(control);
+}
+
+}  // namespace
+
+LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    return DefWindowProcW(window, message, wparam, lparam);
+}
+
+void FN_WndShow(FN_CTLDATA& window) {
+    if (!window.window || !visible_fields(window).is_true(attribute::visible)) return;
+    const HWND handle = window.window;
+    ShowWindow(handle, show_command(window));
+    UpdateWindow(handle);
+}
+
+void FN_WndNoteActivation(FN_CTLDATA& window) {
+    windows_of(window.session)->active = window.window;
+    if (window.as_window->is_frame()) FN_WndUpdateFrame(window);
+}
+
+void FN_WndRestoreFocus(FN_CTLDATA& window) {
+    HWND wanted = window.as_window->last_focus;
+    if (!can_take_focus(window.window, wanted)) {
+        const std::vector<HWND>& order = FN_WndTabOrder(window);
+        wanted = order.empty() ? window.window : order.front();
+    }
+    const HWND focus = GetFocus();
+    const bool is_inside = focus != window.window && can_take_focus(window.window, focus);
+    if (focus != wanted && !is_inside) SetFocus(wanted);
+}
+
+void FN_WndSetLastFocus(HWND control) {
+    FN_CTLDATA* record = FN_CtlDataFromHwnd(control);
+    FN_CTLDATA* window = record ? record->window_around() : nullptr;
+    if (window) window->as_window->last_focus = control;
+}
+
+void FN_WndEnableOthers(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
+
+void FN_WndCloseCascade(FN_CTLDATA& record) {
+    if (std::exchange(record.as_window->closing, true)) return;
+    const kept_control window(&record);
+    const HWND handle = record.window;
+    FN_EvtFireHwnd(handle, 0, 0, ovm_close);
+    if (!window) return;
+    for (HWND each : FN_CtlDataListWindows(window->session, handle)) {
+        const kept_control opened(FN_CtlDataFromHwnd(each));
+        if (!opened) continue;
+        FN_WndCloseCascade(*opened);
+        // The layer lets windows go with their owner; a child can't be one.
+        if (window && opened && window->as_window->kind == window_kind::child &&
+            opened->as_window->kind != window_kind::child)
+            DestroyWindow(each);
+    }
+    if (!window) return;
+    if (window->as_window->kind == window_kind::response) FN_WndEnableOthers(*window, true);
+    if (!window || window->as_window->kind != window_kind::child || !IsChild(handle, GetFocus())) return;
+    FN_CTLDATA* active = FN_CtlDataFromHwnd(windows_of(window->session)->active);
+    if (!active || active->window == handle || !active->as_window) return;
+    const std::vector<HWND>& order = FN_WndTabOrder(*active);
+    const auto next = std::ranges::find_if(order, [handle](HWND each) { return !IsChild(handle, each); });
+    if (next != order.end()) SetFocus(*next);
+}
+
+bool FN_WndClose(HWND window) { return SendMessageW(window, WM_CLOSE, 0, 0) == 0; }

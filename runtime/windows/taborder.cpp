@@ -1,0 +1,70 @@
+// The order in which the Tab key goes through the controls of a window, those of user objects and of the
+// pages that show included. It is worked out when somebody asks, since a script may hide a thousand controls
+// in a loop.
+#include "controls.h"
+#include "gui/window.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace {
+
+using namespace system_type;
+
+struct candidate {
+    FN_CTLDATA* control;
+    std::int32_t place;
+};
+
+// In the order that programs know: later ones of equal place may overtake.
+void exchange_sort(std::vector<candidate>& all) {
+    for (std::size_t i = 0; i < all.size(); ++i)
+        for (std::size_t k = i + 1; k < all.size(); ++k)
+            if (all[i].place > all[k].place) std::swap(all[i], all[k]);
+}
+
+bool holds_others(const FN_CTLDATA& control) {
+    return control.class_id() == userobject::id || control.class_id() == tab::id;
+}
+
+void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
+    std::vector<candidate> all;
+    for (FN_CTLDATA* each : holder.parts) {
+        if (!each->window || each->class_id() == mdiclient::id) continue;
+        const std::int32_t place = visible_fields(*each).number(attribute::taborder);
+        const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(each->window, GWL_STYLE));
+        if (place && (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && each->family.is_tab_stop(*each))
+            all.push_back({each, place});
+    }
+    exchange_sort(all);
+    for (const candidate& each : all) {
+        // A tab is reached itself, a user object only through what it holds.
+        if (each.control->class_id() != userobject::id) order.push_back(each.control->window);
+        if (holds_others(*each.control)) collect(*each.control, order);
+    }
+}
+
+}  // namespace
+
+const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window) {
+    window_state& state = *window.as_window;
+    if (!std::exchange(state.knows_tab_order, true)) {
+        state.tab_order.clear();
+        collect(window, state.tab_order);
+    }
+    return state.tab_order;
+}
+
+void FN_WndForgetTabOrder(FN_CTLDATA& control) {
+    if (FN_CTLDATA* window = control.window_around()) window->as_window->knows_tab_order = false;
+}
+
+HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards) {
+    FN_CTLDATA* window = control.window_around();
+    if (!window) return nullptr;
+    const std::vector<HWND>& order = FN_WndTabOrder(*window);
+    if (order.empty()) return nullptr;
+    const auto at = std::ranges::find(order, control.window);
+    if (at == order.end()) return order.front();
+    const std::size_t place = static_cast<std::size_t>(at - order.begin()), count = order.size();
+    return order[(place + (backwards ? count - 1 : 1)) % count];
+}

@@ -1,0 +1,109 @@
+// Programs with windows, used as a person uses them.
+#include "folders.h"
+#include "gui/user.h"
+#include "program.h"
+#include "scripts/script.h"
+
+namespace {
+
+int run(const std::filesystem::path& source) {
+    const script_program program(source);
+    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
+}
+
+}  // namespace
+
+TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"First window");
+        const HWND button = user.find(u"Press me");
+        EXPECT_EQ(GetFocus(), button);
+        user.click(u"Press me");
+        EXPECT_EQ(tests::text_of(button), u"Done 1");
+        user.press("Space Tab");
+        EXPECT_EQ(tests::text_of(button), u"Done 2");
+        EXPECT_EQ(GetFocus(), user.find(u"Other"));
+        user.click(u"Other");
+        EXPECT_FALSE(IsWindowEnabled(button));
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Other"));
+        user.press("Escape");
+        EXPECT_TRUE(IsWindowEnabled(button));
+        user.close(window);
+        EXPECT_TRUE(IsWindow(window)) << "its script has refused";
+        EXPECT_TRUE(user.sees(u"Really?"));
+        user.close(window);
+        EXPECT_FALSE(IsWindow(window));
+    });
+    EXPECT_EQ(run("windows/first"), 7);
+}
+
+// The script of the window compares the results of all methods with what they should be.
+TEST(Programs, FillAndAskLists) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Methods");
+        EXPECT_EQ(tests::text_of(user.find(u"Wrong:")), u"Wrong:");
+        const HWND towns = user.find(u"Rome");
+        SetFocus(towns);
+        user.press("Up");
+        EXPECT_TRUE(user.sees(u"Chosen Oslo"));
+        user.close(window);
+    });
+    EXPECT_EQ(run("windows/lists"), 0);
+}
+
+TEST(Programs, LoseTheirWindowsInAnyEvent) {
+    tests::user user;
+    int steps = 0;
+    std::function<void()> use = [&] {
+        if (!user.sees(u"Victim")) return;
+        if (++steps < 200) user.then(use);
+        const HWND window = user.find(u"Victim");
+        const std::function<void()> tries[] = {
+            [&] {
+                user.point_at({window, {5, 5}});
+            },
+            [&] { user.click(u"First"); },
+            [&] { user.press("A"); },
+            [&] { user.press("Tab"); },
+            [&] { user.close(window); },
+        };
+        for (const auto& each : tries)
+            if (IsWindow(window)) each();
+    };
+    user.then(use);
+    EXPECT_EQ(run("windows/fragile"), 2026);                       // 20 of 26 opened, and all have gone
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+}
+
+TEST(Programs, OfTheExamplesShowTheirWindow) {
+    tests::user user;
+    user.then([&] {
+        user.click(u"Green, 2 minutes");
+        const HWND window = user.find(u"Green tea 2:00");
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/teatimer.png");
+        user.close(window);
+        EXPECT_EQ(tests::text_of(window), u"Stopped. Close again to leave");
+        user.close(window);
+    });
+    EXPECT_EQ(run(source_folder("/examples/teatimer")), 0);
+}
+
+TEST(Programs, HaveFormsThatKeysAloneFillIn) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Order");
+        EXPECT_EQ(GetFocus(), user.find(u"Small"));
+        user.press("Down");
+        EXPECT_EQ(GetFocus(), user.find(u"Large"));
+        user.press("Tab Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Gift"));
+        user.press("Space Alt+S Enter");
+        EXPECT_FALSE(IsWindow(window)) << testing::PrintToString(tests::text_of(window));
+        if (IsWindow(window)) DestroyWindow(window);
+    });
+    EXPECT_EQ(run("windows/choices"), 42);
+}
