@@ -8,6 +8,7 @@
 #include "../tests/runtime/testgroup.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "shr/library.h"
 
 namespace {
@@ -43,11 +44,11 @@ class measured_library {
         shr_lib_create(nullptr, path(), nullptr);
         measured_session session(nullptr);
         ob_open_lib_for_write(session, path());
-        if (shr_lib_begin(session->open_library)) std::abort();
+        if (shr_lib_begin(session->entry->library)) std::abort();
         write(session, system_classes(session), typedef_entry_name);
         for (int i = 0; i < entry_count; ++i)
             write(session, object(session, name(i)), (name(i) + u".win").c_str());
-        if (shr_lib_commit(session->open_library)) std::abort();
+        if (shr_lib_commit(session->entry->library)) std::abort();
         ob_close_lib(session);
     }
     ~measured_library() { std::filesystem::remove(file_); }
@@ -118,7 +119,7 @@ void read_bytes(benchmark::State& state) {
         ob_open_lib_for_read(session, path);
         for (int i = 0; i < entry_count; ++i) {
             if (ob_open_entry_for_read(session, (measured_library::name(i) + u".win").c_str())) std::abort();
-            bytes += session->entry_size;
+            bytes += session->entry->size;
             ob_close_entry(session);
         }
         ob_close_lib(session);

@@ -6,6 +6,7 @@
 #include "editing.h"
 #include "linker.h"
 #include "loader.h"
+#include "openentry.h"
 
 namespace {
 
@@ -59,8 +60,8 @@ read_result read_source(COB_THIS* session, const char16_t* library, const std::u
     if (failure) {
         trace_line(session, trace_io, "Error %d accessing info on source entry %s\n", failure, name.c_str());
     } else {
-        source.resize(session->entry_size / sizeof(char16_t));
-        std::memcpy(source.data(), session->entry_buffer, source.size() * sizeof(char16_t));
+        source.resize(session->entry->size / sizeof(char16_t));
+        std::memcpy(source.data(), session->entry->buffer, source.size() * sizeof(char16_t));
         ob_close_entry(session);
     }
     ob_close_lib(session);

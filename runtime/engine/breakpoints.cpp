@@ -5,6 +5,7 @@
 #include "loader.h"
 #include "loop.h"
 #include "prototypes.h"
+#include "runstate.h"
 #include "stepping.h"
 
 namespace {
@@ -107,8 +108,8 @@ std::uint32_t rt_set_pcode_to_line(COB_THIS* session, std::uint32_t line) {
     auto lines = lines_of(*session->current_routine);
     auto found = std::ranges::find(lines, line, &ob_pcode_line::line);
     if (found == lines.end()) return 0;
-    session->debugger_jump = found->offset;
-    session->line_table_index = static_cast<std::uint32_t>(found - lines.begin());
+    session->run->debugger_jump = found->offset;
+    session->run->line_table_index = static_cast<std::uint32_t>(found - lines.begin());
     return 1;
 }
 

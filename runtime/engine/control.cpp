@@ -4,6 +4,7 @@
 #include "exceptions.h"
 #include "loop.h"
 #include "results.h"
+#include "runstate.h"
 #include "serverhost.h"
 
 namespace {
@@ -75,13 +76,13 @@ OPCODE(pop_try) {
 // The operand is a packet of the clause's variable; its type is the class that the clause catches.
 OPCODE(catch_exception) {
     auto* packet = operand(session, 1).value.pointer<ot_refpak>();
-    OB_OBJECT* caught = session->caught_exception;
+    OB_OBJECT* caught = session->run->caught_exception;
     bool claimed = caught && packet && is_of_class(session, caught, packet->class_group, packet->type);
     if (claimed && packet->kind == refpak_variable)
         ot_assign_lvalue_obinst(session, static_cast<value_record*>(packet->target), caught, 0);
     else if (claimed)
         ot_assign_ref_obinst(session, packet, caught, 0, ob_get_obinst_record(caught)->class_id);
-    if (claimed) hold_exception(session, &session->caught_exception, nullptr);
+    if (claimed) hold_exception(session, &session->run->caught_exception, nullptr);
     drop(session);
     put_boolean(push(session), claimed);
     return go_on;

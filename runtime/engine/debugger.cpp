@@ -8,6 +8,7 @@
 #include "loop.h"
 #include "prototypes.h"
 #include "rtdata.h"
+#include "runstate.h"
 #include "stepping.h"
 
 namespace {
@@ -112,7 +113,7 @@ std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbacks* callba
     session->debugger = new rt_debugger(*callbacks, context);
     session->run_mode = mode_design;
     session->stop_requested = 0;
-    session->debug_last_line = no_line;
+    session->run->debug_last_line = no_line;
     return 1;
 }
 
@@ -137,8 +138,8 @@ std::uint32_t rt_debug_hook(COB_THIS* session) {
         is_system_class(class_of(session->running_class_handle)))
         return 1;
     std::uint32_t line = rt_get_current_line(session);
-    if (line == session->debug_last_line) return 1;
-    session->debug_last_line = static_cast<std::uint16_t>(line);
+    if (line == session->run->debug_last_line) return 1;
+    session->run->debug_last_line = static_cast<std::uint16_t>(line);
 
     rt_debug_event event = running_place(session, line);
     if (rt_watchpoint* watchpoint = find_changed_watchpoint(session)) {

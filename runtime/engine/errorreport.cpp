@@ -8,6 +8,7 @@
 #include "exceptions.h"
 #include "prototypes.h"
 #include "routineexec.h"
+#include "runstate.h"
 #include "systemtypes.h"
 #include "transactions.h"
 
@@ -50,13 +51,13 @@ class kept_error {
 
 // Where a script has thrown the pending exception; of others, where the session is.
 ob_script_line origin_of_error(COB_THIS* session) {
-    bool is_thrown = session->pending_exception && session->pending_exception == session->last_thrown;
-    return is_thrown ? session->last_throw : running_line(session);
+    bool is_thrown = session->pending_exception && session->pending_exception == session->run->last_thrown;
+    return is_thrown ? session->run->last_throw : running_line(session);
 }
 
 // What the pending exception tells, or the error that has none. It stays with the session.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
-    if (!session->pending_exception) return *session->current_error;
+    if (!session->pending_exception) return *session->run->current_error;
     rt_error_record error;
     if (!read_exception(session, session->pending_exception, &error)) {
         text = message_text(unhandled_exception);
@@ -72,7 +73,7 @@ void forget_error(COB_THIS* session) {
     if (session->pending_exception)
         hold_exception(session, &session->pending_exception, nullptr);
     else
-        rt_free_error_struct(session, std::exchange(session->current_error, nullptr));
+        rt_free_error_struct(session, std::exchange(session->run->current_error, nullptr));
 }
 
 // 0 when the event ran.
@@ -123,7 +124,7 @@ std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error
 }
 
 void rt_report_unhandled_exception(COB_THIS* session) {
-    if (!session->pending_exception && !session->current_error) return;
+    if (!session->pending_exception && !session->run->current_error) return;
     std::u16string text;
     const ob_script_line origin = origin_of_error(session);
     kept_error error(session, unhandled_error(session, origin, text));
@@ -131,12 +132,12 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     if (!is_fatal && has_application) fill_error_variable(session, *error, error->number);
-    if (!is_fatal && has_application && !session->native_caller && !session->in_system_error &&
+    if (!is_fatal && has_application && !session->native_caller && !session->run->in_system_error &&
         has_system_error(session)) {
-        session->in_system_error = 1;
+        session->run->in_system_error = 1;
         run_system_error(session);
         rt_call_error_hook(session, &*error, 1);
-        session->in_system_error = 0;
+        session->run->in_system_error = 0;
         return;
     }
     if (session->native_caller) {
@@ -156,7 +157,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
         rt_report_unhandled_exception(session);
-    } else if (session->pending_exception || session->current_error) {
+    } else if (session->pending_exception || session->run->current_error) {
         forget_error(session);
         FN_RtTerminate(session, 1);
     }

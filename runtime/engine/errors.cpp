@@ -16,6 +16,7 @@
 #include "loop.h"
 #include "prototypes.h"
 #include "rtdata.h"
+#include "runstate.h"
 #include "shr/format.h"
 #include "shr/text.h"
 #include "stepping.h"
@@ -177,7 +178,7 @@ std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) 
 std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error,
                                     const char16_t* exception_class) {
     // Errors on the way to an exception object would go round in circles.
-    if (session->making_exception) return 1;
+    if (session->run->making_exception) return 1;
     profile_error(session, *error);
     if (session->run_mode == mode_minimal) {
         FN_RtTerminate(session, 1);
@@ -185,7 +186,8 @@ std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* er
     }
     if (session->stop_requested) return 0;
     if (!raise_exception(session, *error, exception_class)) {
-        rt_free_error_struct(session, std::exchange(session->current_error, copy_error(session, *error)));
+        rt_free_error_struct(session,
+                             std::exchange(session->run->current_error, copy_error(session, *error)));
         session->routine_failed = 1;
     }
     tell_debugger(session, debug_event_error);

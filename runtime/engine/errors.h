@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine.h"
+#include "runstate.h"
 
 namespace engine {
 

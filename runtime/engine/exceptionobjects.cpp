@@ -6,6 +6,7 @@
 #include "loader.h"
 #include "objects.h"
 #include "pendingexception.h"
+#include "runstate.h"
 #include "stepping.h"
 #include "systemtypes.h"
 #include "variables.h"
@@ -18,8 +19,8 @@ using runtimeerror = system_type::runtimeerror;
 // The object is being made by the engine, which fills it itself.
 class making_exception {
   public:
-    explicit making_exception(COB_THIS* session) : session_(session) { session_->making_exception = 1; }
-    ~making_exception() { session_->making_exception = 0; }
+    explicit making_exception(COB_THIS* session) : session_(session) { session_->run->making_exception = 1; }
+    ~making_exception() { session_->run->making_exception = 0; }
     making_exception(const making_exception&) = delete;
     making_exception& operator=(const making_exception&) = delete;
 
@@ -82,7 +83,7 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
     OB_OBJECT* exception = make_exception(session, error, exception_class);
     if (!exception) return false;
     hold_exception(session, &session->pending_exception, exception);
-    session->last_thrown = nullptr;  // this one may lie where that lay
+    session->run->last_thrown = nullptr;  // this one may lie where that lay
     set_place(session, exception, error);
     set_text(session, exception, runtimeerror::field::text, error.text);
     ob_set_long_field(session, exception, runtimeerror::field::number, error.number);
@@ -141,9 +142,10 @@ rt_error_record* rt_exception_error_struct(COB_THIS* session, OB_OBJECT* excepti
 
 void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
     hold_exception(session, &session->pending_exception, exception);
-    session->last_thrown = exception;
-    session->last_throw = running_line(session);
-    if (is_runtime_error(exception)) set_place(session, exception, place_of(session, session->last_throw));
+    session->run->last_thrown = exception;
+    session->run->last_throw = running_line(session);
+    if (is_runtime_error(exception))
+        set_place(session, exception, place_of(session, session->run->last_throw));
     tell_debugger(session, debug_event_error);
 }
 
@@ -152,7 +154,7 @@ extern "C" {
 // The body of the event "create" of runtime errors: a script's new error tells where it was made.
 OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* exception = session->current_object;
-    if (exception && !session->making_exception) set_place(session, exception, running_place(session));
+    if (exception && !session->run->making_exception) set_place(session, exception, running_place(session));
     ot_no_return_val(session);
     return 1;
 }
@@ -170,7 +172,7 @@ OV_EXPORT std::uint32_t ot_handle_exception(COB_THIS* session, const ot_exceptio
         ot_set_null_return_val(session, type_any);
         return 0;
     }
-    move_exception(session, &session->pending_exception, &session->caught_exception);
+    move_exception(session, &session->pending_exception, &session->run->caught_exception);
     std::uint32_t action = handlers[count - 1].action;
     return action == 1 || action == 2 ? action + 1 : 0;
 }

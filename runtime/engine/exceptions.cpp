@@ -2,6 +2,7 @@
 
 #include "engine.h"
 #include "objects.h"
+#include "runstate.h"
 
 namespace {
 
@@ -60,65 +61,65 @@ std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::
                catch_at, finally_at, session->nesting_depth);
     auto operands = static_cast<std::uint32_t>(session->expr_stack_top - session->expr_stack_base);
     rt_exception_record* record = push_record(
-        session, session->exception_stack,
+        session, session->run->exception_stack,
         {nullptr, catch_at, finally_at, session->nesting_depth, operands, try_state::in_body, nullptr});
     if (!record) return 0;
-    engine::move_exception(session, &session->caught_exception, &record->saved);
+    engine::move_exception(session, &session->run->caught_exception, &record->saved);
     return 1;
 }
 
 rt_exception_record* ob_pop_exception(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_exception");
-    rt_exception_record* record = session->exception_stack;
+    rt_exception_record* record = session->run->exception_stack;
     if (!record) return nullptr;
     trace_line(session, trace_exceptions, "Popping catchLoc = %x, finallyLoc = %04x, routine_level = %d\n",
                record->catch_at, record->finally_at, record->level);
-    if (session->caught_exception && !session->pending_exception)
-        engine::move_exception(session, &session->caught_exception, &session->pending_exception);
-    engine::move_exception(session, &record->saved, &session->caught_exception);
-    return pop_record(session, session->exception_stack);
+    if (session->run->caught_exception && !session->pending_exception)
+        engine::move_exception(session, &session->run->caught_exception, &session->pending_exception);
+    engine::move_exception(session, &record->saved, &session->run->caught_exception);
+    return pop_record(session, session->run->exception_stack);
 }
 
 rt_exception_record* ob_get_routine_exception(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_get_routine_exception");
-    return of_running_routine(session, session->exception_stack);
+    return of_running_routine(session, session->run->exception_stack);
 }
 
 void ob_pop_routine_exceptions(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_routine_exceptions");
-    while (of_running_routine(session, session->exception_stack)) ob_pop_exception(session);
+    while (of_running_routine(session, session->run->exception_stack)) ob_pop_exception(session);
 }
 
 std::uint32_t ob_push_gosub(COB_THIS* session, std::uint32_t return_at) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_push_gosub");
     trace_line(session, trace_exceptions, "Pushing returnLoc = %x, routine_level = %d\n", return_at,
                session->nesting_depth);
-    rt_gosub_record* record =
-        push_record(session, session->gosub_stack, {nullptr, return_at, session->nesting_depth, nullptr});
+    rt_gosub_record* record = push_record(session, session->run->gosub_stack,
+                                          {nullptr, return_at, session->nesting_depth, nullptr});
     if (!record) return 0;
-    engine::move_exception(session, &session->caught_exception, &record->saved);
+    engine::move_exception(session, &session->run->caught_exception, &record->saved);
     return 1;
 }
 
 rt_gosub_record* ob_pop_gosub(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_gosub");
-    rt_gosub_record* record = session->gosub_stack;
+    rt_gosub_record* record = session->run->gosub_stack;
     if (!record) return nullptr;
     trace_line(session, trace_exceptions, "Popping gosub stack returnLoc = %x, routine_level = %d\n",
                record->return_at, record->level);
-    if (session->caught_exception)
+    if (session->run->caught_exception)
         engine::hold_exception(session, &record->saved, nullptr);
     else
-        engine::move_exception(session, &record->saved, &session->caught_exception);
-    return pop_record(session, session->gosub_stack);
+        engine::move_exception(session, &record->saved, &session->run->caught_exception);
+    return pop_record(session, session->run->gosub_stack);
 }
 
 rt_gosub_record* ob_get_routine_gosub(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_get_routine_gosub");
-    return of_running_routine(session, session->gosub_stack);
+    return of_running_routine(session, session->run->gosub_stack);
 }
 
 void ob_pop_routine_gosubs(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_routine_gosubs");
-    while (of_running_routine(session, session->gosub_stack)) ob_pop_gosub(session);
+    while (of_running_routine(session, session->run->gosub_stack)) ob_pop_gosub(session);
 }

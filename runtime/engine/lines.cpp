@@ -3,6 +3,7 @@
 #include "linker.h"
 #include "loop.h"
 #include "opcodes.h"
+#include "runstate.h"
 
 namespace {
 
@@ -31,8 +32,8 @@ std::uint32_t line_index(const ob_pcode_blk& code, std::int64_t place) {
 std::uint32_t line_at(COB_THIS* session, std::int64_t place) {
     const ob_pcode_blk* code = session->current_routine;
     if (!code || !code->table_count) return 0;
-    session->line_table_index = line_index(*code, place);
-    return code->table[session->line_table_index].line;
+    session->run->line_table_index = line_index(*code, place);
+    return code->table[session->run->line_table_index].line;
 }
 
 void write_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* ip,
@@ -73,26 +74,28 @@ std::uint32_t rt_get_error_line(COB_THIS* session) {
 
 std::int32_t rt_get_next_line(COB_THIS* session) {
     const ob_pcode_blk* code = session->current_routine;
-    std::uint32_t next = session->line_table_index + 1;
+    std::uint32_t next = session->run->line_table_index + 1;
     return code && next < code->table_count ? code->table[next].line : -1;
 }
 
-std::uint32_t rt_get_line_table_index(COB_THIS* session) { return session->line_table_index; }
-void rt_set_line_table_index(COB_THIS* session, std::uint32_t index) { session->line_table_index = index; }
-std::uint32_t rt_get_trace_last_line(COB_THIS* session) { return session->trace_last_line; }
-void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line) {
-    session->trace_last_line = static_cast<std::uint16_t>(line);
+std::uint32_t rt_get_line_table_index(COB_THIS* session) { return session->run->line_table_index; }
+void rt_set_line_table_index(COB_THIS* session, std::uint32_t index) {
+    session->run->line_table_index = index;
 }
-std::uint32_t rt_get_debug_last_line(COB_THIS* session) { return session->debug_last_line; }
+std::uint32_t rt_get_trace_last_line(COB_THIS* session) { return session->run->trace_last_line; }
+void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line) {
+    session->run->trace_last_line = static_cast<std::uint16_t>(line);
+}
+std::uint32_t rt_get_debug_last_line(COB_THIS* session) { return session->run->debug_last_line; }
 void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line) {
-    session->debug_last_line = static_cast<std::uint16_t>(line);
+    session->run->debug_last_line = static_cast<std::uint16_t>(line);
 }
 
 void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction) {
     std::uint32_t line = rt_get_current_line(session);
     if (category >= trace_first_pcode && category <= trace_last_pcode) {
         write_instruction(session, category, instruction, line);
-    } else if (line != session->trace_last_line) {
+    } else if (line != session->run->trace_last_line) {
         trace_line(session, trace_execution, "Executing instruction at line %d\n", line);
         if (profiles_lines(session)) _ob_trace_event(session, 2, 3, line);
     }

@@ -9,6 +9,7 @@
 #include "exceptions.h"
 #include "opcodes.h"
 #include "results.h"
+#include "runstate.h"
 #include "translation/frames.h"
 #include "translation/translations.h"
 
@@ -28,9 +29,9 @@ class caller_state {
           pc_(session->pcode_pc),
           code_(session->current_routine),
           class_(session->running_class_handle),
-          debugger_jump_(std::exchange(session->debugger_jump, nowhere)),
-          debugger_line_(std::exchange(session->debug_last_line, no_index)),
-          trace_line_(std::exchange(session->trace_last_line, no_index)) {
+          debugger_jump_(std::exchange(session->run->debugger_jump, nowhere)),
+          debugger_line_(std::exchange(session->run->debug_last_line, no_index)),
+          trace_line_(std::exchange(session->run->trace_last_line, no_index)) {
         if (session->pending_exception) [[unlikely]]
             engine::move_exception(session, &session->pending_exception, &exception_);
     }
@@ -43,9 +44,9 @@ class caller_state {
         session_->pcode_pc = pc_;
         session_->current_routine = code_;
         session_->running_class_handle = class_;
-        session_->debugger_jump = debugger_jump_;
-        session_->debug_last_line = debugger_line_;
-        session_->trace_last_line = trace_line_;
+        session_->run->debugger_jump = debugger_jump_;
+        session_->run->debug_last_line = debugger_line_;
+        session_->run->trace_last_line = trace_line_;
     }
     caller_state(const caller_state&) = delete;
     caller_state& operator=(const caller_state&) = delete;
@@ -101,7 +102,8 @@ class activation {
                 }
                 if (translation_) engine::end_waiting(session_);
             } else if (session_->stop_requested || session_->routine_failed) {
-                if (!session_->stop_requested && !session_->current_error) engine::note_broken_off(session_);
+                if (!session_->stop_requested && !session_->run->current_error)
+                    engine::note_broken_off(session_);
                 while (session_->call_stack_list != outermost_)
                     engine::close_frame(session_, session_->call_stack_list);
                 return ending::stopped;
@@ -144,9 +146,9 @@ class activation {
     bool execute() {
         bool watched = engine::is_watched(session_);
         if (watched && !watch()) return false;
-        std::uint16_t line = session_->debug_last_line;
+        std::uint16_t line = session_->run->debug_last_line;
         engine::call_handler(session_, session_->pcode_pc);
-        if (watched) session_->debug_last_line = line;
+        if (watched) session_->run->debug_last_line = line;
         return true;
     }
 
@@ -156,8 +158,8 @@ class activation {
             rt_trace_instruction(session_, whole ? trace_pcode : trace_lines, session_->pcode_pc);
         }
         if (session_->debugger && rt_debug_hook(session_) != 1) session_->routine_failed = 1;
-        if (session_->debugger_jump == nowhere) return !session_->routine_failed;
-        engine::jump(session_, std::exchange(session_->debugger_jump, nowhere));
+        if (session_->run->debugger_jump == nowhere) return !session_->routine_failed;
+        engine::jump(session_, std::exchange(session_->run->debugger_jump, nowhere));
         return false;
     }
 
@@ -195,7 +197,7 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
         ot_set_null_return_val(session, type_any);
         return 0;
     }
-    engine::move_exception(session, &session->pending_exception, &session->caught_exception);
+    engine::move_exception(session, &session->pending_exception, &session->run->caught_exception);
     switch (record->state) {
         case try_state::in_body:
             record->state = try_state::in_catch;
@@ -217,14 +219,15 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     constexpr std::uint32_t usual_growth = 20, unsound_code = 25010;
     caller_state caller(session);
     const ob_routine_instance* routine = session->current_routine_instance;
-    session->line_table_index = 0;
+    session->run->line_table_index = 0;
     if (record)
         session->running_class_handle = class_handle(
             routine ? routine->group_id : group_of(session->running_class_handle), record->header->class_id);
     session->current_routine = code;
     session->pcode_pc = code->code;
     session->routine_done = session->routine_failed = 0;
-    ob_status outcome = session->stop_requested && !session->in_close_event ? status::stopping : status::ok;
+    ob_status outcome =
+        session->stop_requested && !session->run->in_close_event ? status::stopping : status::ok;
     engine::prepared_code prepared = engine::prepare(session, code);
     if (!prepared.is_sound) {
         rt_error(session, unsound_code);

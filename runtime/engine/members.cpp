@@ -5,6 +5,7 @@
 // settled.
 #include "classes.h"
 #include "fields.h"
+#include "linker.h"
 #include "operands.h"
 
 namespace {
@@ -47,7 +48,7 @@ void settle(named_field* field, std::uint16_t number) {
                           session->current_group, class_of(session->running_class_handle), &reference);
     if (found == no_index)
         fail(session, unresolved_property);
-    else if (session->linking)
+    else if (session->linking->is_active)
         settle(field, found);
     return found;
 }

@@ -7,6 +7,7 @@
 #include "calls.h"
 #include "engine.h"
 #include "prototypes.h"
+#include "runstate.h"
 #include "shr/dynlib.h"
 #include "shr/text.h"
 
@@ -32,8 +33,8 @@ HMODULE load(COB_THIS* session, const char16_t* library, std::int32_t* status) {
         static_cast<ob_loaded_library*>(shr_heap_alloc(session->heap, sizeof(ob_loaded_library), 0));
     char16_t* name = ob_dup_string_in_subpool(session, library, 0);
     if (loaded && name) {
-        *loaded = {session->loaded_dlls, module, name};
-        session->loaded_dlls = loaded;
+        *loaded = {session->run->native_libraries, module, name};
+        session->run->native_libraries = loaded;
         return module;
     }
     shr_heap_free(session->heap, loaded);
@@ -49,7 +50,7 @@ HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint3
     session = root_of(session);
     objmgr::session_lock lock(session);
     *status = 1;
-    for (const ob_loaded_library* each = session->loaded_dlls; each; each = each->next)
+    for (const ob_loaded_library* each = session->run->native_libraries; each; each = each->next)
         if (shr_text_same_name(each->name, library)) return each->module;
     std::int32_t loaded = 0;
     HMODULE module = load(session, library, &loaded);
@@ -75,8 +76,8 @@ void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, con
 void ot_free_loaded_dlls(COB_THIS* session) {
     if (session->parent) return;
     objmgr::session_lock lock(session);
-    while (ob_loaded_library* freed = session->loaded_dlls) {
-        session->loaded_dlls = freed->next;
+    while (ob_loaded_library* freed = session->run->native_libraries) {
+        session->run->native_libraries = freed->next;
         shr_free_library(freed->module);
         shr_heap_free(session->heap, freed->name);
         shr_heap_free(session->heap, freed);

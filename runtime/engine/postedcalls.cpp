@@ -4,6 +4,7 @@
 #include "objects.h"
 #include "request.h"
 #include "routineexec.h"
+#include "runstate.h"
 
 namespace {
 
@@ -28,14 +29,14 @@ class RT_POSTED_CALL_INFO final : public OB_REQUEST {
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
-        std::uint32_t outer = std::exchange(session->runs_posted_call, 1);
+        std::uint32_t outer = std::exchange(session->run->runs_posted_call, 1);
         trace_line(session, trace_calls, "Starting posted function or event\n");
         std::uint32_t result = routine_ran;
         if (target_.kind == target_class || target_.object)
             result = rtRoutineExec(session, &target_, arguments_, count_, slot_, is_event_, strict_);
         release();
         rtReturnValFree(session);
-        session->runs_posted_call = outer;
+        session->run->runs_posted_call = outer;
         return result == routine_failed ? status::fail : status::ok;
     }
     ob_status abort(COB_THIS*) override {

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "group.h"
+#include "openentry.h"
 
 struct shr_lib_entry;
 
@@ -62,13 +63,13 @@ namespace objmgr {
 // entry as damaged and gives null. Every section reader takes its bytes here.
 class entry_reader {
   public:
-    explicit entry_reader(COB_THIS* session) : session_(session) {}
+    explicit entry_reader(COB_THIS* session) : session_(session), entry_(*session->entry) {}
 
-    std::uint32_t left() const { return session_->entry_size - session_->entry_cursor; }
+    std::uint32_t left() const { return entry_.size - entry_.cursor; }
     const std::byte* take(std::uint64_t bytes) {
         if (bytes > left()) return nullptr;
-        const std::byte* start = session_->entry_buffer + session_->entry_cursor;
-        session_->entry_cursor += static_cast<std::uint32_t>(bytes);
+        const std::byte* start = entry_.buffer + entry_.cursor;
+        entry_.cursor += static_cast<std::uint32_t>(bytes);
         return start;
     }
     template <typename T>
@@ -91,13 +92,14 @@ class entry_reader {
     // The records where they lie, when the entry's bytes stay for good; else a copy.
     template <typename T>
     T* refer(std::uint32_t count, shr_subpool subpool) {
-        if (!session_->entry_stays) return copy<T>(count, subpool);
+        if (!entry_.stays) return copy<T>(count, subpool);
         const std::byte* bytes = take(std::uint64_t{count} * sizeof(T));
         return reinterpret_cast<T*>(const_cast<std::byte*>(bytes));
     }
 
   private:
     COB_THIS* session_;
+    ob_open_entry& entry_;
 };
 
 }  // namespace objmgr

@@ -35,6 +35,15 @@ struct OB_BUILD_REQUEST {
     const char16_t* progress_library;
     std::uint32_t (*report_progress)(OB_BUILD_REQUEST* request);
 };
+// The state of a session's linking.
+struct ob_linking {
+    std::uint32_t is_active;   // a project is being linked
+    std::uint32_t is_full;     // with all that it reaches
+    std::uint32_t has_failed;  // a reference to another group could not be resolved
+    std::uint32_t group_count;
+    const OB_BUILD_REQUEST* request;  // what is being built
+    shr_list* errors;
+};
 // 1 when the link ran to its end.
 OV_EXPORT ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id);
 void ob_clear_link_marks(COB_THIS* session);

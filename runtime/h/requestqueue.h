@@ -19,6 +19,13 @@
 #include "request.h"
 #include "win/sync.h"
 
+// The thread that a session belongs to; read and written in its critical section.
+struct ob_session_thread {
+    std::uint32_t owner;  // no_thread for none
+    std::uint32_t is_active;
+    std::uint32_t deletes_session;  // when it leaves the session
+};
+
 // Which lists an operation looks at.
 enum queue_mode : std::uint32_t { queue_all = 0, queue_nested_and_local = 1, queue_nested = 2 };
 

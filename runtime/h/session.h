@@ -26,7 +26,6 @@ struct ob_instance_frame;
 struct ob_array;
 struct FN_RTDATA;
 struct shr_list;
-struct shr_lib;
 struct compiler_context;
 struct CRITICAL_SECTION;
 class OB_OBJECT;
@@ -38,7 +37,6 @@ class OB_ICONTEXT;
 class OB_GroupLoader;
 class OB_SharedObjectDirectory;
 class COV_Session;
-class COV_SessionA;
 
 enum run_mode : std::uint32_t {
     mode_started_from_design = 0,
@@ -60,28 +58,36 @@ using ob_looksym_key_function = const char16_t* (*)(const void* node, const void
 using ob_host_error_hook = void (*)(const struct rt_error_record* error, std::uint32_t* answer,
                                     std::uint32_t* action);
 
-struct ob_script_line {
-    std::uint16_t group_id, class_id, routine_index, line;
-};
-
 struct ob_event_nesting {
     std::int32_t depth;
     std::uint32_t operands;  // slots of the expression stack in use
 };
 
+// What translated code and most subsystems use. All else stands in one record for each subsystem, so that a
+// new field there compiles that subsystem alone.
 struct OV_INTERFACE ob_this : OVIUnknown {
     ob_this* frame;
     COB_THIS* runtime;
     shr_trace_context* trace;
     shr_heap* heap;
+
+    // Records with headers of their own.
+    struct ob_open_entry* entry;       // openentry.h
+    struct ob_declared* declared;      // objmgr/types/declared.h
+    struct ob_linking* linking;        // linker.h
+    struct ob_lifetimes* lifetimes;    // lifetimes.h
+    struct rt_run_state* run;          // runstate.h
+    struct ob_session_thread* thread;  // requestqueue.h
+    struct rt_debugger* debugger;      // null while none is attached
+    struct rt_translations* translations;
+    FN_RTDATA* rtdata;
+
     const std::uint16_t* pcode_pc;
     std::uint32_t stop_requested;
     ob_class_hndl appl_class;
     OB_OBJECT* appl_object;
-    FN_RTDATA* rtdata;
     std::uint32_t run_mode;
     std::uint32_t development_env;
-    struct ob_loaded_library* loaded_dlls;
     ob_pcode_blk* current_routine;
     std::uint32_t close_event_ran;
     std::uint32_t current_event;
@@ -108,10 +114,8 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     expr_stack_slot* expr_stack_base;
     std::uint32_t expr_stack_capacity;
     expr_stack_slot* expr_stack_top;
-    shr_list* link_errors;
     shr_subpool value_subpool;
     ob_class_hndl running_class_handle;
-    ob_array* last_array;
     std::uint32_t last_status;
     std::uint16_t system_typedef_group_id;
     std::uint32_t run_flags;
@@ -120,136 +124,50 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     value_record* arg_values;
     std::uint16_t* arg_groups;
     std::uint32_t arg_next;
+    std::uint32_t arg_size;  // from one record of arg_values to the next
     expr_stack_slot* return_record;
     expr_stack_slot* last_return_record;
     std::int32_t nesting_depth;
     std::uint32_t error_flags;
     ob_group* working_group;
-    ob_conpool* current_conpool;
-    ob_looksym* looksym_tables;
     COB_THIS* parent;
-    std::uint32_t locked_menu_check;
     CRITICAL_SECTION* cs;
     OB_SharedObjectDirectory* shared_object_dir;
     struct trace_file* trace_file;
     std::uint32_t trace_flags;
     std::uint32_t service_flags;
-    std::uint32_t gc_interval_ms;
-    std::uint32_t gc_last_tick;
     std::uint32_t gc_running;
     OB_REQUEST_QUEUE* request_queue;
     ob_host_error_hook host_error_hook;
     OB_DISPATCH_HANDLER* dispatch_handler;
-    std::uint32_t owner_thread;
-    std::uint32_t thread_active;
     OB_ILOCAL_SESSION* local_session;
-    std::uint32_t call_arg_entries;
-    std::uint32_t delete_after_deactivate;
     OB_ICONTEXT* context_info;
     OB_CONTEXT* context;
-    struct ob_reflection_session* reflection_sessions;
     const char16_t* vm_library_name;
     std::uint32_t debug_pending;
     OB_GroupLoader* group_loader;
-    struct rt_exception_record* exception_stack;  // the innermost
     OB_OBJECT* pending_exception;
-    struct rt_gosub_record* gosub_stack;
     ob_event_nesting* event_nesting_stack;
     std::uint32_t event_nesting_capacity;
     std::uint32_t event_nesting_count;
     COV_Session* extension_session;
-    OB_OBJECT* released_instance;
-    COV_SessionA* extension_session_a;
-
-    // The library and the entry that are open for reading or writing.
-    shr_lib* open_library;
-    std::byte* entry_buffer;
-    std::byte* second_entry_buffer;
-    std::uint32_t entry_cursor;
-    std::uint32_t entry_size;
-    shr_list* current_entry_list;
     std::uint32_t refuse_duplicate_symbols;
-    std::uint32_t entry_refused;  // what was written is not whole, so closing the entry stores nothing
-    std::uint32_t entry_stays;    // its bytes may be used where they lie, but not changed
-
-    // Types: where the walk over a group's types stands, and how much was collected of the type that is being
-    // declared.
-    ob_group* type_walk_group;
-    std::uint32_t type_walk_next;
-    std::uint32_t collected_enum_items;
-    std::uint32_t collected_prototypes;
-
-    // A runtime error that no exception object could be made for. It can't be caught.
-    struct rt_error_record* current_error;
-
-    // The lines seen last by the debugger and by the line trace, 65535 for none.
-    std::uint16_t debug_last_line;
-    std::uint16_t trace_last_line;
-
     struct ob_found_classes* found_classes;  // answers of the global class search
-    std::uint32_t link_error;                // set when a reference to another group could not be resolved
 
-    // The items of the enumeration that is being declared; collected_enum_items counts them.
-    struct ob_enum_item* enum_items;
-    std::uint32_t enum_item_capacity;
-
-    // Linking: whether a project is being linked, and all that it reaches; how many groups were linked; what
-    // is being built.
-    std::uint32_t linking;
-    std::uint32_t full_link;
-    std::uint32_t linked_groups;
-    const struct OB_BUILD_REQUEST* build_request;
-
-    // Takes what is written in place of the open library, when it is there.
-    std::vector<std::byte>* written_image;
     // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
     expr_stack_slot* expr_stack_limit;
     ob_instance_frame* rtinst_top;
     ob_instance_frame* rtinst_limit;
 
-    OB_OBJECT* caught_exception;  // that a catch block handles
-    // The last throw of a script, for the report if nobody catches it. The object is only compared.
-    const OB_OBJECT* last_thrown;
-    ob_script_line last_throw;
-
-    // Objects that are being made, that wait for their end, and that wait for a collection to look at them.
-    struct ob_creation* creations;
-    std::uint32_t creation_depth;
-    std::uint32_t menus_are_locked;  // as the outermost creation found it
-    struct ob_ending_objects* ending_objects;
-    class OB_OBJECT_WITH_FIELDS* marked_objects;
-    std::uint32_t marking;
-    std::uint32_t collect_always;  // for tests: before each object that is made
-
-    // The running routine: whether it has returned, which entry of its line table was looked up last, and
-    // where the debugger has it go on (0xFFFFFFFF nowhere).
-    std::uint32_t routine_done;
-    std::uint32_t routine_failed;  // a handler ended it without an error
-    std::uint32_t line_table_index;
-    std::uint32_t debugger_jump;
-    std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
+    std::uint32_t routine_done;     // the running routine has returned
+    std::uint32_t routine_failed;   // a handler ended it without an error
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
-    struct rt_debugger* debugger;   // null while none is attached
-    struct rt_translations* translations;
+    std::uint32_t native_caller;    // the routine runs for somebody outside the scripts
 
-    std::uint32_t initialising_variables;  // of groups, one in the middle of another
-    std::uint32_t host_flags;              // as the host gave them
+    std::uint32_t host_flags;  // as the host gave them
     // Takes messages of the compiler while it works.
     void (*compiler_message)(compiler_context* context, std::uint32_t number, const char16_t* text);
-
-    // The prototypes of the class that is being declared; collected_prototypes counts them. The current one
-    // is that which was declared or changed last.
-    struct ob_prototype* prototypes;
-    std::uint32_t prototype_capacity;
-    std::uint16_t current_prototype;
-
-    std::uint32_t arg_size;       // from one record of arg_values to the next
-    std::uint32_t native_caller;  // the routine runs for somebody outside the scripts
-    std::uint32_t runs_posted_call;
-    std::uint32_t reports_full_stack;
-    std::uint32_t making_exception;
-    std::uint32_t in_system_error;  // the application's event runs
-    OVIUnknown* accessibility;      // of the windows; released when the run ends
+    OVIUnknown* accessibility;  // of the windows; released when the run ends
 };
 
 struct COB_THIS : ob_this {

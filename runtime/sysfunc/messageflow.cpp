@@ -4,6 +4,7 @@
 #include "gridlet.h"
 #include "linker.h"
 #include "objects.h"
+#include "runstate.h"
 #include "shr/profile.h"
 #include "systemtypes.h"
 #include "win/window.h"
@@ -14,7 +15,7 @@ namespace {
 
 // An error of an event that ran meanwhile goes to the script that has yielded; a halt ends that script.
 bool is_interrupted(const COB_THIS* session) {
-    return session->pending_exception || session->current_error || session->stop_requested;
+    return session->pending_exception || session->run->current_error || session->stop_requested;
 }
 
 bool run_waiting_work(COB_THIS* session) {

@@ -6,6 +6,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "engine.h"
+#include "lifetimes.h"
 
 namespace {
 
@@ -39,14 +40,14 @@ OV_EXPORT std::uint32_t rt_garbage_collection_hack() {
 }
 
 OV_EXPORT std::uint32_t ot_GarbageCollectGetTimeLimit(COB_THIS* session, std::uint32_t) {
-    return return_long(session, session->gc_interval_ms);
+    return return_long(session, session->lifetimes->collection_interval);
 }
 
 // Null leaves the limit as it is.
 OV_EXPORT std::uint32_t ot_GarbageCollectSetTimeLimit(COB_THIS* session, std::uint32_t) {
-    std::uint32_t null = 0, previous = session->gc_interval_ms;
+    std::uint32_t null = 0, previous = session->lifetimes->collection_interval;
     std::uint32_t limit = ot_get_simple_longarg(session, &null);
-    if (!null) session->gc_interval_ms = limit;
+    if (!null) session->lifetimes->collection_interval = limit;
     return return_long(session, previous, null);
 }
 

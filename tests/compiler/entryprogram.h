@@ -2,6 +2,7 @@
 #pragma once
 
 #include "linker.h"
+#include "openentry.h"
 #include "sourceprogram.h"
 #include "sources.h"
 
@@ -19,8 +20,8 @@ class entry_program : public testing::Test {
         std::string text;
         EXPECT_EQ(ob_open_lib_for_read(session, library()), 0u);
         EXPECT_EQ(ob_open_entry_for_read(session, entry.c_str()), 0u);
-        for (std::uint32_t i = 0; i < session->entry_size; i += 2)
-            text += static_cast<char>(session->entry_buffer[i]);
+        for (std::uint32_t i = 0; i < session->entry->size; i += 2)
+            text += static_cast<char>(session->entry->buffer[i]);
         ob_close_entry(session);
         ob_close_lib(session);
         return text;

@@ -2,6 +2,7 @@
 #include <string_view>
 
 #include "loader.h"
+#include "openentry.h"
 #include "prototypes.h"
 
 namespace {
@@ -37,11 +38,11 @@ void use_group(COB_THIS* session, ob_group* group) {
 
 template <typename Read>
 ob_group* read(COB_THIS* session, const std::uint8_t* data, std::size_t size, Read reader) {
-    session->entry_buffer = reinterpret_cast<std::byte*>(const_cast<std::uint8_t*>(data));
-    session->entry_size = static_cast<std::uint32_t>(size);
-    session->entry_cursor = 0;
+    session->entry->buffer = reinterpret_cast<std::byte*>(const_cast<std::uint8_t*>(data));
+    session->entry->size = static_cast<std::uint32_t>(size);
+    session->entry->cursor = 0;
     ob_group* group = reader();
-    session->entry_buffer = nullptr;
+    session->entry->buffer = nullptr;
     return group;
 }
 

@@ -1,14 +1,18 @@
 // The properties of a group, read from any bytes; what passes is walked.
 #include "properties.h"
 
+#include "openentry.h"
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static shr_heap* heap = shr_heap_create(0);
     COB_THIS session{};
     session.heap = heap;
+    ob_open_entry open{};
+    session.entry = &open;
     std::vector<std::byte> entry(reinterpret_cast<const std::byte*>(data),
                                  reinterpret_cast<const std::byte*>(data) + size);
-    session.entry_buffer = entry.data();
-    session.entry_size = static_cast<std::uint32_t>(size);
+    open.buffer = entry.data();
+    open.size = static_cast<std::uint32_t>(size);
     ob_group group{};
     group.subpool = shr_subpool_create(heap);
     group.pool = ob_init_conpool(&session, 50, group.subpool);

@@ -3,6 +3,7 @@
 
 #include "globalsymbols.h"
 #include "librarylist.h"
+#include "openentry.h"
 
 namespace {
 
@@ -36,10 +37,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static shr_heap* heap = shr_heap_create(0);
     COB_THIS session{};
     session.heap = heap;
+    ob_open_entry open{};
+    session.entry = &open;
     std::vector<std::byte> entry(reinterpret_cast<const std::byte*>(data),
                                  reinterpret_cast<const std::byte*>(data) + size);
-    session.entry_buffer = entry.data();
-    session.entry_size = static_cast<std::uint32_t>(size);
+    open.buffer = entry.data();
+    open.size = static_cast<std::uint32_t>(size);
     shr_subpool subpool = shr_subpool_create(heap);
     read_sections(&session, subpool);
     shr_subpool_free(heap, subpool);

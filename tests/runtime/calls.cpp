@@ -5,6 +5,7 @@
 #include "classbuilder.h"
 #include "requestqueue.h"
 #include "routineexec.h"
+#include "runstate.h"
 #include "testvalues.h"
 
 static std::vector<std::string> noted;
@@ -344,7 +345,7 @@ TEST_F(Calls, SurviveLackOfMemory) {
             bool done = run();
             is_untouched = shr_fail_allocation(0) != 0;
             EXPECT_TRUE(done || !is_untouched);
-            rt_free_error_struct(session, std::exchange(session->current_error, nullptr));
+            rt_free_error_struct(session, std::exchange(session->run->current_error, nullptr));
             rtReturnValFree(session);
             expect_balance(before);
         }

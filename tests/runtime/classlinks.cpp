@@ -84,7 +84,7 @@ TEST_F(ClassLinks, OfABuildReachEveryGroupOnce) {
     EXPECT_TRUE(ob_lock_group(session(), ids[2], 0));
 
     EXPECT_TRUE(ob_link_project(session(), ids[0]));  // at design time only its own references
-    EXPECT_EQ(session()->linked_groups, 0u);
+    EXPECT_EQ(session()->linking->group_count, 0u);
     EXPECT_EQ(session()->group_table[ids[1]].link_mark, 0u);
     EXPECT_EQ(session()->run_mode, mode_design);
 
@@ -92,11 +92,11 @@ TEST_F(ClassLinks, OfABuildReachEveryGroupOnce) {
     OB_BUILD_LIBRARY separate{1, program.system.path()};
     shr_list_append(libraries, &separate);
     OB_BUILD_REQUEST request{.libraries = libraries};
-    session()->build_request = &request;
+    session()->linking->request = &request;
     ob_set_mode(session(), mode_build);
     for (int pass = 0; pass < 2; ++pass) {
         EXPECT_TRUE(ob_link_project(session(), ids[0]));
-        EXPECT_EQ(session()->linked_groups, 4u);
+        EXPECT_EQ(session()->linking->group_count, 4u);
         const ob_group_slot* slots = session()->group_table;
         for (std::uint16_t id : ids) {
             EXPECT_EQ(slots[id].link_mark, 1u);
@@ -116,7 +116,7 @@ TEST_F(ClassLinks, OfABuildReachEveryGroupOnce) {
     EXPECT_FALSE(ob_link_project(session(), ids[0]));
     session()->stop_requested = 0;
     EXPECT_FALSE(ob_link_project(session(), no_index));
-    session()->build_request = nullptr;
+    session()->linking->request = nullptr;
     shr_list_destroy(libraries);
 }
 

@@ -1,3 +1,4 @@
+#include "lifetimes.h"
 #include "testobjects.h"
 #include "win/sync.h"
 
@@ -40,12 +41,12 @@ TEST_F(Collection, EndsCyclesThatNothingLeadsTo) {
 }
 
 TEST_F(Collection, WaitsForItsTimeUnlessForced) {
-    session->gc_interval_ms = 100000;
-    session->gc_last_tick = GetTickCount();
+    session->lifetimes->collection_interval = 100000;
+    session->lifetimes->last_collection = GetTickCount();
     make_cycle(2);
     ob_run_garbage_collection(session, 0);
     EXPECT_EQ(session.objects(), 2u);
-    session->gc_last_tick -= 100001;
+    session->lifetimes->last_collection -= 100001;
     ob_run_garbage_collection(session, 0);
     EXPECT_EQ(session.objects(), 0u);
 }
@@ -116,7 +117,7 @@ TEST_F(Collection, MarksParents) {
 }
 
 TEST_F(Collection, LeavesNothingBehindWhenItRunsAlways) {
-    session->collect_always = 1;
+    session->lifetimes->collect_always = 1;
     {
         value_record walker{0, value_word::heap | value_flag::null, session.node};
         object_variable first(session, session.make());

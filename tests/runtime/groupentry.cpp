@@ -1,5 +1,6 @@
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "testgroup.h"
 #include "testlibrary.h"
 #include "testsession.h"
@@ -24,11 +25,11 @@ class GroupEntry : public testing::Test {
     ob_group* read(std::vector<std::byte> bytes, std::uint32_t* status) {
         // A block of its own shows reads past the end.
         bytes.shrink_to_fit();
-        session->entry_buffer = bytes.data();
-        session->entry_size = static_cast<std::uint32_t>(bytes.size());
-        session->entry_cursor = 0;
+        session->entry->buffer = bytes.data();
+        session->entry->size = static_cast<std::uint32_t>(bytes.size());
+        session->entry->cursor = 0;
         ob_group* group = ob_group_read(session, status, u"w_main.win", library.path(), 5);
-        session->entry_buffer = nullptr;
+        session->entry->buffer = nullptr;
         EXPECT_EQ(group != nullptr, *status == 0);
         return group;
     }

@@ -1,4 +1,5 @@
 #include "librarylist.h"
+#include "openentry.h"
 #include "testlibrary.h"
 #include "testsession.h"
 
@@ -22,11 +23,11 @@ TEST_F(LibraryEntry, OpensWhatIsThereAndSaysWhatIsNot) {
     EXPECT_EQ(ob_open_entry_for_read(session, u"other.win"), 6u);
     ob_close_entry(session);
     EXPECT_EQ(ob_open_entry_for_read(session, u"empty.win"), 0u);
-    EXPECT_EQ(session->entry_size, 0u);
+    EXPECT_EQ(session->entry->size, 0u);
     ob_close_entry(session);
     ASSERT_EQ(ob_open_entry_for_read(session, u"W_MAIN.WIN"), 0u);
-    EXPECT_EQ(session->entry_size, 17u);
-    EXPECT_EQ(std::memcmp(session->entry_buffer, "12345678 and more", 17), 0);
+    EXPECT_EQ(session->entry->size, 17u);
+    EXPECT_EQ(std::memcmp(session->entry->buffer, "12345678 and more", 17), 0);
     ob_close_entry(session);
     ob_close_lib(session);
 

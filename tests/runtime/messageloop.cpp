@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app.h"
+#include "requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"
 
@@ -11,7 +12,7 @@ class MessageLoop : public testing::Test {
   protected:
     MessageLoop() {
         FN_Init(session, session->heap, nullptr, 1);
-        session->owner_thread = GetCurrentThreadId();
+        session->thread->owner = GetCurrentThreadId();
     }
     ~MessageLoop() { FN_Uninit(session); }
 

@@ -1,4 +1,5 @@
 // Constructor and destructor events, as a machine-code application has them.
+#include "lifetimes.h"
 #include "testobjects.h"
 
 namespace {
@@ -40,8 +41,8 @@ class ObjectEvents : public testing::Test {
         EXPECT_EQ(session->rtinst_top, session->rtinst_stack);
         EXPECT_EQ(session->current_object, nullptr);
         EXPECT_EQ(session->nesting_depth, 0);
-        EXPECT_EQ(session->creation_depth, 0u);
-        EXPECT_EQ(session->creations, nullptr);
+        EXPECT_EQ(session->lifetimes->creation_depth, 0u);
+        EXPECT_EQ(session->lifetimes->creations, nullptr);
         EXPECT_EQ(session->current_group, caller_group);
         EXPECT_EQ(session.left_over(), 0u);
     }

@@ -2,6 +2,7 @@
 
 #include "classbuilder.h"
 #include "editing.h"
+#include "openentry.h"
 
 namespace {
 
@@ -139,11 +140,11 @@ TEST_F(Properties, AreReadFromAnyBytesWithoutHarm) {
     const std::vector<std::byte> entry = program.library.get(u"w_derived.prp");
     auto read = [&](std::vector<std::byte> bytes) {
         bytes.shrink_to_fit();  // so that reads past the end show
-        session()->entry_buffer = bytes.data();
-        session()->entry_size = static_cast<std::uint32_t>(bytes.size());
-        session()->entry_cursor = 0;
+        session()->entry->buffer = bytes.data();
+        session()->entry->size = static_cast<std::uint32_t>(bytes.size());
+        session()->entry->cursor = 0;
         ob_group_properties* properties = ob_read_group_properties(session(), derived);
-        session()->entry_buffer = nullptr;
+        session()->entry->buffer = nullptr;
         if (!properties) return false;
         for (const auto& each : properties->classes) each->properties.find(u"none");
         ob_free_group_property_list(properties);

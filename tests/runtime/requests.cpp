@@ -4,6 +4,7 @@
 
 #include "app.h"
 #include "context.h"
+#include "requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"
 
@@ -14,7 +15,7 @@ void crash() {
     *reinterpret_cast<volatile int*>(nowhere) = 1;
 }
 
-void bind_to_this_thread(COB_THIS* session) { session->owner_thread = GetCurrentThreadId(); }
+void bind_to_this_thread(COB_THIS* session) { session->thread->owner = GetCurrentThreadId(); }
 
 // Sends a synchronous request and waits for its reply.
 ob_status call(COB_THIS* from, COB_THIS* to, test_request::action run) {
@@ -130,7 +131,7 @@ TEST(RequestThreads, DeadSessionThreadDoesNotBlockTheShutdown) {
         ob_add_request(session, request.get());
         if (crash_before_shutdown) WaitForSingleObject(crashing, INFINITE);
         EXPECT_EQ(ob_deactivate_session(session, 0), status::ok);
-        EXPECT_EQ(session->owner_thread, no_thread);
+        EXPECT_EQ(session->thread->owner, no_thread);
         EXPECT_EQ(ob_add_request(session, request.get()), status::fail);
         CloseHandle(crashing);
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "librarylist.h"
+#include "openentry.h"
 #include "testlibrary.h"
 
 // Calls the writer with an entry open. No bytes when the entry was not stored.
@@ -19,12 +20,12 @@ std::vector<std::byte> written_section(COB_THIS* session, Write write) {
 // Calls the reader with the bytes as the open entry; gives what it gives.
 template <typename Read>
 auto read_section(COB_THIS* session, std::vector<std::byte> bytes, Read read) {
-    session->entry_buffer = bytes.data();
-    session->entry_cursor = 0;
-    session->entry_size = static_cast<std::uint32_t>(bytes.size());
+    session->entry->buffer = bytes.data();
+    session->entry->cursor = 0;
+    session->entry->size = static_cast<std::uint32_t>(bytes.size());
     auto result = read();
-    session->entry_buffer = nullptr;
-    session->entry_cursor = session->entry_size = 0;
+    session->entry->buffer = nullptr;
+    session->entry->cursor = session->entry->size = 0;
     return result;
 }
 

@@ -4,13 +4,14 @@
 #include <gtest/gtest.h>
 
 #include "app.h"
+#include "requestqueue.h"
 #include "testsession.h"
 #include "win/guard.h"
 
 TEST(Session, RunModesFollowTheRuns) {
     test_session session;
     EXPECT_EQ(ob_get_mode(session), mode_design);
-    EXPECT_EQ(session->owner_thread, no_thread);
+    EXPECT_EQ(session->thread->owner, no_thread);
     EXPECT_EQ(rt_get_current_this(), static_cast<COB_THIS*>(session));
 
     ob_set_runtime(session, 1);

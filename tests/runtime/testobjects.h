@@ -6,6 +6,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "convert.h"
+#include "lifetimes.h"
 #include "linker.h"
 #include "loader.h"
 #include "testvalues.h"
@@ -19,12 +20,12 @@ class object_session {
         session->runtime_flag = 1;
         session->development_env = 0;
         // Collections run when a test asks for one, however slow the machine is.
-        session->gc_interval_ms = UINT32_MAX;
+        session->lifetimes->collection_interval = UINT32_MAX;
         group = make_group(u"w_main.win", lock_kept);
         node = declare(group, u"node");
         before_ = live();
     }
-    ~object_session() { session->collect_always = 0; }
+    ~object_session() { session->lifetimes->collect_always = 0; }
 
     operator COB_THIS*() const { return session; }
     COB_THIS* operator->() const { return session.operator->(); }

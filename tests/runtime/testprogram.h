@@ -3,6 +3,7 @@
 
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "testlibrary.h"
 #include "testsession.h"
 
@@ -38,9 +39,9 @@ class program_writer {
     // Many objects at once.
     void put(const test_library& library, const std::vector<std::u16string>& entries) {
         ASSERT_EQ(ob_open_lib_for_write(session_, library.path()), 0u);
-        ASSERT_EQ(shr_lib_begin(session_->open_library), 0);
+        ASSERT_EQ(shr_lib_begin(session_->entry->library), 0);
         for (const std::u16string& entry : entries) store(make(entry.c_str(), class_window), entry.c_str());
-        ASSERT_EQ(shr_lib_commit(session_->open_library), 0);
+        ASSERT_EQ(shr_lib_commit(session_->entry->library), 0);
         ob_close_lib(session_);
     }
     void put(const test_library& library, const char16_t* entry, std::uint32_t count = 7) {

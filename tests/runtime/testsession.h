@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine.h"
+#include "runstate.h"
 #include "session.h"
 
 struct told_error {
@@ -35,7 +36,8 @@ class test_session {
     // The runtime error that was raised last, pending or reported already; forgets it, so that the session
     // goes on.
     told_error take_error() {
-        if (session_->pending_exception || session_->current_error) rt_report_unhandled_exception(session_);
+        if (session_->pending_exception || session_->run->current_error)
+            rt_report_unhandled_exception(session_);
         session_->stop_requested = session_->routine_failed = 0;
         told_error last = std::exchange(last_error_, {});
         return last.session == session_ ? last : told_error();

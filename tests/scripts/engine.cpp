@@ -1,6 +1,8 @@
 // What the interpreter leaves behind after long runs, and after a stop.
 #include <pthread.h>
 
+#include "lifetimes.h"
+#include "runstate.h"
 #include "script.h"
 
 namespace {
@@ -9,7 +11,7 @@ void churn(which_loop loop) {
     script_program program("churn.sru");
     script_run run(program, loop);
     ASSERT_TRUE(run);
-    run.session()->collect_always = 0;
+    run.session()->lifetimes->collect_always = 0;
     EXPECT_TRUE(run.call("run").starts_with("long "));
     std::size_t live = shr_heap_stats(run.session()->heap).live_blocks;
     EXPECT_TRUE(run.call("run").starts_with("long "));
@@ -36,9 +38,9 @@ TEST(StoppedRoutines, LeaveNoTryStatementsBehind) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
         run.call("stop_within");
-        EXPECT_EQ(run.session()->exception_stack, nullptr);
-        EXPECT_EQ(run.session()->gosub_stack, nullptr);
-        EXPECT_EQ(run.session()->caught_exception, nullptr);
+        EXPECT_EQ(run.session()->run->exception_stack, nullptr);
+        EXPECT_EQ(run.session()->run->gosub_stack, nullptr);
+        EXPECT_EQ(run.session()->run->caught_exception, nullptr);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "../folders.h"
 #include "../runtime/testvalues.h"
 #include "app.h"
+#include "lifetimes.h"
 #include "linker.h"
 #include "routineexec.h"
 #include "sources.h"
@@ -206,7 +207,7 @@ script_run::script_run(const script_program& program, which_loop loop)
     if (!session_) return;
     session_->host_error_hook = note_error;
     engine::options_of(session_).only_exact = loop == which_loop::exact;
-    session_->collect_always = loop == which_loop::exact && !program.has_many_objects_;
+    session_->lifetimes->collect_always = loop == which_loop::exact && !program.has_many_objects_;
 
     results_ = create(session_, "script_results");
     ob_insert_instance_ref(session_, results_, &results_);

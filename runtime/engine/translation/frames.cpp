@@ -4,6 +4,7 @@
 #include "../loop.h"
 #include "../results.h"
 #include "assign.h"
+#include "runstate.h"
 #include "steps.h"
 #include "variablesteps.h"
 
@@ -18,8 +19,8 @@ constexpr std::uint16_t is_waiting = 0x0040;
 
 // Whether there is nothing left of the routine but its frame and its result. Its variables are released.
 inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
-    const rt_exception_record* attempt = session->exception_stack;
-    const rt_gosub_record* last = session->gosub_stack;
+    const rt_exception_record* attempt = session->run->exception_stack;
+    const rt_gosub_record* last = session->run->gosub_stack;
     return at->caller_call && !(session->return_record->flags & expr_stack_slot::is_set) &&
            (!attempt || attempt->level != session->nesting_depth) &&
            (!last || last->level != session->nesting_depth);
@@ -147,8 +148,8 @@ void fill_in(COB_THIS* session, frame* at, const rt_translation& routine) {
     at->caller_place = static_cast<std::uint16_t>(program_counter(session));
     at->caller_class = session->running_class_handle;
     at->code = session->current_routine;
-    at->debugger_line = session->debug_last_line;
-    at->trace_line = session->trace_last_line;
+    at->debugger_line = session->run->debug_last_line;
+    at->trace_line = session->run->trace_last_line;
     for (std::uint32_t i = 0; i < at->variable_count; ++i) {
         at->variables[i].group_id = at->group_id;
         at->variables[i].flags =
@@ -276,7 +277,7 @@ void close_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     frame* caller = at->below;
     std::uint16_t place = at->caller_place;
-    if (session->gosub_stack) ob_pop_routine_gosubs(session);
+    if (session->run->gosub_stack) ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     ob_pop_routine(session);
     ob_unset_curr_rtinst_and_return(session);

@@ -3,6 +3,7 @@
 #include "../exceptions.h"
 #include "classes.h"
 #include "places.h"
+#include "runstate.h"
 #include "systemtypes.h"
 #include "transfersteps.h"
 
@@ -171,10 +172,10 @@ position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
         thrown->runtime_class->descends_from(system_type::runtimeerror::id) ||
         !thrown->holders.add(&session->pending_exception, true))
         return bail_out(session, ip, at);
-    session->last_thrown = session->pending_exception = thrown;
+    session->run->last_thrown = session->pending_exception = thrown;
     const rt_translation& code = *translation_of(at);
-    session->last_throw = {code.group->id, code.class_id, code.routine_index,
-                           line_of(*code.code, ip->pc * sizeof(std::uint16_t))};
+    session->run->last_throw = {code.group->id, code.class_id, code.routine_index,
+                                line_of(*code.code, ip->pc * sizeof(std::uint16_t))};
     --thrown->on_stack.operands;
     return unwind(session, ip + 1, at);
 }

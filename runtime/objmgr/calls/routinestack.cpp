@@ -4,6 +4,7 @@
 #include "engine.h"
 #include "loader.h"
 #include "objects/objectparts.h"
+#include "runstate.h"
 #include "shr/decimal.h"
 #include "variables.h"
 
@@ -132,8 +133,8 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
     if (pushed->code)
         pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
-    pushed->debugger_line = session->debug_last_line;
-    pushed->trace_line = session->trace_last_line;
+    pushed->debugger_line = session->run->debug_last_line;
+    pushed->trace_line = session->run->trace_last_line;
     copy_variables(pushed, arguments, variables);
     session->expr_stack_top = pushed->operands();
     session->call_stack_list = session->current_routine_instance = pushed;

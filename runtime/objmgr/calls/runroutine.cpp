@@ -8,6 +8,7 @@
 #include "engine.h"
 #include "linker.h"
 #include "objects/objectparts.h"
+#include "runstate.h"
 #include "types/routineplace.h"
 #include "win/stack.h"
 
@@ -26,10 +27,10 @@ bool has_native_room(COB_THIS* session) {
     std::size_t room = win::stack_room();
     if (room >= reserve) [[likely]]
         return true;
-    if (session->reports_full_stack) return room >= reserve / 2;
-    session->reports_full_stack = 1;
+    if (session->run->reports_full_stack) return room >= reserve / 2;
+    session->run->reports_full_stack = 1;
     rt_error(session, out_of_memory);
-    session->reports_full_stack = 0;
+    session->run->reports_full_stack = 0;
     return false;
 }
 
@@ -106,14 +107,14 @@ class application_event {
         const char16_t* name = plain_name(routine.group, routine.prototype());
         is_close_ = session->close_event_ran && same_name(name, u"close");
         if (is_close_) {
-            ++session->in_close_event;
+            ++session->run->in_close_event;
             session->stop_requested = 0;
         } else if (session->debugger && same_name(name, u"destroy")) {
             rt_stop_stepping(session);
         }
     }
     ~application_event() {
-        if (is_close_ && --session_->in_close_event == 0) session_->stop_requested = 1;
+        if (is_close_ && --session_->run->in_close_event == 0) session_->stop_requested = 1;
     }
     application_event(const application_event&) = delete;
     application_event& operator=(const application_event&) = delete;

@@ -4,6 +4,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "names.h"
+#include "openentry.h"
 #include "shr/library.h"
 
 using namespace objmgr;
@@ -103,9 +104,9 @@ void objmgr::keep_place_of_entry(COB_THIS* session, const ob_group* from, ob_gro
 ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* library, const char16_t* entry) {
     shr::trace_scope trace(session->trace, trace_io, "ob_delete_lib_entry_with_source");
     if (ob_open_lib_for_write(session, library)) return 0;
-    bool deleted = shr_lib_begin(session->open_library) == SHR_LIB_OK &&
+    bool deleted = shr_lib_begin(session->entry->library) == SHR_LIB_OK &&
                    delete_with_companions(session, entry) &&
-                   shr_lib_commit(session->open_library) == SHR_LIB_OK;
+                   shr_lib_commit(session->entry->library) == SHR_LIB_OK;
     ob_close_lib(session);
     return deleted;
 }

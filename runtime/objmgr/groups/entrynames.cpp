@@ -3,6 +3,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "shr/library.h"
 #include "systemtypes.h"
 
@@ -129,9 +130,9 @@ ob_flag ob_enum_lib_entries(COB_THIS* session, const char16_t* library, shr_list
                             const char16_t* pattern) {
     objmgr::library_aside aside(session);
     if (ob_open_lib_for_read(session, library)) return 0;
-    shr_list* outer = std::exchange(session->current_entry_list, list);
-    shr_lib_enum_entries(session->open_library, pattern, callback, session);
-    session->current_entry_list = outer;
+    shr_list* outer = std::exchange(session->entry->names, list);
+    shr_lib_enum_entries(session->entry->library, pattern, callback, session);
+    session->entry->names = outer;
     ob_close_lib(session);
     return 1;
 }
@@ -139,7 +140,7 @@ ob_flag ob_enum_lib_entries(COB_THIS* session, const char16_t* library, shr_list
 void ob_get_group_in_list(const shr_lib_entry* entry, void* context) {
     auto* session = static_cast<COB_THIS*>(context);
     char16_t* name = shr_heap_strdup(session->heap, entry->name, session->record_subpool);
-    if (name) shr_list_append(session->current_entry_list, name);
+    if (name) shr_list_append(session->entry->names, name);
 }
 
 shr_list* ob_get_object_entries_of_lib(COB_THIS* session, const char16_t* library, bool applications,

@@ -6,6 +6,7 @@
 #include "groups.h"
 #include "loader.h"
 #include "names.h"
+#include "openentry.h"
 #include "properties.h"
 #include "shr/text.h"
 
@@ -40,16 +41,16 @@ class group_copy {
     bool write(Write write) {
         image_.clear();
         objmgr::library_aside aside(session_);
-        session_->written_image = &image_;
+        session_->entry->image = &image_;
         bool written = write();
-        session_->written_image = nullptr;
+        session_->entry->image = nullptr;
         return written;
     }
     template <typename Read>
     auto read(Read read) {
         objmgr::library_aside aside(session_);
-        session_->entry_buffer = image_.data();
-        session_->entry_size = static_cast<std::uint32_t>(image_.size());
+        session_->entry->buffer = image_.data();
+        session_->entry->size = static_cast<std::uint32_t>(image_.size());
         return read();
     }
 

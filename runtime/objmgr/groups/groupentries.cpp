@@ -9,6 +9,7 @@
 #include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
+#include "openentry.h"
 #include "properties.h"
 #include "shr/library.h"
 
@@ -27,7 +28,7 @@ entry_content read_entry(COB_THIS* session, const std::u16string& library, const
     entry_content content;
     if (library.empty() || entry.empty() || ob_open_lib_for_read(session, library.c_str())) return content;
     if (ob_open_entry_for_read(session, entry.c_str()) == 0) {
-        content.bytes.assign(session->entry_buffer, session->entry_buffer + session->entry_size);
+        content.bytes.assign(session->entry->buffer, session->entry->buffer + session->entry->size);
         content.is_there = true;
         ob_close_entry(session);
     }
@@ -71,13 +72,14 @@ class group_saving {
         }
         std::uint32_t unsaved = group_->unsaved;
         std::uint32_t failure = group_not_opened;
-        if (shr_lib_begin(session_->open_library) == SHR_LIB_OK) {
+        if (shr_lib_begin(session_->entry->library) == SHR_LIB_OK) {
             failure = write_compiled(session_, group_, entry_.c_str());
             if (!failure && with_source) failure = write_source(comment);
             if (!failure) failure = write_resources();
             if (!failure) failure = write_properties(properties);
             if (!failure && displaced) delete_with_companions(session_, displaced);
-            if (!failure && shr_lib_commit(session_->open_library) != SHR_LIB_OK) failure = group_short_write;
+            if (!failure && shr_lib_commit(session_->entry->library) != SHR_LIB_OK)
+                failure = group_short_write;
         }
         ob_close_lib(session_);
         if (failure) group_->unsaved = unsaved;
@@ -115,7 +117,7 @@ class group_saving {
     // Those that are in their place already are newer.
     std::uint32_t write_resources() {
         if (others_.resources.empty() || !resources_.is_there ||
-            !shr_lib_entry_missing(session_->open_library, others_.resources.c_str()))
+            !shr_lib_entry_missing(session_->entry->library, others_.resources.c_str()))
             return 0;
         return write_entry(others_.resources, nullptr, resources_);
     }

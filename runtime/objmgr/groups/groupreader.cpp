@@ -3,6 +3,7 @@
 #include "groupformat.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "shr/library.h"
 #include "tables/create.h"
 #include "tables/section.h"
@@ -86,7 +87,7 @@ bool read_sections(COB_THIS* session, ob_group* group) {
     group->pool = ob_const_read(session, 200, subpool, true);
     return group->pool &&
            ob_looksym_read(session, &group->shared_variables, subpool, looksym_use::variables) == 0 &&
-           ob_typedef_read(session, 10, group, subpool) && (session->entry_stays || check_group(group));
+           ob_typedef_read(session, 10, group, subpool) && (session->entry->stays || check_group(group));
 }
 
 bool read_global_sections(COB_THIS* session, ob_group* group) {
@@ -148,14 +149,14 @@ void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entr
                 Reader reader) {
     std::size_t size;
     if (const void* bytes = shr_lib_registered_entry(library, entry, &size)) {
-        session->entry_buffer = static_cast<std::byte*>(const_cast<void*>(bytes));
-        session->entry_size = static_cast<std::uint32_t>(size);
-        session->entry_cursor = 0;
-        session->entry_stays = 1;
+        session->entry->buffer = static_cast<std::byte*>(const_cast<void*>(bytes));
+        session->entry->size = static_cast<std::uint32_t>(size);
+        session->entry->cursor = 0;
+        session->entry->stays = 1;
         *status = group_ok;
         reader();
-        session->entry_buffer = nullptr;
-        session->entry_stays = 0;
+        session->entry->buffer = nullptr;
+        session->entry->stays = 0;
         return;
     }
     *status = ob_open_lib_for_read(session, library);

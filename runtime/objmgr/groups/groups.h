@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "group.h"
+#include "openentry.h"
 
 enum group_trace_category : std::uint32_t {
     trace_memory = 3,
@@ -22,27 +23,16 @@ namespace objmgr {
 // also loaded in the middle of writing one.
 class library_aside {
   public:
-    explicit library_aside(COB_THIS* session) : session_(session) { exchange(); }
-    ~library_aside() { exchange(); }
+    explicit library_aside(COB_THIS* session)
+        : session_(session), outer_(std::exchange(session->entry, &entry_)) {}
+    ~library_aside() { session_->entry = outer_; }
     library_aside(const library_aside&) = delete;
     library_aside& operator=(const library_aside&) = delete;
 
   private:
-    void exchange() {
-        std::swap(session_->open_library, library_);
-        std::swap(session_->entry_buffer, buffer_);
-        std::swap(session_->second_entry_buffer, second_buffer_);
-        std::swap(session_->entry_cursor, cursor_);
-        std::swap(session_->entry_size, size_);
-        std::swap(session_->entry_refused, refused_);
-        std::swap(session_->entry_stays, stays_);
-    }
-
     COB_THIS* session_;
-    shr_lib* library_ = nullptr;
-    std::byte* buffer_ = nullptr;
-    std::byte* second_buffer_ = nullptr;
-    std::uint32_t cursor_ = 0, size_ = 0, refused_ = 0, stays_ = 0;
+    ob_open_entry entry_{};
+    ob_open_entry* outer_;
 };
 
 // Drops one holder; the last one takes the group with it.

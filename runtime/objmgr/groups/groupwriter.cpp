@@ -1,6 +1,7 @@
 // Writing a group to the entry that is open for it. The session's values of the shared variables become their
 // initial values.
 #include "groupformat.h"
+#include "openentry.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"
 
@@ -50,7 +51,7 @@ std::uint32_t ob_group_write(COB_THIS* session, ob_group* group) {
     if (session->run_mode != mode_build) forget_resolved_references(session, group);
     std::uint32_t status = write_group(session, group);
     if (status) {
-        session->entry_refused = 1;
+        session->entry->is_refused = 1;
         return status;
     }
     group->unsaved = 0;

@@ -8,6 +8,7 @@
 
 #include "librarylist.h"
 #include "loader.h"
+#include "openentry.h"
 #include "shr/library.h"
 
 namespace {
@@ -20,26 +21,26 @@ std::uint32_t open_library(COB_THIS* session, const char16_t* library, shr_lib_m
     std::shared_ptr<shr_kept_library> kept;
     if (mode == SHR_LIB_READ && session->group_loader && ob_get_mode(session) == mode_run)
         kept = session->group_loader->keep_library(library);
-    session->open_library =
+    session->entry->library =
         kept ? shr_lib_open_kept(std::move(kept)) : shr_lib_open(session->heap, library, mode);
-    if (session->open_library) return 0;
+    if (session->entry->library) return 0;
     trace_line(session, 0, "Failure opening library %s\n", library);
     return 1;
 }
 
 void clear_entry(COB_THIS* session) {
-    session->entry_buffer = nullptr;
-    session->second_entry_buffer = nullptr;
-    session->entry_cursor = 0;
-    session->entry_size = 0;
-    session->entry_refused = 0;
+    session->entry->buffer = nullptr;
+    session->entry->second_buffer = nullptr;
+    session->entry->cursor = 0;
+    session->entry->size = 0;
+    session->entry->is_refused = 0;
 }
 
 std::uint32_t open_for_read(COB_THIS* session, const char16_t* entry) {
     trace_line(session, io_category, "Entry: %s\n", entry);
     clear_entry(session);
-    if (!session->open_library) return 1;
-    std::int32_t result = shr_lib_entry_open(session->open_library, entry, SHR_LIB_READ, nullptr);
+    if (!session->entry->library) return 1;
+    std::int32_t result = shr_lib_entry_open(session->entry->library, entry, SHR_LIB_READ, nullptr);
     if (result == SHR_LIB_OK) return 0;
     if (result == SHR_LIB_NO_ENTRY) return 6;
     trace_line(session, io_category, "Failure opening library entry for read\n");
@@ -60,20 +61,20 @@ std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library) 
 
 void ob_close_lib(COB_THIS* session) {
     shr::trace_scope trace(session->trace, io_category, "ob_close_lib");
-    shr_lib_close(session->open_library);
-    session->open_library = nullptr;
+    shr_lib_close(session->entry->library);
+    session->entry->library = nullptr;
 }
 
 std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry) {
     shr::trace_scope trace(session->trace, io_category, "ob_open_entry_for_read");
     if (std::uint32_t failure = open_for_read(session, entry)) return failure;
     shr_lib_entry_data data{};
-    if (shr_lib_entry_info(session->open_library, entry, &data) == SHR_LIB_OK) {
+    if (shr_lib_entry_info(session->entry->library, entry, &data) == SHR_LIB_OK) {
         shr::heap_owner buffer(session->heap, static_cast<std::byte*>(shr_heap_alloc(
                                                   session->heap, data.length, session->record_subpool)));
-        if (buffer && shr_lib_entry_read(session->open_library, buffer.get(), data.length) == data.length) {
-            session->entry_buffer = buffer.release();
-            session->entry_size = data.length;
+        if (buffer && shr_lib_entry_read(session->entry->library, buffer.get(), data.length) == data.length) {
+            session->entry->buffer = buffer.release();
+            session->entry->size = data.length;
             return 0;
         }
     }
@@ -84,7 +85,7 @@ std::uint32_t ob_open_entry_for_read(COB_THIS* session, const char16_t* entry) {
 std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* entry, void* header) {
     shr::trace_scope trace(session->trace, io_category, "ob_open_entry_header_for_read");
     if (std::uint32_t failure = open_for_read(session, entry)) return failure;
-    if (shr_lib_entry_read(session->open_library, header, entry_header_size) == entry_header_size) return 0;
+    if (shr_lib_entry_read(session->entry->library, header, entry_header_size) == entry_header_size) return 0;
     trace_line(session, io_category, "Failure on pre-read of opened library entry\n");
     return 1;
 }
@@ -92,8 +93,8 @@ std::uint32_t ob_open_entry_header_for_read(COB_THIS* session, const char16_t* e
 std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, const char16_t* comment) {
     shr::trace_scope trace(session->trace, io_category, "ob_open_entry_for_write");
     clear_entry(session);
-    if (session->open_library &&
-        shr_lib_entry_open(session->open_library, entry, SHR_LIB_READ_WRITE, comment) == SHR_LIB_OK)
+    if (session->entry->library &&
+        shr_lib_entry_open(session->entry->library, entry, SHR_LIB_READ_WRITE, comment) == SHR_LIB_OK)
         return 0;
     trace_line(session, 0, "Failure opening library entry for write\n");
     return 1;
@@ -102,10 +103,10 @@ std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, 
 std::uint32_t ob_close_entry(COB_THIS* session) {
     shr::trace_scope trace(session->trace, io_category, "ob_close_entry");
     // An entry that is left open is dropped with the library, or when the next one is opened.
-    bool stored = !session->entry_refused &&
-                  (!session->open_library || shr_lib_entry_close(session->open_library) == SHR_LIB_OK);
+    bool stored = !session->entry->is_refused &&
+                  (!session->entry->library || shr_lib_entry_close(session->entry->library) == SHR_LIB_OK);
     if (!stored) trace_line(session, 0, "Failure writing library entry\n");
-    std::byte* buffer = session->entry_buffer ? session->entry_buffer : session->second_entry_buffer;
+    std::byte* buffer = session->entry->buffer ? session->entry->buffer : session->entry->second_buffer;
     if (buffer) shr_heap_free(session->heap, buffer);
     clear_entry(session);
     return stored ? 0 : 3;
@@ -114,7 +115,7 @@ std::uint32_t ob_close_entry(COB_THIS* session) {
 ob_flag ob_lib_entry_delete(COB_THIS* session, const char16_t* entry) {
     shr::trace_scope trace(session->trace, io_category, "ob_lib_entry_delete");
     trace_line(session, io_category, "Entry: %s\n", entry);
-    if (shr_lib_entry_delete(session->open_library, entry) == SHR_LIB_OK) return 1;
+    if (shr_lib_entry_delete(session->entry->library, entry) == SHR_LIB_OK) return 1;
     trace_line(session, io_category, "Failure deleting library entry %s\n", entry);
     return 0;
 }
@@ -124,7 +125,7 @@ void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool
     trace_line(session, io_category, "Record length = %ld\n", length);
     shr::heap_owner block(session->heap,
                           static_cast<std::byte*>(shr_heap_alloc(session->heap, length, subpool)));
-    if (block && shr_lib_entry_read(session->open_library, block.get(), length) == length)
+    if (block && shr_lib_entry_read(session->entry->library, block.get(), length) == length)
         return block.release();
     trace_line(session, 0, "Failure reading library entry\n");
     return nullptr;
@@ -132,7 +133,7 @@ void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool
 
 std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint32_t length) {
     shr::trace_scope trace(session->trace, io_category, "ob_read_entry_into_buff");
-    std::uint32_t read = shr_lib_entry_read(session->open_library, buffer, length);
+    std::uint32_t read = shr_lib_entry_read(session->entry->library, buffer, length);
     trace_line(session, io_category, "Bytes read = %ld\n", read);
     return read;
 }
@@ -140,13 +141,14 @@ std::uint32_t ob_read_entry_into_buff(COB_THIS* session, void* buffer, std::uint
 std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length) {
     shr::trace_scope trace(session->trace, io_category, "ob_write");
     trace_line(session, io_category, "Record length = %ld\n", length);
-    if (std::vector<std::byte>* image = session->written_image) {
+    if (std::vector<std::byte>* image = session->entry->image) {
         auto* start = static_cast<const std::byte*>(data);
         image->insert(image->end(), start, start + length);
         return 0;
     }
-    if (session->open_library && shr_lib_entry_write(session->open_library, data, length) == length) return 0;
-    session->entry_refused = 1;
+    if (session->entry->library && shr_lib_entry_write(session->entry->library, data, length) == length)
+        return 0;
+    session->entry->is_refused = 1;
     trace_line(session, 0, "Failure writing library entry\n");
     return 3;
 }

@@ -26,13 +26,13 @@ constexpr std::uint32_t text_unresolved_class = 25903, text_unresolved_function 
 class linking_scope {
   public:
     explicit linking_scope(COB_THIS* session) : mode(session->run_mode), session_(session) {
-        session->linking = 1;
-        session->full_link = mode == mode_build;
+        session->linking->is_active = 1;
+        session->linking->is_full = mode == mode_build;
         if (mode == mode_design) ob_set_mode(session, mode_started_from_design);
     }
     ~linking_scope() {
         ob_set_mode(session_, mode);
-        session_->linking = session_->full_link = 0;
+        session_->linking->is_active = session_->linking->is_full = 0;
     }
     linking_scope(const linking_scope&) = delete;
 
@@ -105,10 +105,11 @@ std::u16string message_text(COB_THIS* session, std::uint32_t message) {
 
 void list_error(COB_THIS* session, std::u16string text) {
     trace_line(session, 0, "%s\n", text.c_str());
-    if (!session->link_errors) session->link_errors = shr_list_create(session->heap, session->list_subpool);
+    if (!session->linking->errors)
+        session->linking->errors = shr_list_create(session->heap, session->list_subpool);
     char16_t* copy = shr_heap_strdup(session->heap, text.c_str(), session->list_subpool);
-    if (copy && session->link_errors) shr_list_append(session->link_errors, copy);
-    session->link_error = 1;
+    if (copy && session->linking->errors) shr_list_append(session->linking->errors, copy);
+    session->linking->has_failed = 1;
 }
 
 }  // namespace
@@ -129,7 +130,7 @@ ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id) {
 void ob_clear_link_marks(COB_THIS* session) {
     objmgr::session_lock lock(session);
     for (std::uint32_t id = 0; id < session->group_table_size; ++id) session->group_table[id].link_mark = 0;
-    session->linked_groups = 0;
+    session->linking->group_count = 0;
     if (!session->group_loader) return;
     session->group_loader->change_alone([&] {
         for (std::uint32_t id = typedef_group_id + 1; id < session->group_table_size; ++id) {
@@ -147,7 +148,7 @@ std::uint32_t ob_link_group(COB_THIS* session, ob_group* group) {
     const std::uint16_t id = group->id;
     if (slot_of(session, id).link_mark) return 1;
     slot_of(session, id).link_mark = 1;
-    ++session->linked_groups;
+    ++session->linking->group_count;
     slot_of(session, id).library_flag = ob_is_separate_library(session, ob_get_group_lib(session, id));
     std::uint32_t status = visit_references(copy_symbols(session, group), [&](ob_glbsym_entry& symbol) {
         return ob_link_reference(session, group, &symbol);
@@ -184,7 +185,7 @@ std::uint32_t ob_link_reference(COB_THIS* session, ob_group* group, ob_glbsym_en
 }
 
 ob_flag ob_is_separate_library(COB_THIS* session, const char16_t* library) {
-    shr_list* libraries = session->build_request ? session->build_request->libraries : nullptr;
+    shr_list* libraries = session->linking->request ? session->linking->request->libraries : nullptr;
     if (!libraries || !library) return 0;
     struct {
         const char16_t* path;
@@ -223,13 +224,14 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
     if (session->stop_requested) return 0;
     va_list arguments;
     va_start(arguments, group);
-    if (session->runtime_flag && !session->linking) {
+    if (session->runtime_flag && !session->linking->is_active) {
         bool is_old = session->last_status == group_too_old || session->last_status == group_development_only;
         rt_formatted_error(session, is_old ? 20511 : 20507, va_arg(arguments, const char16_t*));
         va_end(arguments);
         return 0;
     }
-    if (session->run_mode != mode_report && session->run_mode != mode_symbols && !session->linking) {
+    if (session->run_mode != mode_report && session->run_mode != mode_symbols &&
+        !session->linking->is_active) {
         constexpr std::size_t longest_text = 1000;
         std::u16string text = shr::format_list(message_text(session, message).c_str(), arguments);
         text.resize(std::min(text.size(), longest_text));

@@ -8,6 +8,7 @@
 #include "calls.h"
 #include "classes.h"
 #include "groups/groups.h"
+#include "lifetimes.h"
 #include "linker.h"
 #include "loader.h"
 #include "objectparts.h"
@@ -71,7 +72,8 @@ void mark_working_groups(COB_THIS* session) {
     };
     for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
         mark(each->group_id);
-    for (const ob_creation* each = session->creations; each; each = each->outer) mark(each->caller_group_id);
+    for (const ob_creation* each = session->lifetimes->creations; each; each = each->outer)
+        mark(each->caller_group_id);
     if (session->current_group) mark(session->current_group->id);
     if (session->system_typedef_group) mark(session->system_typedef_group->id);
     if (!session->groups_in_use) return;
@@ -139,10 +141,12 @@ void trace_run(COB_THIS* session, std::uint32_t phase) {
 
 std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
     if (!session->runtime_flag || session->gc_running) return 0;
-    if (!forced && session->gc_interval_ms >= GetTickCount() - session->gc_last_tick) return 0;
+    if (!forced &&
+        session->lifetimes->collection_interval >= GetTickCount() - session->lifetimes->last_collection)
+        return 0;
     session->gc_running = 1;
     trace_run(session, 1);
-    if (session->collect_always) check_stack_counts(session);
+    if (session->lifetimes->collect_always) check_stack_counts(session);
     {
         shr::trace_scope trace(session->trace, trace_release, "ob_run_garbage_collection");
         for_each_group(session,
@@ -154,7 +158,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     }
     trace_run(session, 2);
     session->gc_running = 0;
-    session->gc_last_tick = GetTickCount();
+    session->lifetimes->last_collection = GetTickCount();
     return 0;
 }
 

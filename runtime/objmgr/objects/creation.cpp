@@ -9,6 +9,7 @@
 #include "engine.h"
 #include "fields.h"
 #include "instancelist.h"
+#include "lifetimes.h"
 #include "linker.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
@@ -33,10 +34,10 @@ void trace_creation_phase(COB_THIS* session, std::uint32_t phase, OB_OBJECT_LOCA
 // A menu whose group is locked can't be made on the way to another object, when the outermost creation was
 // told to look.
 bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
-    std::uint32_t check = std::exchange(session->locked_menu_check, 0);
-    if (session->creation_depth == 0) session->menus_are_locked = check;
-    return session->creation_depth == 0 || !session->menus_are_locked || !runtime_class->is_menu ||
-           !ob_is_group_locked(session, runtime_class->group->id);
+    std::uint32_t check = std::exchange(session->lifetimes->checks_locked_menus, 0);
+    if (session->lifetimes->creation_depth == 0) session->lifetimes->menus_are_locked = check;
+    return session->lifetimes->creation_depth == 0 || !session->lifetimes->menus_are_locked ||
+           !runtime_class->is_menu || !ob_is_group_locked(session, runtime_class->group->id);
 }
 
 // A class without fields has no image either; the time says that somebody looked.
@@ -193,9 +194,9 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
 }
 
 bool OB_OBJECT_LOCAL::initialise() {
-    const ob_creation* outermost = session->creations;
+    const ob_creation* outermost = session->lifetimes->creations;
     bool circular = false;
-    for (const ob_creation* each = session->creations; each; each = each->outer) {
+    for (const ob_creation* each = session->lifetimes->creations; each; each = each->outer) {
         circular |= each->object->runtime_class == runtime_class;
         outermost = each;
     }
@@ -240,10 +241,10 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     OB_OBJECT_LOCAL* made = allocate(session, runtime_class, runtime_class->field_count, parent);
     if (!made) return status::fail;
 
-    ++session->creation_depth;
+    ++session->lifetimes->creation_depth;
     ++made->on_stack.frames;
     trace_creation_phase(session, 1, made);
-    if (session->collect_always) ob_run_garbage_collection(session, 1);
+    if (session->lifetimes->collect_always) ob_run_garbage_collection(session, 1);
     const OB_OBJECT* earlier = session->pending_exception;
     ob_status result = made->initialise() ? status::ok : status::fail;
     // When the constructor of a field throws, it is as if its own had.
@@ -252,7 +253,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     else
         result = made->construct();
     trace_creation_phase(session, 2, made);
-    --session->creation_depth;
+    --session->lifetimes->creation_depth;
     --made->on_stack.frames;
     if (made->phase == life::ended) {
         // Its constructor destroyed it.
@@ -268,7 +269,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 }
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->collect_always || runtime_class->is_menu ||
+    if (session->lifetimes->collect_always || runtime_class->is_menu ||
         runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class) ||
         objmgr::runs_event(session, runtime_class, 0))
         return false;

@@ -11,6 +11,7 @@
 #include "controldata.h"
 #include "engine.h"
 #include "instancelist.h"
+#include "lifetimes.h"
 #include "linker.h"
 #include "objectparts.h"
 #include "rtdata.h"
@@ -39,8 +40,8 @@ constexpr std::uint32_t trace_destruction = 0x40;
 class immediate_endings {
   public:
     explicit immediate_endings(COB_THIS* session)
-        : session_(session), outer_(std::exchange(session->ending_objects, nullptr)) {}
-    ~immediate_endings() { session_->ending_objects = outer_; }
+        : session_(session), outer_(std::exchange(session->lifetimes->ending_objects, nullptr)) {}
+    ~immediate_endings() { session_->lifetimes->ending_objects = outer_; }
     immediate_endings(const immediate_endings&) = delete;
     immediate_endings& operator=(const immediate_endings&) = delete;
 
@@ -108,10 +109,10 @@ void release_field(COB_THIS* session, value_record& field) {
 // Goes on with the object's fields until one of them has let objects go.
 ob_ending_objects release_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     ob_ending_objects ended;
-    ob_ending_objects* outer = std::exchange(session->ending_objects, &ended);
+    ob_ending_objects* outer = std::exchange(session->lifetimes->ending_objects, &ended);
     while (!ended.first && object->released_fields < object->field_count)
         release_field(session, object->fields[object->released_fields++]);
-    session->ending_objects = outer;
+    session->lifetimes->ending_objects = outer;
     return ended;
 }
 
@@ -131,9 +132,10 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     auto leads_on = [](const value_record& field) {
         return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
     };
-    return object->is_unused() && !object->parent && session->call_stack_list && !session->creation_depth &&
-           !session->gc_running && !session->shared_operands && !session->trace_file &&
-           !trace_active(session) && !objmgr::runs_event(session, object->runtime_class, 1) &&
+    return object->is_unused() && !object->parent && session->call_stack_list &&
+           !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
+           !session->trace_file && !trace_active(session) &&
+           !objmgr::runs_event(session, object->runtime_class, 1) &&
            std::none_of(object->fields, object->fields + object->field_count, leads_on);
 }
 
@@ -153,8 +155,8 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
         discard();
         return status::ok;
     }
-    if (owner->ending_objects && argument && force) {
-        owner->ending_objects->add(this);
+    if (owner->lifetimes->ending_objects && argument && force) {
+        owner->lifetimes->ending_objects->add(this);
         return status::ok;
     }
     objmgr::nesting_scope nesting(owner);

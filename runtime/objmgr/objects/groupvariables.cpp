@@ -6,6 +6,7 @@
 #include "arrays.h"
 #include "classes.h"
 #include "groups/groups.h"
+#include "lifetimes.h"
 #include "loader.h"
 #include "objectparts.h"
 #include "rtdata.h"
@@ -20,10 +21,10 @@ class initialisation_scope {
         : session_(session),
           runtime_flag_(std::exchange(session->runtime_flag, 0)),
           routine_(std::exchange(session->current_routine_instance, nullptr)) {
-        ++session_->initialising_variables;
+        ++session_->lifetimes->initialising_variables;
     }
     ~initialisation_scope() {
-        --session_->initialising_variables;
+        --session_->lifetimes->initialising_variables;
         session_->runtime_flag = runtime_flag_;
         session_->current_routine_instance = routine_;
     }
@@ -95,7 +96,7 @@ void ob_init_group_objects(COB_THIS* session, ob_group* group) {
 void ob_init_group_vars(COB_THIS* session, ob_group* group) {
     std::uint32_t mode = session->run_mode;
     if (mode == mode_import || mode == mode_build || mode == mode_symbols) return;
-    if (session->runtime_flag != 1 && !session->initialising_variables) return;
+    if (session->runtime_flag != 1 && !session->lifetimes->initialising_variables) return;
     ob_looksym* table = variables_of(session, group);
     if (!table) return;
     initialisation_scope scope(session);

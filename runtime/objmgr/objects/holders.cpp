@@ -1,7 +1,9 @@
 // The places that name an object, and what happens when one of them goes.
 #include "calls.h"
 #include "engine.h"
+#include "lifetimes.h"
 #include "objectparts.h"
+#include "runstate.h"
 
 namespace {
 
@@ -210,9 +212,9 @@ void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder) {
 
 std::uint32_t ob_collect_released_instance(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace_instances, "ob_collect_released_instance");
-    OB_OBJECT* object = session->released_instance;
+    OB_OBJECT* object = session->lifetimes->released_instance;
     if (!object || object->holder_count() || ob_is_instance_held(session, object)) return 1;
-    session->released_instance = nullptr;
+    session->lifetimes->released_instance = nullptr;
     trace_line(session, trace_release, "Collecting instance after removal of last reference: %#08lX\n",
                trace_address(object));
     return static_cast<std::uint32_t>(object->destroy(1, 1));
@@ -221,5 +223,5 @@ std::uint32_t ob_collect_released_instance(COB_THIS* session) {
 // Operands, results and current objects are counted, so this looks at no stack.
 ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object) {
     return (object->on_stack.operands | object->on_stack.frames) || object == session->pending_exception ||
-           object == session->caught_exception;
+           object == session->run->caught_exception;
 }

@@ -3,8 +3,10 @@
 #include "assign.h"
 #include "calls.h"
 #include "collection.h"
+#include "lifetimes.h"
 #include "loader.h"
 #include "objectparts.h"
+#include "runstate.h"
 
 namespace {
 
@@ -39,15 +41,15 @@ ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
     trace_line(session, trace_marking, "New used object is: %#08lX of class %s\n", trace_address(this),
                runtime_class->class_name);
     used = 1;
-    next_marked = session->marked_objects;
-    session->marked_objects = this;
-    if (session->marking) return status::ok;
-    session->marking = 1;
-    while (OB_OBJECT_WITH_FIELDS* object = session->marked_objects) {
-        session->marked_objects = object->next_marked;
+    next_marked = session->lifetimes->marked_objects;
+    session->lifetimes->marked_objects = this;
+    if (session->lifetimes->is_marking) return status::ok;
+    session->lifetimes->is_marking = 1;
+    while (OB_OBJECT_WITH_FIELDS* object = session->lifetimes->marked_objects) {
+        session->lifetimes->marked_objects = object->next_marked;
         mark_references(session, object);
     }
-    session->marking = 0;
+    session->lifetimes->is_marking = 0;
     return status::ok;
 }
 
@@ -87,7 +89,7 @@ void ob_mark_object_references_in_stacks(COB_THIS* session) {
     if (session->expr_stack_base) ob_mark_value_references(session, &objmgr::result_register(session)->value);
     if (session->last_return_record) ob_mark_value_references(session, &session->last_return_record->value);
     mark_object(session->pending_exception);
-    mark_object(session->caught_exception);
+    mark_object(session->run->caught_exception);
 }
 
 void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group) {

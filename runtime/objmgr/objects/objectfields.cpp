@@ -2,6 +2,7 @@
 #include "arrays.h"
 #include "assign.h"
 #include "classes.h"
+#include "lifetimes.h"
 #include "objectparts.h"
 
 namespace {
@@ -123,7 +124,7 @@ value_record* ob_set_obinst_field(COB_THIS* session, OB_OBJECT* object, std::uin
 ob_array* ob_get_array_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                              std::uint32_t* count) {
     auto* array = read(session, object, field).pointer<ob_array>();
-    session->last_array = array;
+    session->lifetimes->last_array = array;
     *count = array ? ot_array_num_items(session, array) : 0;
     return array;
 }

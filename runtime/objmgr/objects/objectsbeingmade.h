@@ -1,6 +1,7 @@
 // The objects whose fields are being made, innermost first, with the groups that their makers work with.
 #pragma once
 
+#include "lifetimes.h"
 #include "loader.h"
 #include "objects.h"
 
@@ -21,12 +22,12 @@ class creation_scope {
   public:
     creation_scope(COB_THIS* session, OB_OBJECT_LOCAL* object) : session_(session) {
         ob_group* caller = session->current_group;
-        creation_ = {object, caller, caller ? caller->id : no_index, session->creations};
-        session->creations = &creation_;
+        creation_ = {object, caller, caller ? caller->id : no_index, session->lifetimes->creations};
+        session->lifetimes->creations = &creation_;
         session->current_group = object->runtime_class->group;
     }
     ~creation_scope() {
-        session_->creations = creation_.outer;
+        session_->lifetimes->creations = creation_.outer;
         // It may have been loaded anew.
         bool in_table = creation_.caller_group_id != no_index;
         session_->current_group =

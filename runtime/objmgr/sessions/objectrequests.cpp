@@ -3,6 +3,7 @@
 #include "calls.h"
 #include "parcel.h"
 #include "pendingexception.h"
+#include "runstate.h"
 
 using namespace objmgr;
 
@@ -88,7 +89,7 @@ ob_status OB_OBJECT_REQUEST::answer_error(COB_THIS* session) {
 
 // Of an exception that the marshaler can't carry, the caller learns what it tells.
 ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
-    rt_error_record* error = std::exchange(session->current_error, nullptr);
+    rt_error_record* error = std::exchange(session->run->current_error, nullptr);
     ob_status result = isSynchronous() ? status::fail : status::ok;
     if (OB_OBJECT* exception = session->pending_exception; exception && result < 0) {
         result = marshaler_->writeException(exception);
@@ -101,7 +102,7 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
 }
 
 ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_record* result) {
-    if (session->pending_exception || session->current_error) {
+    if (session->pending_exception || session->run->current_error) {
         if (answer_exception(session) < 0) answer_error(session);
         return done < 0 ? done : status::fail;
     }

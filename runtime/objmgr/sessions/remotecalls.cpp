@@ -12,6 +12,7 @@
 #include "objects/objectparts.h"
 #include "objects/proxyparts.h"
 #include "remoteobject.h"
+#include "runstate.h"
 #include "sessionobject.h"
 #include "systemtypes.h"
 #include "types/argumentmatch.h"
@@ -66,7 +67,7 @@ void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id)
 
 // Unless the failure has raised an error of its own.
 ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
-    if (done < 0 && !session->pending_exception && !session->current_error)
+    if (done < 0 && !session->pending_exception && !session->run->current_error)
         rt_formatted_error(session, message, name ? name : u"<unknown>");
     return done;
 }

@@ -246,7 +246,7 @@ ob_status OB_REQUEST_QUEUE::stop(bool* unowned) {
         if (exit_requested_) return status::fail;
         exit_requested_ = true;
         objmgr::session_lock session(session_);
-        *unowned = session_->owner_thread == no_thread;
+        *unowned = session_->thread->owner == no_thread;
         if (!ob_is_owner_thread(session_)) done = shutdown_done_ = std::make_shared<done_event>();
         wake_owner();
     }
@@ -271,10 +271,10 @@ bool OB_REQUEST_QUEUE::release_owner() {
         // Both at once, or shutdown could find an owner that never signals.
         win::section_lock lock(section_);
         objmgr::session_lock session(session_);
-        session_->owner_thread = no_thread;
-        session_->thread_active = 0;
+        session_->thread->owner = no_thread;
+        session_->thread->is_active = 0;
         // Who stops the session after this finds it without an owner, and destroys the runtime itself.
-        destroy_runtime = exit_requested_ && session_->delete_after_deactivate;
+        destroy_runtime = exit_requested_ && session_->thread->deletes_session;
         done = shutdown_done_;
     }
     if (done) SetEvent(done->handle);
@@ -340,5 +340,5 @@ std::uint32_t ob_abort_reply_waits(COB_THIS* session) {
 
 std::uint32_t ob_is_owner_thread(COB_THIS* session) {
     objmgr::session_lock lock(session);
-    return session->owner_thread == no_thread || session->owner_thread == GetCurrentThreadId();
+    return session->thread->owner == no_thread || session->thread->owner == GetCurrentThreadId();
 }

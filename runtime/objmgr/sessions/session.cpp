@@ -6,12 +6,28 @@
 #include "editing.h"
 #include "engine.h"
 #include "librarylist.h"
+#include "lifetimes.h"
+#include "linker.h"
 #include "processmanager.h"
+#include "requestqueue.h"
+#include "runstate.h"
 #include "sessionobject.h"
+#include "types/declared.h"
 #include "win/module.h"
 #include "win/sync.h"
 
 namespace {
+
+// A session with the records of the subsystems, in one block.
+struct whole_session {
+    COB_THIS session;
+    ob_open_entry entry;
+    ob_declared declared;
+    ob_linking linking;
+    ob_lifetimes lifetimes;
+    rt_run_state run;
+    ob_session_thread thread;
+};
 
 constexpr std::uint32_t run_flags_of_children = 3;
 
@@ -52,9 +68,16 @@ OVRESULT COB_THIS::QueryInterface(const OVIID& id, void** object) {
 }
 
 COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
-    void* block = shr_new(sizeof(COB_THIS));
+    void* block = shr_new(sizeof(whole_session));
     if (!block) return nullptr;
-    auto* session = new (block) COB_THIS();
+    auto* whole = new (block) whole_session();
+    COB_THIS* session = &whole->session;
+    session->entry = &whole->entry;
+    session->declared = &whole->declared;
+    session->linking = &whole->linking;
+    session->lifetimes = &whole->lifetimes;
+    session->run = &whole->run;
+    session->thread = &whole->thread;
     session->frame = session->runtime = session;
     session->trace = trace;
     session->heap = heap;
@@ -64,10 +87,10 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     session->run_mode = mode_design;
     session->development_env = 1;
     session->group_table_step = 10;
-    session->owner_thread = no_thread;
-    session->gc_interval_ms = 500;
-    session->gc_last_tick = GetTickCount();
-    session->debug_last_line = session->trace_last_line = no_index;
+    session->thread->owner = no_thread;
+    session->lifetimes->collection_interval = 500;
+    session->lifetimes->last_collection = GetTickCount();
+    session->run->debug_last_line = session->run->trace_last_line = no_index;
     session->cs = static_cast<CRITICAL_SECTION*>(shr_new(sizeof(CRITICAL_SECTION)));
     if (!session->cs) {
         shr_delete(session);
@@ -126,8 +149,8 @@ void ob_mgr_terminate(COB_THIS* session) {
     ot_free_loaded_dlls(session->runtime);
     rt_forget_code(session);
     ot_free_expr_stack(session);
-    if (session->current_error) rt_free_error_struct(session, session->current_error);
-    if (session->prototypes) shr_heap_free(session->heap, session->prototypes);
+    if (session->run->current_error) rt_free_error_struct(session, session->run->current_error);
+    if (session->declared->prototypes) shr_heap_free(session->heap, session->declared->prototypes);
     ob_free_subpool(session, session->value_subpool);
     free_context(session);
     rt_free_task();
@@ -152,15 +175,15 @@ COB_THIS* objmgr::root_of(COB_THIS* session) {
 void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(objmgr::root_of(session)->cs); }
 void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(objmgr::root_of(session)->cs); }
 
-shr_list* ob_get_link_error_list(COB_THIS* session) { return session->link_errors; }
+shr_list* ob_get_link_error_list(COB_THIS* session) { return session->linking->errors; }
 
 void ob_free_link_error_list(COB_THIS* session) {
-    if (!session->link_errors) return;
-    for (void* error = shr_list_first(session->link_errors); error;
-         error = shr_list_next(session->link_errors))
+    if (!session->linking->errors) return;
+    for (void* error = shr_list_first(session->linking->errors); error;
+         error = shr_list_next(session->linking->errors))
         shr_heap_free(session->heap, error);
-    shr_list_destroy(session->link_errors);
-    session->link_errors = nullptr;
+    shr_list_destroy(session->linking->errors);
+    session->linking->errors = nullptr;
 }
 
-void ob_check_for_locked_menu(COB_THIS* session) { session->locked_menu_check = 1; }
+void ob_check_for_locked_menu(COB_THIS* session) { session->lifetimes->checks_locked_menus = 1; }

@@ -8,6 +8,7 @@
 #include "objects.h"
 #include "processmanager.h"
 #include "prototypes.h"
+#include "requestqueue.h"
 
 using namespace objmgr;
 
@@ -97,8 +98,8 @@ bool OB_LOCAL_SESSION::is_own_thread() {
     if (!context_) return false;
     session_lock owner(context_);
     // The thread that has left its loop to destroy the runtime owns it no more, and nor does any other.
-    return getObThis()->owner_thread == no_thread ? !is_activated_
-                                                  : getObThis()->owner_thread == GetCurrentThreadId();
+    return getObThis()->thread->owner == no_thread ? !is_activated_
+                                                   : getObThis()->thread->owner == GetCurrentThreadId();
 }
 
 ob_status OB_LOCAL_SESSION::addRequest(OB_REQUEST* request) {
@@ -147,7 +148,7 @@ void OB_LOCAL_SESSION::own_runtime() {
     owns_runtime_ = true;
     // The application's constructors may have bound it to the thread that made it.
     session_lock lock(context_);
-    getObThis()->owner_thread = no_thread;
+    getObThis()->thread->owner = no_thread;
 }
 
 ob_status OB_LOCAL_SESSION::activate() {
@@ -221,7 +222,7 @@ void OB_LOCAL_SESSION::detach() {
 
 void objmgr::bind_to_this_thread(COB_THIS* session) {
     session_lock lock(session);
-    if (session->owner_thread == no_thread) session->owner_thread = GetCurrentThreadId();
+    if (session->thread->owner == no_thread) session->thread->owner = GetCurrentThreadId();
 }
 
 void objmgr::end_own_runtime(COB_THIS* session) {

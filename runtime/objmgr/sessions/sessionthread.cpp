@@ -1,5 +1,6 @@
 #include "app.h"
 #include "engine.h"
+#include "requestqueue.h"
 #include "sessionobject.h"
 #include "win/com.h"
 #include "win/guard.h"
@@ -19,7 +20,7 @@ void serve(COB_THIS* session) {
     trace_line(session, trace_dispatch, "Activating Session: obthis(%08X)\n", trace_address(session));
     {
         objmgr::session_lock lock(session);
-        session->thread_active = 1;
+        session->thread->is_active = 1;
     }
     rt_move_thread(session);
     while (!session->request_queue->isExitingOrShutDown()) FN_RunMessageLoop(session);
@@ -65,13 +66,13 @@ std::uint32_t ob_session_thread_main(void* argument) {
 
 ob_status ob_activate_session(COB_THIS* session) {
     objmgr::session_lock lock(session);
-    if (session->owner_thread != no_thread) return status::fail;
+    if (session->thread->owner != no_thread) return status::fail;
     thread_start start{session, CreateEventW(false, false)};
     if (!start.ready) return status::fail;
     std::uint32_t thread_id;
     HANDLE thread = CreateThread(0, ob_session_thread_main, &start, &thread_id);
     if (thread) {
-        session->owner_thread = thread_id;
+        session->thread->owner = thread_id;
         WaitForSingleObject(start.ready, INFINITE);
         CloseHandle(thread);
     }
@@ -82,7 +83,7 @@ ob_status ob_activate_session(COB_THIS* session) {
 ob_status ob_deactivate_session(COB_THIS* session, std::uint32_t delete_runtime) {
     {
         objmgr::session_lock lock(session);
-        session->delete_after_deactivate = delete_runtime;
+        session->thread->deletes_session = delete_runtime;
     }
     bool unowned = false;
     ob_status result = session->request_queue->stop(&unowned);

@@ -1,6 +1,7 @@
 #include "constantpool.h"
 
 #include "create.h"
+#include "openentry.h"
 #include "poolindex.h"
 #include "section.h"
 #include "symtab.h"
@@ -113,7 +114,7 @@ bool check_mapping(COB_THIS* session, const ob_conpool* pool) {
 bool read_data(COB_THIS* session, ob_conpool* pool, std::uint32_t size) {
     if (size == 0) return true;
     objmgr::count_section(session, io_pool, size);
-    if (session->entry_stays) {
+    if (session->entry->stays) {
         pool->data = objmgr::entry_reader(session).refer<std::byte>(size, pool->subpool);
         pool->used = pool->data ? size : 0;
         return pool->data;
@@ -133,7 +134,7 @@ bool read_mapping(COB_THIS* session, ob_conpool* pool, std::uint32_t size) {
                                                                             pool->subpool);
     if (!pool->mapping) return false;
     pool->mapping_used = size;
-    pool->mapping_capacity = session->entry_stays ? 0 : size;
+    pool->mapping_capacity = session->entry->stays ? 0 : size;
     return true;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "librarylist.h"
+#include "openentry.h"
 
 namespace objmgr {
 
@@ -24,7 +25,7 @@ std::uint32_t write_record(COB_THIS* session, const T& record) {
 // For what the stored form has no room for: the entry that is being written must not take the old one's
 // place.
 inline std::uint32_t refuse_write(COB_THIS* session) {
-    session->entry_refused = 1;
+    session->entry->is_refused = 1;
     return group_short_write;
 }
 

@@ -24,7 +24,7 @@ std::uint32_t not_found(ob_group** group, ob_class_id* class_id) {
 // The symbol is looked up in a copy: other threads may be reading it, or resolving it too.
 std::uint32_t resolve(COB_THIS* session, ob_group* group, ob_glbsym_entry* symbol, ob_glbsym_entry* found) {
     *found = symbol->snapshot();
-    session->link_error = 0;
+    session->linking->has_failed = 0;
     std::uint32_t result = ob_resolve_indirect_reference(session, group, found);
     if (result && found->is_resolved() && session->group_loader)
         session->group_loader->publish_link(symbol, *found);
@@ -39,7 +39,7 @@ std::uint32_t follow_symbol(COB_THIS* session, ob_group** group, ob_class_id* cl
         found = {symbol->name_offset, symbol->group_id, symbol->type, symbol->symbol_id, 0};
     } else {
         std::uint32_t result = resolve(session, *group, symbol, &found);
-        if (result && session->runtime_flag && !session->link_error && session->development_env)
+        if (result && session->runtime_flag && !session->linking->has_failed && session->development_env)
             result = ob_validate_class_reference(session, *group, *class_id);
         if (result == 0) return not_found(group, class_id);
         if (result != 1) return result;

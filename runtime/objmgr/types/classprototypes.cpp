@@ -8,6 +8,7 @@
 #include "convert.h"
 #include "routineplace.h"
 #include "tables/create.h"
+#include "types/declared.h"
 #include "variables.h"
 
 using namespace objmgr;
@@ -181,7 +182,7 @@ class prototype_copy {
 // Gives the session's table the prototypes of a class but for one.
 std::uint32_t reload(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint32_t except,
                      bool leave_out_kind) {
-    session->collected_prototypes = 0;
+    session->declared->prototype_count = 0;
     class_place place{group, class_id};
     const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
     if (!record || !record->ext) return proto_refused;
@@ -204,11 +205,12 @@ std::uint32_t reload(COB_THIS* session, ob_group* group, ob_class_id class_id, s
 
 std::uint32_t ob_type_process_protos(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     ob_class_entry* record = own_class(session, group, class_id);
-    std::uint32_t count = session->collected_prototypes;
-    if (!record || !replace_prototypes(session, group, record, session->prototypes, count)) return 0;
+    std::uint32_t count = session->declared->prototype_count;
+    if (!record || !replace_prototypes(session, group, record, session->declared->prototypes, count))
+        return 0;
     link_routines(record);
-    bool has_current = count > 0 && !record->prototypes[session->current_prototype].is_event();
-    record->ext->current_prototype = has_current ? session->current_prototype : no_index;
+    bool has_current = count > 0 && !record->prototypes[session->declared->current_prototype].is_event();
+    record->ext->current_prototype = has_current ? session->declared->current_prototype : no_index;
     std::uint32_t result = ob_build_proto_vtable(session, group, record);
     return register_external_events(session, group, record, result);
 }
@@ -257,7 +259,7 @@ ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id cla
     ob_index added = copy.declare(target, status);
     if (*status != proto_declared) return added;
     const ob_prototype_declaration& declaration = copy.declaration();
-    std::u16string name = plain_name(target_group, session->prototypes[added]);
+    std::u16string name = plain_name(target_group, session->declared->prototypes[added]);
     std::uint32_t duplicate;
     ob_index module_index =
         ob_rout_declare(session, target_group, target_record, name.c_str(), nullptr, declaration.is_event,

@@ -2,6 +2,7 @@
 // of its class, sorted by name.
 #include "classplace.h"
 #include "tables/create.h"
+#include "types/declared.h"
 
 using namespace objmgr;
 
@@ -11,20 +12,20 @@ constexpr std::uint32_t trace_declarations = 20;
 
 // Room for one more item; null when memory runs out.
 ob_enum_item* next_item(COB_THIS* session) {
-    if (session->collected_enum_items == session->enum_item_capacity) {
-        std::uint32_t capacity = session->enum_item_capacity * 2 + 10;
-        void* moved = shr_heap_realloc(session->heap, session->enum_items, capacity * sizeof(ob_enum_item),
-                                       session->list_subpool);
+    if (session->declared->enum_item_count == session->declared->enum_item_capacity) {
+        std::uint32_t capacity = session->declared->enum_item_capacity * 2 + 10;
+        void* moved = shr_heap_realloc(session->heap, session->declared->enum_items,
+                                       capacity * sizeof(ob_enum_item), session->list_subpool);
         if (!moved) return nullptr;
-        session->enum_items = static_cast<ob_enum_item*>(moved);
-        session->enum_item_capacity = capacity;
+        session->declared->enum_items = static_cast<ob_enum_item*>(moved);
+        session->declared->enum_item_capacity = capacity;
     }
-    return session->enum_items + session->collected_enum_items;
+    return session->declared->enum_items + session->declared->enum_item_count;
 }
 
 bool is_collected(const COB_THIS* session, std::uint32_t name_offset) {
-    ob_enum_item* end = session->enum_items + session->collected_enum_items;
-    return std::any_of(session->enum_items, end,
+    ob_enum_item* end = session->declared->enum_items + session->declared->enum_item_count;
+    return std::any_of(session->declared->enum_items, end,
                        [name_offset](const ob_enum_item& item) { return item.name_offset == name_offset; });
 }
 
@@ -54,19 +55,19 @@ ob_flag ob_enum_entry_decl(COB_THIS* session, ob_group* group, ob_class_id class
     std::uint32_t status = 0;
     ob_lookup_entry* entry = names->entry(ob_looksym_declare(session, names, name, &status));
     if (!entry) return 0;
-    if (!value_given) value = static_cast<std::uint16_t>(session->collected_enum_items);
+    if (!value_given) value = static_cast<std::uint16_t>(session->declared->enum_item_count);
     entry->value.bits = value;
     entry->value.type = class_id;
     *item = {entry->name_offset, static_cast<std::int16_t>(value), 0};
-    ++session->collected_enum_items;
+    ++session->declared->enum_item_count;
     return 1;
 }
 
 void ob_enum_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     shr::trace_scope trace(session->trace, trace_declarations, "ob_enum_decl_process");
-    std::uint32_t count = std::exchange(session->collected_enum_items, 0);
-    session->enum_item_capacity = 0;
-    shr::heap_owner collected(session->heap, std::exchange(session->enum_items, nullptr));
+    std::uint32_t count = std::exchange(session->declared->enum_item_count, 0);
+    session->declared->enum_item_capacity = 0;
+    shr::heap_owner collected(session->heap, std::exchange(session->declared->enum_items, nullptr));
     ob_class_entry* record = enumeration_record(session, &group, class_id);
     if (!record) return;
     auto* items = create_array<ob_enum_item>(session, count, group->subpool);

@@ -9,6 +9,7 @@
 #include "linker.h"
 #include "routineplace.h"
 #include "tables/create.h"
+#include "types/declared.h"
 
 using namespace objmgr;
 
@@ -262,8 +263,8 @@ ob_index ob_get_routid_from_vtable_id(COB_THIS* session, ob_class_hndl handle, s
 ob_class_id ob_declare_external_event_type(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                            ob_class_id ancestor, std::uint32_t* status) {
     if (class_id == no_class) return no_class;
-    std::uint32_t collected = std::exchange(session->collected_prototypes, 0);
+    std::uint32_t collected = std::exchange(session->declared->prototype_count, 0);
     std::uint32_t result = ob_type_declare_vtab(session, group, class_id, ancestor, status);
-    session->collected_prototypes = collected;
+    session->declared->prototype_count = collected;
     return static_cast<ob_class_id>(result);
 }

@@ -6,6 +6,7 @@
 #include "routineplace.h"
 #include "shr/format.h"
 #include "tables/create.h"
+#include "types/declared.h"
 
 using namespace objmgr;
 
@@ -85,9 +86,10 @@ class declaration_store {
     // The same prototype in the session's table.
     ob_index find() const {
         std::uint32_t difference;
-        return ob_prototype_search(session_, session_->prototypes, session_->collected_prototypes, group_,
-                                   name_.c_str(), from_.is_event ? proto_events : proto_functions, group_,
-                                   from_.return_type, arguments_.data(), from_.argument_count, &difference);
+        return ob_prototype_search(session_, session_->declared->prototypes,
+                                   session_->declared->prototype_count, group_, name_.c_str(),
+                                   from_.is_event ? proto_events : proto_functions, group_, from_.return_type,
+                                   arguments_.data(), from_.argument_count, &difference);
     }
 
     // Writes the record; false when a pool has no room.
@@ -145,26 +147,26 @@ class declaration_store {
 };
 
 ob_prototype* make_current(COB_THIS* session, std::uint16_t prototype) {
-    if (prototype >= session->collected_prototypes) return nullptr;
-    session->current_prototype = prototype;
-    return session->prototypes + prototype;
+    if (prototype >= session->declared->prototype_count) return nullptr;
+    session->declared->current_prototype = prototype;
+    return session->declared->prototypes + prototype;
 }
 
 }  // namespace
 
 ob_prototype* objmgr::add_prototype(COB_THIS* session, const ob_prototype& record) {
-    if (session->collected_prototypes == most_prototypes) return nullptr;
-    if (session->collected_prototypes == session->prototype_capacity) {
-        std::uint32_t capacity = std::max(16u, 2 * session->prototype_capacity);
-        void* moved = shr_heap_realloc(session->heap, session->prototypes, capacity * sizeof record,
+    if (session->declared->prototype_count == most_prototypes) return nullptr;
+    if (session->declared->prototype_count == session->declared->prototype_capacity) {
+        std::uint32_t capacity = std::max(16u, 2 * session->declared->prototype_capacity);
+        void* moved = shr_heap_realloc(session->heap, session->declared->prototypes, capacity * sizeof record,
                                        session->list_subpool);
         if (!moved) return nullptr;
-        session->prototypes = static_cast<ob_prototype*>(moved);
-        session->prototype_capacity = capacity;
+        session->declared->prototypes = static_cast<ob_prototype*>(moved);
+        session->declared->prototype_capacity = capacity;
     }
-    session->current_prototype = static_cast<std::uint16_t>(session->collected_prototypes);
-    session->prototypes[session->collected_prototypes] = record;
-    return &session->prototypes[session->collected_prototypes++];
+    session->declared->current_prototype = static_cast<std::uint16_t>(session->declared->prototype_count);
+    session->declared->prototypes[session->declared->prototype_count] = record;
+    return &session->declared->prototypes[session->declared->prototype_count++];
 }
 
 ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id,
@@ -178,7 +180,7 @@ ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id,
         declaration->throws_count > most_throws || !store.write(record) || !add_prototype(session, record))
         return known;
     *status = proto_declared;
-    return session->current_prototype;
+    return session->declared->current_prototype;
 }
 
 ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype, std::uint16_t module_index) {

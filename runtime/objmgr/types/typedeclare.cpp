@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "types/declared.h"
 #include "typeslots.h"
 
 using namespace objmgr;
@@ -182,10 +183,10 @@ void ob_type_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_
 
 void ob_type_init_process(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint32_t reset) {
     if (reset) {
-        session->collected_enum_items = 0;
+        session->declared->enum_item_count = 0;
     } else if (ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
                record && record->ext) {
         ob_reinit_looksym(session, &record->fields);
     }
-    session->collected_prototypes = 0;
+    session->declared->prototype_count = 0;
 }

@@ -7,6 +7,7 @@
 #include "classes.h"
 #include "shr/text.h"
 #include "tables/create.h"
+#include "types/declared.h"
 #include "typeslots.h"
 
 using namespace objmgr;
@@ -83,19 +84,19 @@ char16_t* ob_get_class_source(COB_THIS* session, ob_group* group, ob_class_id cl
 
 const char16_t* ob_get_first_type(COB_THIS* session, ob_group* group, ob_class_id* class_id,
                                   std::uint16_t* kind) {
-    session->type_walk_group = group;
-    session->type_walk_next = 0;
+    session->declared->walked_group = group;
+    session->declared->next_type = 0;
     return ob_get_next_type(session, class_id, kind);
 }
 
 const char16_t* ob_get_next_type(COB_THIS* session, ob_class_id* class_id, std::uint16_t* kind) {
-    if (!session->type_walk_group) return nullptr;
-    const ob_typedef* types = session->type_walk_group->types;
-    while (const ob_lookup_entry* entry = types->type_names.entry(session->type_walk_next)) {
-        *class_id = identify(types, session->type_walk_next++, kind);
+    if (!session->declared->walked_group) return nullptr;
+    const ob_typedef* types = session->declared->walked_group->types;
+    while (const ob_lookup_entry* entry = types->type_names.entry(session->declared->next_type)) {
+        *class_id = identify(types, session->declared->next_type++, kind);
         if (*class_id != no_class) return types->type_names.name(*entry);
     }
-    session->type_walk_group = nullptr;
+    session->declared->walked_group = nullptr;
     return nullptr;
 }
 

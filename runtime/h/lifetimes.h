@@ -1,0 +1,27 @@
+// Objects of a session that are being made, that wait for their end, and that a collection looks at.
+#pragma once
+
+#include <cstdint>
+
+struct ob_array;
+struct ob_creation;
+struct ob_ending_objects;
+class OB_OBJECT;
+class OB_OBJECT_WITH_FIELDS;
+
+struct ob_lifetimes {
+    ob_creation* creations;  // the innermost
+    std::uint32_t creation_depth;
+    std::uint32_t checks_locked_menus;
+    std::uint32_t menus_are_locked;        // as the outermost creation found it
+    std::uint32_t initialising_variables;  // of groups, one in the middle of another
+    ob_ending_objects* ending_objects;
+    OB_OBJECT* released_instance;
+    ob_array* last_array;
+
+    OB_OBJECT_WITH_FIELDS* marked_objects;
+    std::uint32_t is_marking;
+    std::uint32_t collection_interval;  // in milliseconds
+    std::uint32_t last_collection;      // by the system's tick count
+    std::uint32_t collect_always;       // for tests: before each object that is made
+};

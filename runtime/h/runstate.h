@@ -1,0 +1,40 @@
+// What the engine keeps of a session's run beside the words that every instruction uses.
+#pragma once
+
+#include <cstdint>
+
+struct ob_loaded_library;
+struct rt_error_record;
+struct rt_exception_record;
+struct rt_gosub_record;
+class OB_OBJECT;
+
+struct ob_script_line {
+    std::uint16_t group_id, class_id, routine_index, line;
+};
+
+struct rt_run_state {
+    rt_exception_record* exception_stack;  // the innermost
+    rt_gosub_record* gosub_stack;
+    OB_OBJECT* caught_exception;  // that a catch block handles
+    // The last throw of a script, for the report if nobody catches it. The object is only compared.
+    const OB_OBJECT* last_thrown;
+    ob_script_line last_throw;
+    // A runtime error that no exception object could be made for. It can't be caught.
+    rt_error_record* current_error;
+
+    // Which entry of the running routine's line table was looked up last, and where the debugger has it go on
+    // (0xFFFFFFFF nowhere).
+    std::uint32_t line_table_index;
+    std::uint32_t debugger_jump;
+    // The lines seen last by the debugger and by the line trace, 65535 for none.
+    std::uint16_t debug_last_line;
+    std::uint16_t trace_last_line;
+
+    std::uint32_t making_exception;
+    std::uint32_t reports_full_stack;
+    std::uint32_t in_system_error;  // the application's event runs
+    std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
+    std::uint32_t runs_posted_call;
+    ob_loaded_library* native_libraries;
+};

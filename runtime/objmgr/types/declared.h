@@ -1,0 +1,22 @@
+// What a session has collected of the type that is being declared, and its walk over the types of a group.
+#pragma once
+
+#include <cstdint>
+
+struct ob_group;
+struct ob_enum_item;
+struct ob_prototype;
+
+struct ob_declared {
+    ob_group* walked_group;
+    std::uint32_t next_type;
+
+    ob_enum_item* enum_items;
+    std::uint32_t enum_item_count;
+    std::uint32_t enum_item_capacity;
+
+    ob_prototype* prototypes;
+    std::uint32_t prototype_count;
+    std::uint32_t prototype_capacity;
+    std::uint16_t current_prototype;  // that was declared or changed last
+};
