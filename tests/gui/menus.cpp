@@ -269,7 +269,7 @@ TEST(Menus, TakeAnyInput) {
     const char* const keys[]{"Up",  "Down", "Left", "Right", "Enter", "Escape",
                              "Alt", "F",    "R",    "Home",  "End",   "Alt+E"};
     for (int step = 0; step < 1500; ++step) {
-        const draw::point place{40 + any(300), 40 + any(160)};
+        const draw::point place{40 + any(150), 60 + any(any(2) ? 18 : 150)};
         switch (any(5)) {
             case 0: user.point_at(place); break;
             case 1: user.click(place); break;

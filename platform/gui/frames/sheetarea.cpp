@@ -94,6 +94,7 @@ void sheet_area::focus_active() {
 }
 
 void sheet_area::forget(HWND sheet) {
+    std::erase(in_order_, sheet);
     if (sheet != active_) return;
     const std::vector<HWND> others = sheets(WS_DISABLED);
     const auto next = std::ranges::find_if(others, [&](HWND each) { return each != sheet; });
@@ -161,8 +162,10 @@ void sheet_area::list_sheets(menu& in) {
     };
     for (int place = static_cast<int>(in.items().size()) - 1; place >= 0; --place)
         if (is_listed(in.items()[static_cast<std::size_t>(place)])) in.remove(place);
-    listed_ = sheets(WS_DISABLED);
-    std::ranges::sort(listed_);  // as they were made, so that each keeps its digit
+    const std::vector<HWND> seen = sheets(WS_DISABLED);
+    listed_.clear();
+    for (HWND sheet : in_order_)
+        if (std::ranges::count(seen, sheet)) listed_.push_back(sheet);
     if (listed_.empty()) return;
     std::uint16_t command = first_sheet_command;
     const bool has_others =
@@ -289,7 +292,10 @@ std::intptr_t sheet_area::handle(std::uint32_t number, std::uintptr_t first, std
         case WM_SIZE: fit_maximised(); break;
         case WM_SETFOCUS: focus_active(); return 0;
         case WM_PARENTNOTIFY:
-            if ((first & 0xFFFF) != WM_CREATE) press(unpack(second));
+            if ((first & 0xFFFF) == WM_CREATE)
+                in_order_.push_back(reinterpret_cast<HWND>(second));
+            else
+                press(unpack(second));
             return 0;
         case WM_MDICREATE:
             return second

@@ -39,6 +39,7 @@ class sheet_area final : public control {
 
     HWND active_ = nullptr;
     std::shared_ptr<menu> list_;
+    std::vector<HWND> in_order_;  // as they were made, so that each keeps its digit in the list
     std::vector<HWND> listed_;
     int made_ = 0;
     bool own_bar_ = false;  // the frame has no menu but shows a sheet's buttons
