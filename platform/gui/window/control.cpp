@@ -77,6 +77,13 @@ void tell_control_changed(HWND window) {
         control_life::tell_changed(*found->object);
 }
 
+void keep_control(HWND window, const std::function<void()>& call) {
+    part* const found = part_of(window);
+    if (!found || !found->object) return call();
+    const control_life alive(*found->object);
+    call();
+}
+
 void tell_control_composing(HWND window, std::u16string_view text) {
     if (part* const found = part_of(window); found && found->object)
         control_life::tell_composing(*found->object, text);
