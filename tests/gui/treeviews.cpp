@@ -101,10 +101,10 @@ TEST(TreeViews, PointerAndKeys) {
     bool refuses = false;
     listener.answers = [&](const NMHDR& what) -> LRESULT {
         const auto& change = reinterpret_cast<const NMTREEVIEW&>(what);
-        const std::string item = std::to_string(change.new_item) + ' ';
+        const auto item = [&] { return std::to_string(change.new_item) + ' '; };
         if (what.code == TVN_ITEMEXPANDINGW) told += change.state & TVIS_EXPANDEDONCE ? "again " : "opening ";
-        if (what.code == TVN_ITEMEXPANDEDW) told += (change.action == TVE_EXPAND ? '+' : '-') + item;
-        if (what.code == TVN_SELCHANGEDW) told += std::to_string(change.old_item) + '>' + item;
+        if (what.code == TVN_ITEMEXPANDEDW) told += (change.action == TVE_EXPAND ? '+' : '-') + item();
+        if (what.code == TVN_SELCHANGEDW) told += std::to_string(change.old_item) + '>' + item();
         return refuses && (what.code == TVN_ITEMEXPANDINGW || what.code == TVN_SELCHANGINGW);
     };
     user.wait();

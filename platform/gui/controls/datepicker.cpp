@@ -256,7 +256,8 @@ void picker_control::open() {
     };
     calendar_ = calendar::drop_down(window(), field, is(DTS_RIGHTALIGN), value_, prepare,
                                     [this, self = window()](std::optional<shr_datetime> picked) {
-                                        if (control_of(self) == this) closed(picked);
+                                        if (control_of(self) == this)
+                                            keep_control(self, [&] { closed(picked); });
                                     });
     if (!gone()) invalidate();
 }

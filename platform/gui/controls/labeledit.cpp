@@ -67,7 +67,7 @@ void end_label_edit(HWND edit, bool take) {
     const bool had_focus = GetFocus() == edit;
     DestroyWindow(edit);
     if (had_focus && IsWindow(parent)) SetFocus(parent);
-    if (IsWindow(parent)) done(std::move(text));
+    if (IsWindow(parent)) keep_control(parent, [&] { done(std::move(text)); });
 }
 
 }  // namespace gui

@@ -70,18 +70,18 @@ const WNDCLASSEXW kinds[]{
 
 }  // namespace
 
-void run_call_of(HWND window, std::uintptr_t number) {
-    part* const found = part_of(window);
-    if (!found || !found->object) return run_waiting_call(number);
-    const control_life alive(*found->object);
-    run_waiting_call(number);
-}
-
 std::span<const WNDCLASSEXW> control_classes() { return std::span(kinds).first(std::size(kinds) - 1); }
 
 void tell_control_changed(HWND window) {
     if (part* const found = part_of(window); found && found->object)
         control_life::tell_changed(*found->object);
+}
+
+void keep_control(HWND window, const std::function<void()>& call) {
+    part* const found = part_of(window);
+    if (!found || !found->object) return call();
+    const control_life alive(*found->object);
+    call();
 }
 
 void tell_control_composing(HWND window, std::u16string_view text) {

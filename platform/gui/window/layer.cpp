@@ -112,7 +112,7 @@ class shown_windows final : public win::window_layer {
     }
 
     LRESULT own_message(HWND window, std::uint32_t message, WPARAM first, LPARAM second) override {
-        if (message == own_call) run_call_of(window, first);
+        if (message == own_call) keep_control(window, [=] { run_waiting_call(first); });
         if (message == own_invalidate) {
             const RECT area{static_cast<std::int32_t>(first), static_cast<std::int32_t>(first >> 32),
                             static_cast<std::int32_t>(second), static_cast<std::int32_t>(second >> 32)};
