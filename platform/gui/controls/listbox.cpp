@@ -27,10 +27,7 @@ void list_box_control::rows_changed(std::size_t from, bool moves) {
     if (moves && !updates_) {
         updates_ = true;
         // Once for many changes.
-        post_call(window(), [this] {
-            updates_ = false;
-            update_bars();
-        });
+        PostMessageW(window(), WM_TIMER, bars_timer, 0);
     }
     const draw::rectangle place = place_of(static_cast<std::int64_t>(from)), room = area();
     if (place.top < room.bottom) invalidate({0, std::max(0, place.top), room.right, room.bottom});
@@ -206,6 +203,12 @@ std::intptr_t list_box_control::handle(std::uint32_t number, std::uintptr_t firs
                 upright ? scroll_to(*to, across_) : scroll_to(top_, *to);
             return 0;
         }
+        case WM_TIMER:
+            if (first != bars_timer)
+                return answer_pointer(number, first, second) ? 0 : control::handle(number, first, second);
+            updates_ = false;
+            update_bars();
+            return 0;
         case WM_SETFOCUS:
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);

@@ -57,7 +57,7 @@ class list_box_control : public control {
     int row_of_letter(char16_t letter);  // the next one that it leads to
 
   private:
-    static constexpr std::uintptr_t scroll_timer = 0xBF0F;
+    static constexpr std::uintptr_t scroll_timer = 0xBF0F, bars_timer = 0xBF12;
     struct row {
         std::u16string text;
         std::intptr_t data = 0;

@@ -56,10 +56,7 @@ void list_view_control::rows_changed(std::int64_t from, bool moves) {
     if (moves) widest_ = none;
     if (moves && !std::exchange(updates_, true))
         // Once for many changes.
-        post_call(window(), [this] {
-            updates_ = false;
-            update_bars();
-        });
+        PostMessageW(window(), WM_TIMER, bars_timer, 0);
     const draw::rectangle room = area(), first = place_of(from);
     if (moved_rows_ || view() != report)
         invalidate();
@@ -359,6 +356,11 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
 
 std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_DESTROY) forget_rows();
+    if (number == WM_TIMER && first == bars_timer) {
+        updates_ = false;
+        update_bars();
+        return 0;
+    }
     if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
     if (gone()) return 0;
     if (const auto result = answer_rows(number, first, second)) return *result;

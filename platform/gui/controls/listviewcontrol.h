@@ -43,7 +43,7 @@ class list_view_control final : public control {
 
   private:
     static constexpr int none = -1;
-    static constexpr std::uintptr_t edit_timer = 0xBF10, scroll_timer = 0xBF11;
+    static constexpr std::uintptr_t edit_timer = 0xBF10, bars_timer = 0xBF13, label_timer = 0xBF14;
     enum view_kind : std::uint32_t { icons, report, small_icons, list };
 
     struct row {
@@ -152,6 +152,7 @@ class list_view_control final : public control {
     void activate(int at);
     void set_hot(int at);
     HWND edit(int at);
+    void take_label();
 
     row_list rows_;
     header_strip header_;
@@ -165,6 +166,8 @@ class list_view_control final : public control {
     int held_ = 0;               // see `hold`
     bool updates_ = false;       // the bars, soon
     HWND edit_ = nullptr;
+    int edited_ = none;                    // the row of the edit
+    std::optional<std::u16string> typed_;  // there, when it has ended
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;

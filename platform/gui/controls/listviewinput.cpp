@@ -292,6 +292,19 @@ void list_view_control::type(char16_t letter) {
     if (!gone() && row >= 0) choose(static_cast<int>(row), false, false);
 }
 
+void list_view_control::take_label() {
+    const int at = std::exchange(edited_, none);
+    std::optional<std::u16string> typed = std::exchange(typed_, std::nullopt);
+    edit_ = nullptr;
+    if (!has_row(at)) return;
+    NMLVDISPINFOW ends{};
+    ends.hdr.code = LVN_ENDLABELEDITW;
+    ends.item = {typed ? LVIF_TEXT : 0, at, 0, 0, 0, typed ? typed->data() : nullptr, 0, 0,
+                 this->at(at).data};
+    if (notify_parent(ends.hdr) && !gone() && typed) set_text(at, 0, typed->c_str());
+    if (!gone()) invalidate_row(at);
+}
+
 HWND list_view_control::edit(int at) {
     if (!has_row(at) || held_) return nullptr;
     if (edit_) end_label_edit(edit_, true);
@@ -306,16 +319,12 @@ HWND list_view_control::edit(int at) {
     draw::rectangle place = parts_of(at).label;
     if (gone()) return nullptr;
     place.right = std::min(area().right, std::max(place.right, place.left + font().width(label) + 30));
+    edited_ = at;
+    // The edit may be what runs then: a message keeps this object alive while the parent is told.
     const HWND made =
-        edit_label(window(), place, label, its_look().font, [this, at](std::optional<std::u16string> typed) {
-            edit_ = nullptr;
-            if (!has_row(at)) return;
-            NMLVDISPINFOW ends{};
-            ends.hdr.code = LVN_ENDLABELEDITW;
-            ends.item = {typed ? LVIF_TEXT : 0, at, 0, 0, 0, typed ? typed->data() : nullptr, 0, 0,
-                         this->at(at).data};
-            if (notify_parent(ends.hdr) && !gone() && typed) set_text(at, 0, typed->c_str());
-            if (!gone()) invalidate_row(at);
+        edit_label(window(), place, label, its_look().font, [this](std::optional<std::u16string> typed) {
+            typed_ = std::move(typed);
+            SendMessageW(window(), WM_TIMER, label_timer, 0);
         });
     if (!gone()) edit_ = made;
     return made;
@@ -350,6 +359,10 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             invalidate();
             return 0;
         case WM_TIMER:
+            if (first == label_timer && edited_ != none && !IsWindow(edit_)) {
+                take_label();
+                return 0;
+            }
             if (first != edit_timer) return std::nullopt;
             KillTimer(window(), edit_timer);
             if (focused()) edit(focus_);
