@@ -81,6 +81,16 @@ std::int32_t compare_chars(COB_THIS* session) {
     return finish(session, Relation::of(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
 }
 
+// The answer takes the place of the left operand, and an array that this one owned goes with it.
+std::int32_t compare_any(COB_THIS* session, any_operation* operation) {
+    const expr_stack_slot& left = operand(session, 2);
+    value_record array = left.value;
+    bool owns_array = array.is_array() && left.flags & expr_stack_slot::owns_value;
+    std::int32_t status = compute_any(session, operation);
+    if (owns_array && !left.value.is_array()) ot_free_out_node(session, &array);
+    return status;
+}
+
 }  // namespace
 
 #define COMPARE_EQUAL(name, type)                               \
@@ -133,9 +143,9 @@ OPCODE(ne_obinst) { return compare_objects(session, true); }
 OPCODE(eq_array) { return compare_arrays(session, false); }
 OPCODE(ne_array) { return compare_arrays(session, true); }
 
-OPCODE(eq_any) { return compute_any(session, ot_eq_any); }
-OPCODE(ne_any) { return compute_any(session, ot_ne_any); }
-OPCODE(gt_any) { return compute_any(session, ot_gt_any); }
-OPCODE(lt_any) { return compute_any(session, ot_lt_any); }
-OPCODE(ge_any) { return compute_any(session, ot_ge_any); }
-OPCODE(le_any) { return compute_any(session, ot_le_any); }
+OPCODE(eq_any) { return compare_any(session, ot_eq_any); }
+OPCODE(ne_any) { return compare_any(session, ot_ne_any); }
+OPCODE(gt_any) { return compare_any(session, ot_gt_any); }
+OPCODE(lt_any) { return compare_any(session, ot_lt_any); }
+OPCODE(ge_any) { return compare_any(session, ot_ge_any); }
+OPCODE(le_any) { return compare_any(session, ot_le_any); }

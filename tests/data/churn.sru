@@ -22,10 +22,16 @@ end function
 public function long run ()
     long i, total
     string s = "s", names[3]
+    any held, other
     for i = 1 to 20000
         first = linked("a" + String(i), linked(s + text, null))
         names[Mod(i, 3) + 1] = first.name + first.next.name + linked(s, first).next.name
         text = Left(names[1] + names[2], 9)
+        if i <= 200 then
+            held = names
+            other = names
+            if held = other then total += 1
+        end if
         total += weigh(s, i / 4) + weigh(text, 1) + linked(text, first).size()
         try
             if Lower(s + text) <> names[3] and IsValid(first) then throw linked(s + "!", first)
