@@ -3,6 +3,7 @@
 #include "callscopes.h"
 #include "controls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "gui/numbers.h"
 #include "linker.h"
@@ -13,8 +14,6 @@
 #include "windows.h"
 
 namespace {
-
-constexpr std::uint32_t cannot_assign = 20526;
 
 // A control that can't have the focus any more gives it to another one of its window.
 void change_tab_order(const kept_control& control, bool had_focus) {
@@ -146,7 +145,7 @@ bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
     const bool can =
         found.changed != attribute::handle && found.control->family.can_assign(*found.control, found.changed);
     if (can) return true;
-    rt_formatted_error(session, cannot_assign, name_of_field(session, object, field).c_str());
+    rt_formatted_error(session, error::cannot_assign_field, name_of_field(session, object, field).c_str());
     return false;
 }
 
