@@ -315,6 +315,8 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (!is(ES_READONLY)) replace_selection({}, by::pasting);
             return 0;
 
+        case WM_CONTEXTMENU: open_menu(second); return 0;
+        case WM_COMMAND: take_command(first); return 0;
         case WM_KEYDOWN:
             if (press(first)) return 0;
             break;
