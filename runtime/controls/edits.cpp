@@ -14,6 +14,9 @@ void set_limit(FN_CTLDATA& edit) {
     SendMessageW(edit.window, EM_LIMITTEXT, std::min(limit, most), 0);
 }
 
+// The attribute is what people see.
+void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, FN_CtlText(edit.window)); }
+
 // A faded edit shows none.
 void set_placeholder(FN_CTLDATA& edit) {
     const visible_fields fields(edit);
@@ -55,6 +58,8 @@ const struct : control_family {
             case attribute::tabstops: return set_tab_stops(edit, EM_SETTABSTOPS);
             case attribute::placeholdertext:
             case attribute::transparency: return set_placeholder(edit);
+            case attribute::text:
+            case attribute::textcase: return keep_text(edit);
             default: return;
         }
     }
@@ -75,9 +80,8 @@ const struct : control_family {
         return {};
     }
 
-    // By its events the attribute is what people see.
     std::uint16_t tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const override {
-        if (code == EN_UPDATE) visible_fields(edit).set(attribute::text, FN_CtlText(edit.window));
+        if (code == EN_UPDATE) keep_text(edit);
         if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
         return event;
     }

@@ -1,17 +1,7 @@
 // Programs with windows, used as a person uses them.
 #include "folders.h"
 #include "gui/user.h"
-#include "program.h"
-#include "scripts/script.h"
-
-namespace {
-
-int run(const std::filesystem::path& source) {
-    const script_program program(source);
-    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
-}
-
-}  // namespace
+#include "run.h"
 
 TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     tests::user user;
@@ -143,7 +133,8 @@ TEST(Programs, HaveEditsThatTellWhatIsTyped) {
         user.press("Ctrl+End Enter C");
         EXPECT_EQ(tests::text_of(notes), u"a\tb\r\nc");
 
-        if (const char* folder = std::getenv("OV_SHOW")) user.save_picture(std::string(folder) + "/edits.png");
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/edits.png");
         user.press("Escape");
         EXPECT_FALSE(IsWindow(window));
         if (IsWindow(window)) DestroyWindow(window);

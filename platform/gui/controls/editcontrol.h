@@ -41,6 +41,7 @@ class edit_control final : public control {
     std::size_t begin() const { return std::min(anchor_, caret_); }
     std::size_t end() const { return std::max(anchor_, caret_); }
     void set_text(std::u16string_view text);
+    void set_case(std::u16string& text) const;
     std::intptr_t get_text(char16_t* to, std::size_t capacity) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
