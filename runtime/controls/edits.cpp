@@ -55,7 +55,6 @@ const struct : control_family {
     void assigned(FN_CTLDATA& edit, attribute changed) const override {
         switch (changed) {
             case attribute::limit: return set_limit(edit);
-            case attribute::tabstops: return set_tab_stops(edit, EM_SETTABSTOPS);
             case attribute::placeholdertext:
             case attribute::transparency: return set_placeholder(edit);
             case attribute::text:

@@ -34,9 +34,6 @@ const struct : control_family {
         set_tab_stops(list, LB_SETTABSTOPS);
         if (kept) fill(list, LB_ADDSTRING, LB_SETITEMDATA);
     }
-    void assigned(FN_CTLDATA& list, attribute changed) const override {
-        if (changed == attribute::tabstops) made(list);
-    }
     std::int32_t chosen_item(FN_CTLDATA& list) const override {
         const LRESULT row = SendMessageW(list.window, LB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);

@@ -49,7 +49,7 @@ const tried_class classes[] = {
              common,
              {"hscrollbar = true", "vscrollbar = false", "automatichorizontalscrolling = true",
               "alignment = center", "alignment = right", "textcase = caselower", "displayonly = true",
-              "tabstops = {20}", "tabstops = {4, 20}", "righttoleft = true", "text = \"a~r~nb\""}})},
+              "righttoleft = true", "text = \"a~r~nb\""}})},
     {"statictext",
      {"text = \"&Name of the person\"", "width = 300", "height = 130"},
      all_of({place,
