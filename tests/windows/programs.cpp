@@ -58,13 +58,16 @@ TEST(Programs, LoseTheirWindowsInAnyEvent) {
             [&] { user.click(u"First"); },
             [&] { user.press("A"); },
             [&] { user.press("Tab"); },
+            [&] { user.press("Tab Tab"); },
+            [&] { user.press("A Enter B Enter"); },
+            [&] { user.press("Shift+Tab"); },
             [&] { user.close(window); },
         };
         for (const auto& each : tries)
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(run("windows/fragile"), 2026);                       // 20 of 26 opened, and all have gone
+    EXPECT_EQ(run("windows/fragile"), 3036);                       // 30 of 36 opened, and all have gone
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
 
