@@ -44,7 +44,6 @@ namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& edit_masks() { return no_family; }
 const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }

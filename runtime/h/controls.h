@@ -29,6 +29,7 @@ class visible_fields {
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
+    double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
     // Of an array; a single empty text stands for none.
