@@ -29,6 +29,7 @@ class visible_fields {
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
+    double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
     // Of an array; a single empty text stands for none.
@@ -120,6 +121,8 @@ void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
 void FN_CtlSetLook(FN_CTLDATA& record);                     // font, colours, transparency
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+
+std::u16string FN_CtlText(HWND window);  // as its control has it
 
 // A field of the application's object as text; empty when no application runs.
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);
