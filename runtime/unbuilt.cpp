@@ -59,15 +59,10 @@ const control_family& rich_texts() { return no_family; }
 const control_family& shapes() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& tabs() { return no_family; }
-const control_family& tree_views() { return no_family; }
 const control_family& user_objects() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
-void FN_ListViewMoveSelected(FN_CTLDATA&) {}
-void FN_TreeViewSortByType(FN_CTLDATA&) {}
-void FN_TreeViewDeleteSelected(FN_CTLDATA&) {}
-std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA&) { return 0; }
 bool FN_TabInsertPage(FN_CTLDATA&) { return false; }
 void FN_TabUpdatePage(FN_CTLDATA&, attribute) {}
 void FN_TabResize(FN_CTLDATA&) {}

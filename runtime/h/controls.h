@@ -69,7 +69,8 @@ class control_family {
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
     // Whether the Tab key stops here, when place and state of the control allow it.
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
-    // Letters are typed into it. In other controls they choose the one that has the letter underlined.
+    // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
+    // underlined.
     virtual bool takes_text() const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the

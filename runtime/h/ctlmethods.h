@@ -10,12 +10,15 @@ std::int32_t FN_ListViewAddItem(FN_CTLDATA& list, std::u16string_view label, std
 void FN_ListViewAddPictures(FN_CTLDATA& list);  // those that its object names
 void FN_ListViewSortByType(FN_CTLDATA& list);
 void FN_ListViewDeleteSelected(FN_CTLDATA& list);  // the Delete key, where the object allows it
-void FN_ListViewMoveSelected(FN_CTLDATA& list);    // after a drop inside of it
+// The selected ones were dragged inside of the list and dropped so far away; those with fixed places stay.
+void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way);
 std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA& list);
 
 // Tree views; items are the numbers that scripts know.
+void FN_TreeViewAddPictures(FN_CTLDATA& tree);  // those that its object names
 void FN_TreeViewSortByType(FN_CTLDATA& tree);
 void FN_TreeViewDeleteSelected(FN_CTLDATA& tree);
+void FN_TreeViewForgetData(FN_CTLDATA& tree, std::intptr_t data);  // of an item that goes
 std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA& tree);
 
 // Tabs. A page is a user object whose holder is a tab.
