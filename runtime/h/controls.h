@@ -57,6 +57,10 @@ class control_family {
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
+    // Whether what it holds is made with it. A page of a tab may wait until somebody wants to see it.
+    virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
+    // What it holds has been made.
+    virtual void filled(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
