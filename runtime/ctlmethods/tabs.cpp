@@ -274,7 +274,7 @@ void FN_TabPageChosen(FN_CTLDATA& tab) {
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
-    if (had_focus && page && !IsWindowVisible(GetFocus())) focus_first_in(*page);
+    if (had_focus && page && !IsChild(page->window, GetFocus())) focus_first_in(*page);
 }
 
 void FN_TabShowAny(FN_CTLDATA& tab) {
