@@ -2,6 +2,7 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "engine.h"
 #include "errornumbers.h"
 #include "fields.h"
@@ -68,7 +69,9 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
     const visible_fields fields(*control);
     const HWND window = control->window;
     switch (changed) {
-        case attribute::visible: show(control, fields.is_true(changed)); return true;
+        case attribute::visible:
+            if (!FN_TabHasPage(*control)) show(control, fields.is_true(changed));
+            return true;
         case attribute::enabled: enable(control, fields.is_true(changed)); return true;
         case attribute::x:
         case attribute::y:

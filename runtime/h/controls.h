@@ -58,6 +58,10 @@ class control_family {
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
+    // Whether what it holds is made with it. A page of a tab may wait until somebody wants to see it.
+    virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
+    // What it holds has been made.
+    virtual void filled(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
@@ -70,7 +74,8 @@ class control_family {
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
     // Whether the Tab key stops here, when place and state of the control allow it.
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
-    // Letters are typed into it. In other controls they choose the one that has the letter underlined.
+    // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
+    // underlined.
     virtual bool takes_text() const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
