@@ -92,11 +92,7 @@ const struct : control_family {
   private:
     // Null when the user has given up.
     static void tell_label(const FN_CTLDATA& view, const gui::NMLVDISPINFOW& edited, value_record& value) {
-        std::u16string label;
-        char16_t unit = 0;
-        for (auto at = reinterpret_cast<LPARAM>(edited.item.pszText);
-             at && FN_ReadMemory(at, &unit, sizeof unit) && unit; at += sizeof unit)
-            label += unit;
+        const std::u16string label = FN_ReadText(reinterpret_cast<LPARAM>(edited.item.pszText));
         if (edited.item.pszText)
             value.set_pointer(ob_dup_string(view.session, label.c_str()));
         else

@@ -1,17 +1,9 @@
 // Programs with windows, used as a person uses them.
 #include "folders.h"
 #include "gui/user.h"
-#include "program.h"
-#include "scripts/script.h"
+#include "run.h"
 
-namespace {
-
-int run(const std::filesystem::path& source) {
-    const script_program program(source);
-    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
-}
-
-}  // namespace
+using tests::run;
 
 TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     tests::user user;
