@@ -39,25 +39,18 @@ bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { 
 
 namespace {
 const struct : control_family { } no_family; }  // namespace
-const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& pictures() { return no_family; }
-const control_family& ranges() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
-const control_family& shapes() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
-bool FN_MonthCalUpdateSelection(FN_CTLDATA&) { return false; }
-void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
-bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // events.h
@@ -119,11 +112,6 @@ std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uin
 }
 void FN_WndUpdateFrame(FN_CTLDATA&) {}
 void FN_WndSetMicroHelp(HWND, std::u16string_view) {}
-void FN_WndOnScroll(FN_CTLDATA&, std::uint32_t, WPARAM) {}
-void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
-void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
-void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
-void FN_DrawObjectInvalidate(FN_CTLDATA&) {}
 std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
 void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
 void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}

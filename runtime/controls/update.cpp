@@ -7,6 +7,7 @@
 #include "errornumbers.h"
 #include "fields.h"
 #include "gui/numbers.h"
+#include "gui/tips.h"
 #include "linker.h"
 #include "menus.h"
 #include "sessionwindows.h"
@@ -87,6 +88,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::pointer:
             FN_ResSetPointer(control->session, window, fields.text(changed));
             return true;
+        case attribute::tiptext: gui::set_tip(window, fields.text(changed)); return true;
         case attribute::icon: FN_ResSetIcon(control->session, window, fields.text(changed)); return true;
         case attribute::textsize:
         case attribute::fontweight:

@@ -76,6 +76,11 @@ void variable::set_long(std::int32_t number) const {
     set({static_cast<std::uint32_t>(number), value_word::inline32, type_long});
 }
 
+void variable::set_datetime(std::uint16_t type, const shr_datetime& value) const {
+    if (shr_datetime* copy = ob_dup_time(session_, &value))
+        set({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type});
+}
+
 void variable::set_texts(std::span<const std::u16string> texts) const {
     ob_array* array =
         ob_narray_create_dynamic(session_, session_->value_subpool, type_string << 16 | no_index,

@@ -28,10 +28,6 @@ std::uint32_t give_class_name(COB_THIS* session, OB_OBJECT* object) {
     return give_name(session, name);
 }
 
-std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
-    return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
-}
-
 template <typename Test>
 std::uint32_t give_text_test(COB_THIS* session, std::uint32_t count, Test test) {
     arguments given(session, count);
