@@ -144,6 +144,3 @@ void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
 void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
 void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
 void FN_DrawObjectInvalidate(FN_CTLDATA&) {}
-std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
-void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
-void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}
