@@ -45,11 +45,9 @@ const struct : control_family { } no_family; }  // namespace
 const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
 const control_family& edit_masks() { return no_family; }
-const control_family& edits() { return no_family; }
 const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
-const control_family& labels() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& pictures() { return no_family; }
