@@ -112,6 +112,3 @@ std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uin
 }
 void FN_WndUpdateFrame(FN_CTLDATA&) {}
 void FN_WndSetMicroHelp(HWND, std::u16string_view) {}
-std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
-void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
-void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}
