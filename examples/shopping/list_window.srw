@@ -20,5 +20,5 @@ end type
 
 event rbuttondown
     m_list menus = parent.menuobject
-    menus.list.PopMenu(parent.PointerX(), parent.PointerY())
+    menus.list.PopMenu(x + xpos, y + ypos)
 end event
