@@ -30,7 +30,7 @@ void FN_WndDestroyMenuBar(FN_CTLDATA& window);
 // The menu's object, null when the field `menuname` is empty.
 OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window);
 // What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
-std::shared_ptr<gui::menu> FN_WndMenu(FN_CTLDATA& window);
+std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window);
 
 rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
 rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);

@@ -24,7 +24,7 @@ OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window) {
     return fields.text(attribute::menuname).empty() ? nullptr : fields.object(attribute::menuobject);
 }
 
-std::shared_ptr<gui::menu> FN_WndMenu(FN_CTLDATA& window) {
+std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window) {
     const auto* const found = window.attached.find<menu_of_window>();
     return found && found->shown ? found->shown->menu() : nullptr;
 }

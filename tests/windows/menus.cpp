@@ -81,6 +81,19 @@ TEST_F(orders, ShowsWhatScriptsAssign) {
     });
 }
 
+TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
+    user.then([&] {
+        for (int way = 1; way <= 8; ++way) {
+            window = user.find(u"Victim");
+            const char* const keys[] = {"Ctrl+S", "Alt+F", "S", "Alt+F", "Enter", "Escape", "Escape"};
+            for (const char* each : keys)
+                if (IsWindow(window)) user.press(each);
+            if (IsWindow(window)) DestroyWindow(window);
+        }
+    });
+    EXPECT_EQ(tests::run("windows/brittle"), 0);
+}
+
 TEST_F(orders, TheShoppingListIsWorkedByItsMenu) {
     user.then([&] {
         window = user.find(u"Shopping list");
