@@ -11,7 +11,6 @@
 #include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
-#include "menus.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
@@ -100,12 +99,6 @@ void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// menus.h
-toolbar_room FN_WndToolbarRoom(FN_CTLDATA&) { return {}; }
-void FN_WndToolBarActivate(FN_CTLDATA&, bool) {}
-void FN_WndToolBarSize(FN_CTLDATA&) {}
-LRESULT FN_ToolBarHandleNotify(HWND, std::int32_t, WPARAM) { return 0; }
 
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}

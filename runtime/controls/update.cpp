@@ -147,6 +147,7 @@ bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 
 std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
     sql::field_changed(session, object, field);
+    if (object == session->appl_object) FN_ToolBarApplicationAssigned(session, field);
     const shown_field found = find_field(session, object, field);
     if (!found.control) {
         if (found.changed != attribute::none_ && object->runtime_class->is_menu)

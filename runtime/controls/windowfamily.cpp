@@ -54,6 +54,7 @@ const struct : control_family {
 
     void assigned(FN_CTLDATA& window, attribute changed) const override {
         if (changed == attribute::menuname) return take_menu_away(window);
+        FN_ToolBarFieldAssigned(window, changed);
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};

@@ -52,9 +52,16 @@ bool FN_TranslateAccelerators(COB_THIS* session, const MSG* message);
 // Room that toolbars take inside of a window. Controls move by its change, and their fields don't tell it.
 struct toolbar_room {
     std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+
+    friend bool operator==(const toolbar_room&, const toolbar_room&) = default;
 };
 toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
+// A frame shows the toolbars of this sheet, or only its own ones when it is the frame itself.
+void FN_WndShowToolbarsOf(FN_CTLDATA& window);
 void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
 void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
+// After an assignment to a field of a window, or of the application, that toolbars depend on.
+void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed);
+void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field);
 // Notifications of toolbars, which have no record.
 LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam);

@@ -3,6 +3,7 @@
 #include "objects.h"
 #include "sessionwindows.h"
 #include "shownmenu.h"
+#include "toolbarset.h"
 
 namespace {
 
@@ -61,6 +62,7 @@ bool is_of_menu(attribute changed) {
 
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute changed) {
     if (is_of_menu(changed)) return;
+    std::vector<std::uint16_t> shown;
     for (const rtmen* item : menus::table_of(session).of_object(object)) {
         if (changed == attribute::titletext && item->below) change_heading(session, *item);
         if (!item->in) continue;
@@ -69,7 +71,12 @@ void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute chan
         if (changed == attribute::default_ || changed == attribute::visible)
             choose_usual(session, *item, changed);
         show(session, *item);
+        // This may run a script, which ends the items.
+        shown.push_back(item->command);
     }
+    for (const std::uint16_t command : shown)
+        if (const rtmen* const item = FN_MenuDataFromId(session, command); item && item->object)
+            toolbars::item_changed(session, *item, changed);
 }
 
 void FN_MenuObjectEnds(COB_THIS* session, OB_OBJECT* object) {

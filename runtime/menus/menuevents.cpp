@@ -43,6 +43,22 @@ void show_help(HWND window, const rtmen* item) {
 
 }  // namespace
 
+bool menus::bring_up_to_date(HWND owner, std::uint16_t command) {
+    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(owner);
+    if (!window) return false;
+    COB_THIS* const session = window->session;
+    std::vector<std::uint16_t> above;
+    const rtmen* item = FN_MenuDataFromId(session, command);
+    for (item = item ? item->parent : nullptr; item; item = item->parent) above.push_back(item->command);
+    for (; !above.empty(); above.pop_back()) {
+        item = FN_MenuDataFromId(session, above.back());
+        if (!item || !item->below) return false;
+        SendMessageW(owner, WM_INITMENUPOPUP, item->below->number(), item->in->position_of(item->place));
+        if (!IsWindow(owner)) return false;
+    }
+    return FN_MenuDataFromId(session, command);
+}
+
 bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     COB_THIS* session = window.session;
     const HWND handle = window.window;

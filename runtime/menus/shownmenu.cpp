@@ -53,7 +53,7 @@ bool shown_menu::open_from(rtmen& item, const gui::menu_look& above) {
     table.by_menu[item.below->number()] = &item;
     std::vector<OB_OBJECT*> parts = parts_of(session_, item.object);
     if (moves_marked_)
-        std::ranges::stable_partition(parts, [&](OB_OBJECT* each) {
+        std::stable_partition(parts.begin(), parts.end(), [&](OB_OBJECT* each) {
             return !fields_of(session_, each).is_true(attribute::placedlast);
         });
     for (OB_OBJECT* each : parts) {

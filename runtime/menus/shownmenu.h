@@ -51,6 +51,12 @@ class shown_menu {
     bool moves_marked_ = false;
 };
 
+// Of the menu that the window has, each before those below it; null without one.
+std::deque<rtmen>* items_of(const FN_CTLDATA& window);
+// Whoever shows an item as something else than a part of its menu asks this first: the menus above it are
+// told as if they opened, and their scripts say what holds for it. False when it has gone.
+bool bring_up_to_date(HWND owner, std::uint16_t command);
+
 visible_fields fields_of(COB_THIS* session, OB_OBJECT* item);
 // The objects in its field `item`.
 std::vector<OB_OBJECT*> parts_of(COB_THIS* session, OB_OBJECT* menu);

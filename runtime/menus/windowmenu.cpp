@@ -2,6 +2,7 @@
 #include "objects.h"
 #include "sessionwindows.h"
 #include "shownmenu.h"
+#include "toolbarset.h"
 
 namespace {
 
@@ -29,6 +30,11 @@ std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window) {
     return found && found->shown ? found->shown->menu() : nullptr;
 }
 
+std::deque<rtmen>* menus::items_of(const FN_CTLDATA& window) {
+    const auto* const found = window.attached.find<menu_of_window>();
+    return found && found->shown ? &found->shown->items() : nullptr;
+}
+
 bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
     OB_OBJECT* const object = FN_WndGetMenuObject(window);
     if (!object || window.as_window->kind == window_kind::child) return true;
@@ -38,6 +44,7 @@ bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
     const auto menu = made->menu();
     const auto before = std::exchange(window.attached.get<menu_of_window>().shown, std::move(made));
     show_in_bar(kept, menu);
+    if (kept) toolbars::make_toolbars(window);
     return true;
 }
 
@@ -45,5 +52,7 @@ void FN_WndDestroyMenuBar(FN_CTLDATA& window) {
     const kept_control kept(&window);
     auto* const found = window.attached.find<menu_of_window>();
     const auto before = found ? std::move(found->shown) : nullptr;
-    if (before && kept) show_in_bar(kept, nullptr);
+    if (!before) return;
+    toolbars::remove_toolbars(window);
+    if (kept) show_in_bar(kept, nullptr);
 }
