@@ -44,11 +44,9 @@ const struct : control_family { } no_family; }  // namespace
 const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
 const control_family& edit_masks() { return no_family; }
-const control_family& edits() { return no_family; }
 const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
-const control_family& labels() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& pictures() { return no_family; }
@@ -129,6 +127,3 @@ void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
 void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
 void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
 void FN_DrawObjectInvalidate(FN_CTLDATA&) {}
-std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
-void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
-void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}
