@@ -22,9 +22,8 @@
 #include <string_view>
 #include <vector>
 
+#include "gui/dialogs.h"
 #include "gui/window.h"
-
-inline constexpr int IDOK = 1, IDCANCEL = 2;
 
 namespace gui {
 
