@@ -98,8 +98,8 @@ void show(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     trace_line(session, trace_always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
     if (session->error_flags & no_message_box) return;
-    rt_message_box(formatted_message(application_terminated, text.c_str()).c_str(),
-                   formatted_message(title, std::uint32_t{error.number}).c_str(), 0);
+    rt_message_box(session, formatted_message(application_terminated, text.c_str()).c_str(),
+                   formatted_message(title, std::uint32_t{error.number}).c_str());
 }
 
 void shut_down(COB_THIS* session) {
