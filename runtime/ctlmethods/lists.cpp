@@ -1,5 +1,7 @@
 // Methods of list boxes and drop-downs.
 #include "ctlmethods.h"
+
+#include "controls.h"
 #include "gui/controls/combobox.h"
 #include "gui/controls/listbox.h"
 #include "method.h"
@@ -58,12 +60,7 @@ std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_pla
         what.text ? send(list.window, rows.select_text, start.value_or(item_place{}).place, *what.text)
                   : send(list.window, rows.select, what.place.place);
     // The attribute tells what people see.
-    if (kept && !rows.sorts_inserted) {
-        std::u16string shown(static_cast<std::size_t>(GetWindowTextLengthW(list.window)) + 1, 0);
-        shown.resize(static_cast<std::size_t>(
-            GetWindowTextW(list.window, shown.data(), static_cast<int>(shown.size()))));
-        if (kept) visible_fields(list).set(attribute::text, shown);
-    }
+    if (kept && !rows.sorts_inserted) visible_fields(list).set(attribute::text, FN_CtlText(list.window));
     return chosen + 1;
 }
 

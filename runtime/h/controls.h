@@ -121,6 +121,8 @@ control_styles FN_CtlStyles(const visible_fields& fields, const control_family& 
 void FN_CtlSetLook(FN_CTLDATA& record);                     // font, colours, transparency
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
 
+std::u16string FN_CtlText(HWND window);  // as its control has it
+
 // A field of the application's object as text; empty when no application runs.
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);
 

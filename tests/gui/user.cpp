@@ -215,6 +215,7 @@ void user::wait() {
     MSG message;
     for (int count = 0; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); ++count) {
         if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
+        if (takes_first && takes_first(message)) continue;
         TranslateMessage(&message);
         DispatchMessageW(&message);
         if (count == endless) {

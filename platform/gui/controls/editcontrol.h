@@ -1,5 +1,6 @@
-// The object behind an edit. What it does stands in four files: messages and changes of the text in edit.cpp,
-// keys in editkeys.cpp, the pointer in editpointer.cpp, where all stands and how it looks in editview.cpp.
+// The object behind an edit. What it does stands in five files: messages and changes of the text in edit.cpp,
+// keys in editkeys.cpp, the pointer in editpointer.cpp, its menu in editmenu.cpp, where all stands and how it
+// looks in editview.cpp.
 #pragma once
 
 #include <optional>
@@ -40,6 +41,7 @@ class edit_control final : public control {
     std::size_t begin() const { return std::min(anchor_, caret_); }
     std::size_t end() const { return std::max(anchor_, caret_); }
     void set_text(std::u16string_view text);
+    void set_case(std::u16string& text) const;
     std::intptr_t get_text(char16_t* to, std::size_t capacity) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
@@ -65,6 +67,10 @@ class edit_control final : public control {
     void move_lines(std::int64_t lines, bool selects);
     std::size_t word_end(std::size_t from) const;  // where the next word begins
     std::size_t word_begin(std::size_t from) const;
+
+    // editmenu.cpp
+    void open_menu(std::intptr_t place);
+    void take_command(std::uintptr_t command);
 
     // editpointer.cpp
     bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);

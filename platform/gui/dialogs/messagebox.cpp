@@ -4,8 +4,8 @@
 #include "gui/clipboard.h"
 #include "gui/controls/button.h"
 #include "gui/dialogs/dialog.h"
+#include "gui/drawings.h"
 #include "gui/keys.h"
-#include "gui/theme/signs.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
@@ -32,12 +32,15 @@ std::span<const choice> choices_of(std::uint32_t style) {
     }
 }
 
-std::optional<theme::sign> sign_of(std::uint32_t style) {
+constexpr draw::size sign_size{32, 32};
+
+// The word of its picture; empty for none.
+std::u16string_view sign_of(std::uint32_t style) {
     switch (style & 0xF0) {
-        case MB_ICONHAND: return theme::sign::error;
-        case MB_ICONQUESTION: return theme::sign::question;
-        case MB_ICONEXCLAMATION: return theme::sign::warning;
-        case MB_ICONASTERISK: return theme::sign::information;
+        case MB_ICONHAND: return u"error";
+        case MB_ICONQUESTION: return u"question";
+        case MB_ICONEXCLAMATION: return u"warning";
+        case MB_ICONASTERISK: return u"information";
         default: return {};
     }
 }
@@ -58,7 +61,7 @@ class message_box final : public dialog {
                 const places& found)
         : dialog(owner, title, found.inner),
           copied_(std::u16string(title).append(u"\r\n\r\n").append(text)),
-          sign_(sign_of(style)),
+          sign_(drawing_of(sign_of(style))),
           choices_(choices_of(style)) {
         if (!window()) return;
         place(found.scrolls ? add_long_text(text) : add_text(text, style), found.text);
@@ -82,7 +85,7 @@ class message_box final : public dialog {
         draw::size room = draw::measure(*theme::usual_font(), text, options, widest);
         const bool scrolls = room.height > highest;
         if (scrolls) room = {widest + GetSystemMetrics(SM_CXVSCROLL) + margin, highest};
-        const draw::size sign = sign_of(style) ? theme::sign_size : draw::size{};
+        const draw::size sign = sign_of(style).empty() ? draw::size{} : sign_size;
         const int left = sign.empty() ? 2 * margin : 3 * margin + sign.width,
                   top = 2 * margin + std::max(0, (sign.height - room.height) / 2),
                   buttons = static_cast<int>(choices_of(style).size()) * (least_button + gap);
@@ -115,7 +118,7 @@ class message_box final : public dialog {
 
     void arrange(draw::size) override { place_buttons({buttons_[2], buttons_[1], buttons_[0]}); }
     void paint(draw::painter& on) override {
-        if (sign_) theme::paint(on, *sign_, {2 * margin, 2 * margin});
+        if (sign_) on.put({2 * margin, 2 * margin}, *sign_, {.area = sign_size});
     }
     void told(int id, int code) override {
         if (code) return;
@@ -144,7 +147,7 @@ class message_box final : public dialog {
     }
 
     const std::u16string copied_;
-    const std::optional<theme::sign> sign_;
+    const std::shared_ptr<const draw::picture> sign_;
     const std::span<const choice> choices_;
     std::array<HWND, 3> buttons_{};
 };
