@@ -150,7 +150,9 @@ std::u16string dialog::text_of(HWND control) {
     return text;
 }
 
-void dialog::later(int what) const { PostMessageW(window_, later_message, static_cast<WPARAM>(what), 0); }
+void dialog::later(HWND window, int what) {
+    PostMessageW(window, later_message, static_cast<WPARAM>(what), 0);
+}
 
 dialog* dialog::of(HWND window) {
     return reinterpret_cast<dialog*>(GetWindowLongPtrW(window, GWLP_USERDATA));
@@ -181,6 +183,10 @@ LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
         case WM_COMMAND:
             told(static_cast<int>(first & 0xFFFF), static_cast<std::int16_t>(first >> 16));
             return 0;
+        case WM_HSCROLL:
+        case WM_VSCROLL:
+            if (second) told(GetDlgCtrlID(reinterpret_cast<HWND>(second)), static_cast<std::int16_t>(first));
+            return 0;
         case WM_NOTIFY: return notified(*reinterpret_cast<const NMHDR*>(second));
         case WM_CLOSE: told(IDCANCEL, 0); return 0;
         case WM_PAINT: {
@@ -209,6 +215,7 @@ LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first,
         if (message == WM_KEYDOWN &&
             (own->press_key(window, first) || !IsWindow(window) || own->steer(window, first)))
             return 0;
+        if (message == WM_SYSKEYDOWN && own->press_alt_key(first)) return 0;
         if (message == WM_SYSCHAR && own->press_letter(static_cast<char16_t>(first))) return 0;
         if (message == WM_CHAR && (first == VK_RETURN || first == VK_TAB || first == VK_ESCAPE)) return 0;
     }

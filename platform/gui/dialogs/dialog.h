@@ -61,17 +61,20 @@ class dialog {
 
     // Called with each new size, and before it shows.
     virtual void arrange(draw::size) {}
-    // Of a control: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, and its WM_NOTIFY.
+    // Of a control: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, or what a range has
+    // scrolled; and its WM_NOTIFY.
     virtual void told(int id, int code) {
         if ((id == IDOK || id == IDCANCEL) && !code) end(id);
     }
     virtual std::intptr_t notified(const NMHDR&) { return 0; }
     // Before the control gets it. True when it is done.
     virtual bool press_key(HWND, std::uintptr_t) { return false; }
+    virtual bool press_alt_key(std::uintptr_t) { return false; }
     virtual void paint(draw::painter&) {}
     // Posted by `later`.
     virtual void go_on(int) {}
-    void later(int what) const;
+    void later(int what) const { later(window_, what); }
+    static void later(HWND window, int what);  // from any thread
 
   private:
     struct part {
