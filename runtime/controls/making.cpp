@@ -7,6 +7,7 @@
 #include "controls.h"
 #include "ctlmethods.h"
 #include "gui/controls/button.h"
+#include "gui/tips.h"
 #include "linker.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -74,6 +75,8 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
         give_number(*record);
         FN_CtlSetLook(*record);
         FN_ResSetPointer(session, record->window, visible_fields(*record).text(attribute::pointer));
+        if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
+            gui::set_tip(record->window, tip);
         FN_CtlSubclass(*record);
     }
     record->family.made(*record);

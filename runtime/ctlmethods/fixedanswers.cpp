@@ -54,6 +54,10 @@ OV_ALWAYS(fnVBXInsertItem, give_int(session, -1))
 OV_ALWAYS(fnVBXDeleteItem, give_int(session, -1))
 OV_ALWAYS(fnEventParmDouble, give_int(session, -1))
 OV_ALWAYS(fnEventParmString, give_int(session, -1))
+// There are no clips.
+OV_ALWAYS(fnPlayAnimation, give_int(session, -1))
+OV_ALWAYS(fnSeekAnimation, give_int(session, -1))
+OV_ALWAYS(fnStopAnimation, give_int(session, -1))
 
 // Data sources of views are not bound to any method but these.
 OV_ALWAYS(fnLVDataSource, give_int(session, -1))

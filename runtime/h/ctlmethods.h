@@ -2,6 +2,8 @@
 // and pages count from 1; 0 stands for no item, -1 for a failure.
 #pragma once
 
+#include <optional>
+
 #include "controldata.h"
 #include "shr/datetime.h"
 #include "systemtypes.h"
@@ -49,10 +51,19 @@ std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab);
 std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list);
 std::int32_t FN_ListAddPicture(FN_CTLDATA& list, std::u16string_view name);
 
-// Calendars. False when nothing has changed, so that no event follows.
-bool FN_MonthCalUpdateSelection(FN_CTLDATA& calendar);
+// Month calendars. What keeps its event "datechanged" from running in itself.
+struct calendar_events {
+    bool of_user = false;    // a script may select another day meanwhile, without a further event
+    bool of_script = false;  // further selections are dropped
+};
+// Answers MCN_GETDAYSTATE.
 void FN_MonthCalShowBoldDates(FN_CTLDATA& calendar, LPARAM notification);
-bool FN_DatePickerValueChanged(FN_CTLDATA& picker, LPARAM notification);
+
+// The day that the calendar of a date picker counts as today, when a script has set one.
+struct picker_today {
+    std::optional<shr_datetime> day;
+};
+void FN_DatePickerSetCalendar(FN_CTLDATA& picker);  // after it or an attribute of the calendar has changed
 
 // Gridlets: the row and the object of the engine under the pointer.
 struct gridlet_place {

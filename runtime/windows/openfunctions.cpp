@@ -2,6 +2,7 @@
 #include "app.h"
 #include "arguments.h"
 #include "callscopes.h"
+#include "errornumbers.h"
 #include "gui/window.h"
 #include "newobject.h"
 #include "sessionwindows.h"
@@ -10,8 +11,6 @@
 using namespace sysfunc;
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502;
 
 // What the functions that open a window have in common: the variable for it, its class when that is not the
 // variable's own, and the window that it is opened for.
@@ -43,7 +42,7 @@ std::int16_t open(COB_THIS* session, const opening& request, const value_record*
     if (old && !open_already) return -1;
     const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);
     if (request.has_opener && !opener) {
-        rt_error(session, null_object);
+        rt_error(session, error::null_object);
         return -1;
     }
     if (open_already) {
