@@ -242,7 +242,8 @@ void picker_control::open() {
     if (gone()) return;
     const draw::rectangle field = outer_on_screen(window());
     const auto prepare = [this](HWND made) {
-        set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style});
+        const std::uint32_t mirrored = style_of(window()).extended_style & WS_EX_LAYOUTRTL;
+        set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style | mirrored});
         look its = look_of(made);
         its.font = settings_.font;
         set_look(made, its);
