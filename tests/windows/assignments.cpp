@@ -38,7 +38,7 @@ const kind kinds[] = {
      40,
      {"x = @0", "y = #0", "valueset = true", "value = DateTime(Date('2024-02-29'), Time('14:05:00'))"},
      {"format = datelong", "format = datetimeonly", "updown = true", "border = false", "enabled = false",
-      "borderstyle = border3d", "dropdownontheright = true", "textsize = -12", "righttoleftlayout = true",
+      "borderstyle = borderbox", "dropdownontheright = true", "textsize = -12", "righttoleftlayout = true",
       "minimumdate = DateTime(Date('2024-04-01'), Time('10:00:00'))",
       "maximumdate = DateTime(Date('2023-04-01'), Time('10:00:00'))"},
      {"value", "minimumdate", "maximumdate"}},
