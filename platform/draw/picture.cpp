@@ -1,6 +1,8 @@
 #include "draw/picture.h"
 
 #include <cstring>
+#include <map>
+#include <mutex>
 #include <utility>
 
 #include "draw/cairo.h"
@@ -11,6 +13,35 @@ namespace draw {
 picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std::max(area.height, 0)} {
     frames_.push_back(
         {std::vector<std::uint32_t>(static_cast<std::size_t>(area_.width) * area_.height, ground.pixel())});
+}
+
+// Its sizes stay, since others may be painting them.
+struct picture::drawing {
+    std::function<void(painter&, int)> draw;
+    std::mutex lock;
+    std::map<int, picture> sizes;
+
+    const picture& of(int pixels) {
+        // Beyond this size nobody sees that it is scaled.
+        constexpr int largest = 256;
+        pixels = std::clamp(pixels, 1, largest);
+        const std::lock_guard guard(lock);
+        const auto [found, is_new] = sizes.try_emplace(pixels, size{pixels, pixels});
+        if (is_new) {
+            painter on(found->second);
+            draw(on, pixels);
+        }
+        return found->second;
+    }
+};
+
+picture::picture(int usual, std::function<void(painter&, int)> draw) : picture({usual, usual}) {
+    {
+        painter on(*this);
+        draw(on, usual);
+    }
+    drawing_ = std::make_shared<drawing>();
+    drawing_->draw = std::move(draw);
 }
 
 colour picture::at(point place, int frame) const {
@@ -27,6 +58,7 @@ colour picture::at(point place, int frame) const {
 }
 
 const picture& picture::for_size(size wanted) const {
+    if (drawing_) return wanted == area_ ? *this : drawing_->of(std::max(wanted.width, wanted.height));
     const auto fits = [&](const picture& one) {
         return one.area_.width >= wanted.width && one.area_.height >= wanted.height;
     };

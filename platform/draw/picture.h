@@ -1,11 +1,13 @@
 // Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and pointers. An animated one holds all its frames, an
-// icon all its sizes, of which the fitting one is drawn.
+// icon all its sizes, of which the fitting one is drawn. One that is made of lines is drawn anew in each
+// size.
 //
 // Threads may share a picture as long as nobody writes to its pixels.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -16,9 +18,14 @@
 
 namespace draw {
 
+class painter;
+
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
+    // A square one, which `draw` paints for each number of pixels that somebody wants. Threads call it one by
+    // one.
+    picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
     int frames() const { return static_cast<int>(frames_.size()); }
@@ -49,6 +56,8 @@ class picture {
     std::vector<frame> frames_;
     std::optional<point> hot_spot_;
     std::vector<std::shared_ptr<const picture>> sizes_;
+    struct drawing;
+    std::shared_ptr<drawing> drawing_;
 };
 
 // Null for what no decoder knows, and for damaged ones. Of an icon or a pointer with several sizes, `wanted`

@@ -19,9 +19,9 @@ std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across
 }
 
 void add_border(const visible_fields& fields, control_styles& styles) {
-    if (!fields.has(attribute::borderstyle)) return;
-    const bool is_shown = !fields.has(attribute::border) || fields.is_true(attribute::border);
-    switch (is_shown ? fields.number(attribute::borderstyle) : 0) {
+    // Buttons have none around them, only edges inside.
+    if (!fields.has(attribute::borderstyle) || !fields.is_true(attribute::border)) return;
+    switch (fields.number(attribute::borderstyle)) {
         case borderstyle::item::borderbox: styles.style |= WS_BORDER; break;
         case borderstyle::item::border3d: styles.extended_style |= WS_EX_CLIENTEDGE; break;
         default: break;  // edges inside of the control are its family's

@@ -22,6 +22,13 @@ std::int32_t visible_fields::number_at(std::uint8_t field) const {
     }
 }
 
+double visible_fields::real(attribute name) const {
+    if (!has(name)) return 0;
+    value_record value{};
+    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    return value.is_null() || value.is_array() ? 0 : ot_get_double_value(session_, &value);
+}
+
 std::u16string visible_fields::text(attribute name) const {
     if (!has(name)) return {};
     value_record value{};

@@ -48,7 +48,8 @@ enum class answer {
     small_number,  // int
     success,       // int: 1 or -1
     success_long,
-    text  // string
+    truth,  // boolean
+    text    // string
 };
 
 template <typename Type>
@@ -89,6 +90,7 @@ inline std::uint32_t give(COB_THIS* session, answer kind, std::int64_t result) {
     switch (kind) {
         case answer::success: return sysfunc::give_success(session, result > 0);
         case answer::success_long: return sysfunc::give_long(session, result > 0 ? 1 : -1);
+        case answer::truth: return sysfunc::give_boolean(session, result > 0);
         case answer::small_place:
         case answer::small_number: return sysfunc::give_int(session, static_cast<std::int16_t>(told));
         default: return sysfunc::give_long(session, told);
@@ -100,6 +102,7 @@ inline std::uint32_t give(COB_THIS* session, answer, const std::u16string& resul
 
 constexpr std::uint16_t type_of(answer kind) {
     return kind == answer::text                                                              ? type_string
+           : kind == answer::truth                                                           ? type_boolean
            : kind == answer::place || kind == answer::number || kind == answer::success_long ? type_long
                                                                                              : type_int;
 }

@@ -30,6 +30,7 @@ class visible_fields {
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
+    double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
     // Of an array; a single empty text stands for none.
@@ -60,6 +61,10 @@ class control_family {
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
+    // Whether what it holds is made with it. A page of a tab may wait until somebody wants to see it.
+    virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
+    // What it holds has been made.
+    virtual void filled(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
@@ -72,7 +77,8 @@ class control_family {
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
     // Whether the Tab key stops here, when place and state of the control allow it.
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
-    // Letters are typed into it. In other controls they choose the one that has the letter underlined.
+    // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
+    // underlined.
     virtual bool takes_text() const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
@@ -132,6 +138,8 @@ struct font_attributes {
 };
 std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names = {});
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+
+std::u16string FN_CtlText(HWND window);  // as its control has it
 
 // A field of the application's object as text; empty when no application runs.
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);

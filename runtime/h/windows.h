@@ -59,6 +59,8 @@ void FN_WndForgetTabOrder(FN_CTLDATA& control);
 HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards);
 // Numbers of radio buttons by their group boxes; after any of them has moved.
 void FN_RadioGroupsBuild(FN_CTLDATA& holder);
+// The radio button that gets the focus in place of its group box; null in boxes without any.
+HWND FN_RadioButtonIn(const FN_CTLDATA& box);
 
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);

@@ -1,14 +1,13 @@
 #include "arguments.h"
+#include "errornumbers.h"
 
 namespace sysfunc {
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608, secured_session = 20569;
-
 void* make_cell(COB_THIS* session, std::size_t size) {
     void* cell = size <= 0xFFFFFFFF ? shr_heap_alloc(session->heap, size, session->value_subpool) : nullptr;
-    if (!cell) rt_error(session, out_of_memory);
+    if (!cell) rt_error(session, error::out_of_memory);
     return cell;
 }
 
@@ -140,7 +139,7 @@ std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_dat
 
 bool is_refused(COB_THIS* session, const char16_t* function) {
     if (!session->service_flags) return false;
-    rt_formatted_error(session, secured_session, function);
+    rt_formatted_error(session, error::secured_session, function);
     return true;
 }
 

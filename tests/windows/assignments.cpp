@@ -1,137 +1,180 @@
-// Whatever a script assigns to something that shows, it then looks like a new one that began with that value,
-// and its attributes tell the same.
+// Whatever a script assigns to a control that is open must look as if the control had been made so. Each row
+// of the table is a class, what all its controls begin with, and one assignment after the other.
+#include <sstream>
+
+#include "draw/painter.h"
 #include "gui/user.h"
 #include "run.h"
-#include "units.h"
 
 namespace {
 
-// "@40" is a place 40 pixels from the left edge of what is tested, "#40" from its upper one.
-struct kind {
-    std::string name;  // of the class
-    int height;        // in pixels, with all that is assigned
+struct tried_class {
+    const char* name;
     std::vector<std::string> begins;
-    std::vector<std::string> assigned;
-    std::vector<std::string> told;  // attributes that must be equal
+    std::vector<const char*> assignments;
 };
 
-const kind kinds[] = {
-    {"hprogressbar",
-     30,
-     {"x = @0", "y = #0", "position = 30"},
-     {"minimum = 20", "maximum = 60", "position = 45", "position = -5", "position = 300", "smooth = false",
-      "visible = false", "transparency = 40", "width = 400"},
-     {"position", "minimum", "maximum"}},
-    {"htrackbar",
-     40,
-     {"x = @0", "y = #0", "position = 30"},
-     {"minimum = 20", "maximum = 60", "position = 300", "tickfrequency = 25", "thumblength = 24",
-      "slidershown = false", "tickmarks = tickboth", "tickmarks = ticknone", "transparency = 40"},
-     {"position"}},
-    {"hscrollbar",
-     30,
-     {"x = @0", "y = #0", "position = 30"},
-     {"minimum = 20", "maximum = 60", "position = 300", "transparency = 40", "height = 100",
-      "standardheight = false", "visible = false"},
-     {"position", "height"}},
-    {"datepicker",
-     40,
-     {"x = @0", "y = #0", "valueset = true", "value = DateTime(Date('2024-02-29'), Time('14:05:00'))"},
-     {"format = datelong", "format = datetimeonly", "updown = true", "border = false", "enabled = false",
-      "borderstyle = borderbox", "dropdownontheright = true", "textsize = -12", "righttoleftlayout = true",
-      "minimumdate = DateTime(Date('2024-04-01'), Time('10:00:00'))",
-      "maximumdate = DateTime(Date('2023-04-01'), Time('10:00:00'))"},
-     {"value", "minimumdate", "maximumdate"}},
-    {"line",
-     40,
-     {"beginx = @0", "beginy = #0", "endx = @100", "endy = #20"},
-     {"beginx = @30", "beginy = #15", "endx = @150", "endy = #3", "linethickness = 16", "linestyle = 2",
-      "linecolor = 255", "linecolor = 536870912", "visible = false"},
-     {}},
-    {"roundrectangle",
-     40,
-     {"x = @10", "y = #3", "width = 457", "height = 100", "fillcolor = 65535"},
-     {"x = @40", "y = #8", "width = 600", "height = 60", "linethickness = 16", "linecolor = 255",
-      "fillcolor = 255", "fillpattern = 5", "cornerheight = 50", "cornerwidth = 100", "visible = false"},
-     {"width"}},
-};
+const std::vector<const char*> place{"x = 90", "y = 2000", "width = 300", "height = 140", "visible = false"};
+const std::vector<const char*> font{"textsize = 12",  "textsize = -12",   "fontweight = 700",
+                                    "italic = true",  "underline = true", "facename = \"Courier New\"",
+                                    "textcolor = 255"};
+const std::vector<const char*> frame{"border = false", "borderstyle = bordernone", "borderstyle = borderbox",
+                                     "borderstyle = border3d"};
+const std::vector<const char*> common{"enabled = false", "transparency = 50", "backcolor = 65535",
+                                      "backcolor = 536870912"};
 
-constexpr int left_edge = 30, top_edge = 40,
-              half = 304;  // of the window; patterns repeat every 8 pixels
-
-std::string with_places(std::string text, int left, int top) {
-    for (std::size_t at; (at = text.find_first_of("@#")) != text.npos;) {
-        const std::size_t end = std::min(text.find_first_not_of("0123456789", at + 1), text.size());
-        const bool across = text[at] == '@';
-        const int pixels = std::stoi(text.substr(at + 1, end - at - 1)) + (across ? left : top);
-        text.replace(at, end - at,
-                     std::to_string(FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units)));
-    }
-    return text;
+std::vector<const char*> all_of(std::initializer_list<std::vector<const char*>> lists) {
+    std::vector<const char*> all;
+    for (const auto& each : lists) all.insert(all.end(), each.begin(), each.end());
+    return all;
 }
 
-// On the left those that begin with the values, on the right those that get them.
-std::string source_of(const kind& which) {
-    std::string parts, script;
-    for (std::size_t i = 0; i < which.assigned.size(); ++i) {
-        const std::string number = std::to_string(i);
-        const int top = top_edge + static_cast<int>(i) * which.height;
-        const std::string changed = which.assigned[i].substr(0, which.assigned[i].find('='));
-        const auto add = [&](const std::string& name, int left, const std::string& more) {
-            parts += "type " + name + number + " from " + which.name + " within assignments\n";
-            for (const std::string& each : which.begins)
-                if (more.empty() || !each.starts_with(changed))
-                    parts += "    " + with_places(each, left, top) + "\n";
-            parts += "    " + with_places(more, left, top) + "\nend type\n\n";
+const tried_class classes[] = {
+    {"singlelineedit",
+     {"text = \"Ann Lee\"", "width = 600", "height = 96"},
+     all_of({place,
+             font,
+             frame,
+             common,
+             {"text = \"Bo\"", "text = \"\"", "password = true", "textcase = caseupper", "displayonly = true",
+              "righttoleft = true", "automatichorizontalscrolling = false", "limit = 3"}})},
+    {"singlelineedit",
+     {"width = 600", "height = 96"},
+     {"placeholdertext = \"A name\"", "transparency = 50", "text = \"x\""}},
+    {"multilineedit",
+     {"text = \"Ann Lee has~r~ntwo~tlines and a long third one\"", "width = 600", "height = 190"},
+     all_of({place,
+             font,
+             frame,
+             common,
+             {"hscrollbar = true", "vscrollbar = false", "automatichorizontalscrolling = true",
+              "alignment = center", "alignment = right", "textcase = caselower", "displayonly = true",
+              "righttoleft = true", "text = \"a~r~nb\""}})},
+    {"statictext",
+     {"text = \"&Name of the person\"", "width = 300", "height = 130"},
+     all_of({place,
+             font,
+             common,
+             {"border = true", "alignment = center", "alignment = right", "text = \"Other\"",
+              "righttoleft = true", "embossed = true"}})},
+    {"statictext",
+     {"text = \"Name\"", "width = 300", "height = 130", "border = true", "enabled = false"},
+     {"bordercolor = 255", "borderstyle = border3d", "borderstyle = borderstyle5",
+      "borderstyle = borderstyle6", "embossed = true"}},
+    {"statichyperlink", {"text = \"A link\"", "width = 300", "height = 130"}, all_of({font, common})},
+    {"groupbox",
+     {"text = \"Group\"", "width = 600", "height = 160"},
+     all_of({place,
+             font,
+             common,
+             {"text = \"Other\"", "borderstyle = borderstyle5", "borderstyle = borderstyle6",
+              "righttoleft = true"}})},
+    {"hprogressbar",
+     {"position = 30"},
+     all_of({place,
+             {"minimum = 20", "maximum = 60", "position = 45", "position = -5", "position = 300",
+              "smooth = false", "transparency = 40"}})},
+    {"htrackbar",
+     {"position = 30"},
+     all_of({place,
+             {"minimum = 20", "maximum = 60", "position = 300", "tickfrequency = 25", "thumblength = 24",
+              "slidershown = false", "tickmarks = tickboth", "tickmarks = ticknone", "transparency = 40"}})},
+    {"hscrollbar",
+     {"position = 30"},
+     all_of({place,
+             {"minimum = 20", "maximum = 60", "position = 300", "transparency = 40",
+              "standardheight = false"}})},
+    {"monthcalendar",
+     {"maximumselectioncount = 7"},
+     all_of({place,
+             font,
+             frame,
+             common,
+             {"titletextcolor = 255", "titlebackgroundcolor = 65535", "monthbackgroundcolor = 65535",
+              "trailingtextcolor = 255", "firstdayofweek = 6", "showtoday = false", "showtodaycircle = false",
+              "weeknumbers = true", "autosize = false"}})},
+    {"datepicker",
+     {"valueset = true", "value = DateTime(Date('2024-02-29'), Time('14:05:00'))"},
+     all_of({place,
+             font,
+             frame,
+             {"format = datelong", "format = datetimeonly", "updown = true", "enabled = false",
+              "dropdownontheright = true", "minimumdate = DateTime(Date('2024-04-01'), Time('10:00:00'))",
+              "maximumdate = DateTime(Date('2023-04-01'), Time('10:00:00'))"}})},
+};
+
+// Pairs of controls: b gets the value that a is made with.
+std::string source_of(const tried_class& tried) {
+    std::ostringstream parts, script;
+    int number = 0;
+    for (const std::string each : tried.assignments) {
+        const std::string changed = each.substr(0, each.find(' ') + 1);
+        std::vector<std::string> begins = tried.begins;
+        begins.push_back("x = 20");
+        begins.push_back("y = " + std::to_string(100 + 200 * number));
+        const auto part = [&](char which) {
+            parts << "type " << which << number << " from " << tried.name << " within form\n";
+            for (const std::string& one : begins) parts << "    " << one << "\n";
+            parts << "end type\n\n";
         };
-        add("new", left_edge, which.assigned[i]);
-        add("old", left_edge + half, "");
-        script += "    old" + number + "." + with_places(which.assigned[i], left_edge + half, top) + "\n";
-        for (const std::string& each : which.told)
-            script += "    if String(new" + number + "." + each + ") <> String(old" + number + "." + each +
-                      ") then wrong = wrong + '" + number + " " + each + "; '\n";
+        part('b');
+        std::erase_if(begins, [&](const std::string& one) { return one.starts_with(changed); });
+        begins.push_back(each);
+        part('a');
+        script << "    b" << number++ << "." << each << "\n";
     }
-    return "global type assignments from window\n    title = 'Assignments'\n    x = 0, y = 0, width = 2900\n"
-           "    height = 2800\n    string wrong\nend type\n\n"
+    return "global type form from window\n    title = \"Changes\"\n    width = 2400, height = 3000\nend "
+           "type\n\n"
            "event open\n" +
-           script +
-           "    first.text = 'Wrong:' + wrong\nend event\n\n"
-           "type first from commandbutton within assignments\n    width = 2600, height = 100\nend type\n\n" +
-           parts;
+           script.str() + "end event\n\ntype first from commandbutton within form\nend type\n\n" +
+           parts.str();
+}
+
+draw::picture picture_of(HWND control) {
+    RECT area{};
+    GetWindowRect(control, &area);
+    draw::picture shown({std::max(1, area.right - area.left), std::max(1, area.bottom - area.top)});
+    draw::painter on(shown);
+    on.fill({0, 0, shown.area().width, shown.area().height}, draw::colour::of_number(0xF0F0F0));
+    gui::paint_into(on, control);
+    return shown;
+}
+
+void expect_alike(HWND made, HWND changed) {
+    const gui::styles wanted = gui::style_of(made), got = gui::style_of(changed);
+    EXPECT_EQ(wanted.style, got.style);
+    EXPECT_EQ(wanted.extended_style, got.extended_style);
+    EXPECT_EQ(tests::text_of(made), tests::text_of(changed));
+    RECT place_wanted{}, place_got{};
+    GetWindowRect(made, &place_wanted);
+    GetWindowRect(changed, &place_got);
+    EXPECT_TRUE(std::tie(place_wanted.left, place_wanted.top, place_wanted.right, place_wanted.bottom) ==
+                std::tie(place_got.left, place_got.top, place_got.right, place_got.bottom));
+    EXPECT_TRUE(std::ranges::equal(picture_of(made).pixels(), picture_of(changed).pixels()));
 }
 
 }  // namespace
 
-TEST(Assignments, LookLikeValuesFromTheBeginning) {
-    for (const kind& each : kinds) {
-        SCOPED_TRACE(each.name);
+TEST(Assignments, LookAsIfTheControlHadBeenMadeSo) {
+    for (const tried_class& each : classes) {
         const temporary_folder folder;
-        std::filesystem::create_directory(folder.path() / "program");
-        write_file(folder.path() / "program" / "assignments.srw", source_of(each));
-        write_file(folder.path() / "program" / "program.sra",
-                   "global type program from application\nend type\n\nevent open\n    assignments it\n    "
+        const auto program = folder.path() / "changes";
+        std::filesystem::create_directory(program);
+        write_file(program / "changes.sra",
+                   "global type changes from application\nend type\n\nevent open\n    form it\n    "
                    "Open(it)\nend event\n");
+        write_file(program / "form.srw", source_of(each));
         tests::user user;
         user.then([&] {
-            const HWND window = user.find(u"Assignments");
-            EXPECT_EQ(tests::text_of(GetDlgItem(window, 1000)), u"Wrong:");
-            if (const char* shown = std::getenv("OV_SHOW"))
-                user.save_picture(std::string(shown) + "/assigned-" + each.name + ".png", window);
-            POINT corner{};
-            ClientToScreen(window, &corner);
-            const draw::picture screen = user.screen();
-            for (std::size_t i = 0; i < each.assigned.size(); ++i) {
-                int different = 0;
-                for (int y = 0; y < each.height; ++y)
-                    for (int x = 0; x < half; ++x) {
-                        const draw::point place{corner.x + x,
-                                                corner.y + top_edge + static_cast<int>(i) * each.height + y};
-                        different += screen.at(place) != screen.at(place + draw::point{half, 0});
-                    }
-                EXPECT_EQ(different, 0) << each.assigned[i];
+            constexpr int first = 1001;  // behind the button
+            const HWND window = user.find(u"Changes");
+            for (std::size_t i = 0; i < each.assignments.size(); ++i) {
+                SCOPED_TRACE(std::string(each.name) + ": " + each.assignments[i]);
+                const int number = first + 2 * static_cast<int>(i);
+                expect_alike(GetDlgItem(window, number + 1), GetDlgItem(window, number));
             }
-            user.close(window);
+            DestroyWindow(window);
         });
-        EXPECT_EQ(tests::run(folder.path() / "program"), 0);
+        run(program);
     }
 }

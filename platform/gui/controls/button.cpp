@@ -143,6 +143,7 @@ void button_control::set_check(std::uint32_t value) {
 }
 
 void button_control::press(bool by_key) {
+    if (is_group_box()) return;
     held_ = by_key ? held::by_key : held::by_pointer;
     if (!by_key) {
         SetFocus(window());
