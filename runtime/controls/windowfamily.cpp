@@ -27,6 +27,15 @@ const struct : control_family {
     }
 
     void assigned(FN_CTLDATA& window, attribute changed) const override {
+        switch (changed) {
+            case attribute::hscrollbar:
+            case attribute::vscrollbar:
+            case attribute::unitsperline:
+            case attribute::linesperpage:
+            case attribute::unitspercolumn:
+            case attribute::columnsperpage: return FN_WndUpdateScrollRanges(window);
+            default: break;
+        }
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};
