@@ -1,4 +1,4 @@
-// Pictures, also those that are hyperlinks. An animation control shows nothing: there are no clips here.
+// Pictures, also those that are hyperlinks.
 #include "arguments.h"
 #include "gui/controls/button.h"
 #include "hyperlinks.h"
@@ -17,8 +17,6 @@ struct given_picture {
 bool is_hyperlink(const FN_CTLDATA& control) { return control.class_id() == picturehyperlink::id; }
 
 void show_picture(FN_CTLDATA& control) {
-    if (control.class_id() == animation::id)
-        return gui::button::draw_as(control.window, gui::button::label());
     const visible_fields fields(control);
     gui::button::image how;
     how.picture = shown_picture(control, attribute::picturename);
@@ -33,7 +31,6 @@ const struct : control_family {
     void made(FN_CTLDATA& control) const override {
         if (is_hyperlink(control) && visible_fields(control).text(attribute::pointer).empty())
             gui::set_pointer(control.window, IDC_HAND);
-        picture_assigned(control, attribute::tiptext);
         show_picture(control);
         fit_to_picture(control);
     }
@@ -70,7 +67,6 @@ std::shared_ptr<const draw::picture> shown_picture(FN_CTLDATA& control, attribut
 void picture_assigned(FN_CTLDATA& control, attribute changed) {
     if (changed == attribute::picturename || changed == attribute::disabledpicturename)
         control.attached.get<given_picture>().picture = nullptr;
-    if (changed == attribute::tiptext) FN_WndSetTip(control, visible_fields(control).text(changed));
 }
 
 void fit_to_picture(FN_CTLDATA& control) {
