@@ -11,7 +11,6 @@
 #include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
-#include "menus.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
@@ -72,20 +71,6 @@ void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// menus.h
-bool FN_WndCreateMenuBar(FN_CTLDATA&) { return true; }
-void FN_WndDestroyMenuBar(FN_CTLDATA&) {}
-OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA&) { return nullptr; }
-rtmen* FN_MenuDataFromId(COB_THIS*, std::uint16_t) { return nullptr; }
-rtmen* FN_MenuDataFromObInst(COB_THIS*, OB_OBJECT*) { return nullptr; }
-bool FN_EvtRouteMenu(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) { return false; }
-void FN_FieldUpdateMenuItem(COB_THIS*, OB_OBJECT*, attribute) {}
-toolbar_room FN_WndToolbarRoom(FN_CTLDATA&) { return {}; }
-void FN_WndToolBarActivate(FN_CTLDATA&, bool) {}
-void FN_WndToolBarSize(FN_CTLDATA&) {}
-bool FN_TranslateAccelerators(COB_THIS*, const MSG*) { return false; }
-LRESULT FN_ToolBarHandleNotify(HWND, std::int32_t, WPARAM) { return 0; }
 
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}

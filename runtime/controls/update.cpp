@@ -137,11 +137,6 @@ std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return name;
 }
 
-bool is_menu(COB_THIS* session, OB_OBJECT* object) {
-    const ob_class_id kind = ob_get_obinst_system_class(session, object);
-    return kind == system_type::menu::id || kind == system_type::menucascade::id;
-}
-
 }  // namespace
 
 bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
@@ -156,9 +151,10 @@ bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 
 std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
     sql::field_changed(session, object, field);
+    if (object == session->appl_object) FN_ToolBarApplicationAssigned(session, field);
     const shown_field found = find_field(session, object, field);
     if (!found.control) {
-        if (found.changed != attribute::none_ && is_menu(session, object))
+        if (found.changed != attribute::none_ && object->runtime_class->is_menu)
             FN_FieldUpdateMenuItem(session, object, found.changed);
         return 1;
     }

@@ -90,14 +90,14 @@ bool has_system_error(COB_THIS* session) {
 // The text that a script gave its own error does not tell where that was thrown.
 void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
-    std::uint32_t title = error.number < first_fatal_message ? error::error_title : error::fatal_error_title;
+    std::uint32_t title = error.number < first_fatal_message ? error::title : error::fatal_title;
     std::u16string text = error.text;
     if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
     trace_line(session, trace::always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
     if (session->error_flags & no_message_box) return;
-    rt_message_box(formatted_message(error::application_terminated, text.c_str()).c_str(),
-                   formatted_message(title, std::uint32_t{error.number}).c_str(), 0);
+    rt_message_box(session, formatted_message(error::application_terminated, text.c_str()).c_str(),
+                   formatted_message(title, std::uint32_t{error.number}).c_str());
 }
 
 void shut_down(COB_THIS* session) {

@@ -189,7 +189,7 @@ LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
     COB_THIS* session = record->session;
     record->window = window;
     FN_CtlDataRegister(record.get());
-    windows_of(session)->had_windows = true;
+    windows_of(session)->had_windows = windows_of(session)->was_seen = true;
     if (record->as_window->kind != window_kind::child) windows_of(session)->active = window;
     FN_CtlSetLook(*record);
     const visible_fields fields(*record);
