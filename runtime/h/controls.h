@@ -120,6 +120,8 @@ void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
 void FN_CtlSetLook(FN_CTLDATA& record);                     // font, colours, transparency
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+// Where these places begin in the inner area of the parent (GA_PARENT): behind toolbars.
+draw::point FN_CtlOrigin(HWND parent);
 
 std::u16string FN_CtlText(HWND window);  // as its control has it
 
