@@ -35,46 +35,21 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
 bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
 
 // controls.h, and controlfamilies.def
-FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA&, OB_OBJECT*) { return nullptr; }
-bool FN_CtlDetachDynamic(FN_CTLDATA*) { return false; }
-void FN_CtlRebuildControlArray(FN_CTLDATA&) {}
 
 namespace {
 const struct : control_family { } no_family; }  // namespace
-const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& edit_masks() { return no_family; }
-const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& pictures() { return no_family; }
-const control_family& ranges() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
-const control_family& shapes() { return no_family; }
 const control_family& status_bars() { return no_family; }
-const control_family& tabs() { return no_family; }
-const control_family& tree_views() { return no_family; }
-const control_family& user_objects() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
-void FN_ListViewMoveSelected(FN_CTLDATA&) {}
-void FN_TreeViewSortByType(FN_CTLDATA&) {}
-void FN_TreeViewDeleteSelected(FN_CTLDATA&) {}
-std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA&) { return 0; }
-bool FN_TabInsertPage(FN_CTLDATA&) { return false; }
-void FN_TabUpdatePage(FN_CTLDATA&, attribute) {}
-void FN_TabResize(FN_CTLDATA&) {}
-bool FN_TabSelect(FN_CTLDATA&, std::int32_t) { return false; }
-void FN_TabCreateAllPages(FN_CTLDATA&) {}
-bool FN_TabCycle(FN_CTLDATA&, bool) { return false; }
-std::int32_t FN_TabItemAtCursor(FN_CTLDATA&) { return -1; }
-bool FN_MonthCalUpdateSelection(FN_CTLDATA&) { return false; }
-void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
-bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // events.h
@@ -122,8 +97,3 @@ std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uin
 }
 void FN_WndUpdateFrame(FN_CTLDATA&) {}
 void FN_WndSetMicroHelp(HWND, std::u16string_view) {}
-void FN_WndOnScroll(FN_CTLDATA&, std::uint32_t, WPARAM) {}
-void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
-void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
-void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
-void FN_DrawObjectInvalidate(FN_CTLDATA&) {}

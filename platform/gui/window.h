@@ -221,5 +221,7 @@ bool run_messages_until(bool (*done)(void*), void* argument);
 // Whether windows can be shown, and, when not, why.
 bool has_screen();
 std::u16string why_no_screen();
+// Whether somebody is there to answer. In memory it takes a test that plays the user.
+bool has_user();
 
 }  // namespace gui

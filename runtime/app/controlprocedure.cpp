@@ -1,6 +1,7 @@
 // The one procedure that stands before those of all controls.
 #include "app.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -79,7 +80,8 @@ void store_size(FN_CTLDATA& record) {
 }
 
 void store_visible(FN_CTLDATA& record, bool visible) {
-    if (record.object) visible_fields(record).set(attribute::visible, visible);
+    // The page of a tab is hidden while another one is shown, and still visible to its program.
+    if (record.object && !FN_TabHasPage(record)) visible_fields(record).set(attribute::visible, visible);
     FN_WndForgetTabOrder(record);
 }
 
@@ -113,6 +115,7 @@ LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM 
         return answer;
     }
     if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
-    if (record && app::take_common_step(record, message, wparam, lparam)) return 0;
+    // Whoever hands on a key hears that it was taken.
+    if (record && app::take_common_step(record, message, wparam, lparam)) return message == WM_KEYDOWN;
     return app::finish(record, behind, window, message, wparam, lparam);
 }

@@ -29,17 +29,16 @@ void add_border(const visible_fields& fields, control_styles& styles) {
     }
 }
 
-draw::font_request font_of(const visible_fields& fields) {
+draw::font_request request_of(const visible_fields& fields, const font_attributes& names) {
     enum pitch : std::int32_t { fixed = 1, variable = 2 };
     constexpr unsigned family_shift = 4;
     draw::font_request request;
-    request.face = fields.text(attribute::facename);
-    request.weight = fields.number(attribute::fontweight);
-    request.italic = fields.is_true(attribute::italic);
-    request.underlined = fields.is_true(attribute::underline);
-    request.char_set = static_cast<std::uint8_t>(fields.number(attribute::fontcharacterset));
-    const std::int32_t pitch = fields.number(attribute::fontpitch),
-                       family = fields.number(attribute::fontfamily);
+    request.face = fields.text(names.face);
+    request.weight = fields.number(names.weight);
+    request.italic = fields.is_true(names.italic);
+    request.underlined = fields.is_true(names.underline);
+    request.char_set = static_cast<std::uint8_t>(fields.number(names.character_set));
+    const std::int32_t pitch = fields.number(names.pitch), family = fields.number(names.family);
     request.pitch_and_family =
         static_cast<std::uint8_t>((pitch == fixed || pitch == variable ? pitch : 0) |
                                   (family >= 1 && family <= 5 ? family << family_shift : 0));
@@ -87,19 +86,25 @@ control_styles FN_CtlStyles(const visible_fields& fields, const control_family& 
     return styles;
 }
 
+std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names) {
+    return FN_ResFont(request_of(fields, names), fields.number(names.size));
+}
+
 void FN_CtlSetLook(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     constexpr int window_text = 8;
     const visible_fields fields(record);
     gui::look look;
-    if (fields.has(attribute::facename))
-        look.font = FN_ResFont(font_of(fields), fields.number(attribute::textsize));
+    if (fields.has(attribute::facename)) look.font = FN_CtlFont(fields);
     look.text = draw::colour::of_number(GetSysColor(window_text));
     if (fields.has(attribute::textcolor)) look.text = colour_of_script(fields.number(attribute::textcolor));
     if (fields.has(attribute::backcolor)) {
         const std::int32_t ground = fields.number(attribute::backcolor);
         look.see_through = (static_cast<std::uint32_t>(ground) & transparent_colour) != 0;
         look.background = colour_of_script(ground);
+    } else if (record.class_id() == datepicker::id) {
+        constexpr int window_ground = 5;
+        look.background = draw::colour::of_number(GetSysColor(window_ground));
     } else if (record.holder && record.holder->window) {
         // Buttons have no ground of their own.
         look.background = gui::look_of(record.holder->window).background;

@@ -1,5 +1,6 @@
 // Edits of one line and of several.
-#include "controls.h"
+#include "edits.h"
+
 #include "gui/keys.h"
 #include "systemtypes.h"
 #include "typedtexts.h"
@@ -44,48 +45,47 @@ bool drops_letter(FN_CTLDATA& edit, WPARAM letter) {
     return true;
 }
 
-const struct : control_family {
-    void made(FN_CTLDATA& edit) const override {
-        const kept_control kept(&edit);
-        set_limit(edit);
-        set_placeholder(edit);
-        if (has_lines(edit)) set_tab_stops(edit, EM_SETTABSTOPS);
-    }
-
-    void assigned(FN_CTLDATA& edit, attribute changed) const override {
-        switch (changed) {
-            case attribute::limit: return set_limit(edit);
-            case attribute::placeholdertext:
-            case attribute::transparency: return set_placeholder(edit);
-            case attribute::text:
-            case attribute::textcase: return keep_text(edit);
-            default: return;
-        }
-    }
-
-    bool takes_text() const override { return true; }
-
-    bool wants_key(FN_CTLDATA& edit, std::uint32_t key) const override {
-        return key == VK_RETURN && enter_makes_line(edit);
-    }
-
-    std::optional<LRESULT> take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
-                                LPARAM) const override {
-        if (message == WM_CHAR && drops_letter(edit, wparam)) return 0;
-        if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
-        const kept_control kept(&edit);
-        tell_typed(edit, edit.window, ovm_enmodified);
-        if (!kept) return 0;
-        return {};
-    }
-
-    std::uint16_t tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const override {
-        if (code == EN_UPDATE) keep_text(edit);
-        if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
-        return event;
-    }
-} family;
-
 }  // namespace
 
-const control_family& edits() { return family; }
+void edit_family::made(FN_CTLDATA& edit) const {
+    const kept_control kept(&edit);
+    set_limit(edit);
+    set_placeholder(edit);
+    if (has_lines(edit)) set_tab_stops(edit, EM_SETTABSTOPS);
+}
+
+void edit_family::assigned(FN_CTLDATA& edit, attribute changed) const {
+    switch (changed) {
+        case attribute::limit: return set_limit(edit);
+        case attribute::placeholdertext:
+        case attribute::transparency: return set_placeholder(edit);
+        case attribute::text:
+        case attribute::textcase: return keep_text(edit);
+        default: return;
+    }
+}
+
+bool edit_family::wants_key(FN_CTLDATA& edit, std::uint32_t key) const {
+    return key == VK_RETURN && enter_makes_line(edit);
+}
+
+std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
+                                         LPARAM) const {
+    if (message == WM_CHAR && drops_letter(edit, wparam)) return 0;
+    if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
+    const kept_control kept(&edit);
+    tell_typed(edit, edit.window, ovm_enmodified);
+    if (!kept) return 0;
+    return {};
+}
+
+std::uint16_t edit_family::tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const {
+    if (code == EN_UPDATE) keep_text(edit);
+    if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
+    return event;
+}
+
+const control_family& edits() {
+    static constexpr edit_family family;
+    return family;
+}

@@ -5,7 +5,9 @@
 #include "arrays.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "gui/controls/button.h"
+#include "gui/tips.h"
 #include "linker.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -73,10 +75,14 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
         give_number(*record);
         FN_CtlSetLook(*record);
         FN_ResSetPointer(session, record->window, visible_fields(*record).text(attribute::pointer));
+        if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
+            gui::set_tip(record->window, tip);
         FN_CtlSubclass(*record);
     }
     record->family.made(*record);
-    if (record && !FN_CtlCreateAll(*record)) FN_CtlFree(record.get());
+    if (record && record->family.fills_at_once(*record) && !FN_CtlCreateAll(*record))
+        FN_CtlFree(record.get());
+    if (record) record->family.filled(*record);
     return record ? record.get() : nullptr;
 }
 
@@ -101,9 +107,10 @@ bool FN_CtlCreateAll(FN_CTLDATA& holder) {
 }
 
 void FN_CtlFree(FN_CTLDATA* record) {
-    const kept_control kept(record);
+    const kept_control kept(record), holder(record->holder);
     if (record->window) DestroyWindow(record->window);
     if (kept) FN_CtlDataDestroyWindow(record);
+    if (holder && holder->class_id() == system_type::tab::id) FN_TabShowAny(*holder);
 }
 
 void FN_CtlSubclass(FN_CTLDATA& record) {

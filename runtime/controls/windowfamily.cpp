@@ -53,6 +53,15 @@ const struct : control_family {
     }
 
     void assigned(FN_CTLDATA& window, attribute changed) const override {
+        switch (changed) {
+            case attribute::hscrollbar:
+            case attribute::vscrollbar:
+            case attribute::unitsperline:
+            case attribute::linesperpage:
+            case attribute::unitspercolumn:
+            case attribute::columnsperpage: return FN_WndUpdateScrollRanges(window);
+            default: break;
+        }
         if (changed == attribute::menuname) return take_menu_away(window);
         FN_ToolBarFieldAssigned(window, changed);
         // A hidden one takes it when it is shown.

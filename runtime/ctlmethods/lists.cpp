@@ -1,7 +1,7 @@
 // Methods of list boxes and drop-downs.
-#include "ctlmethods.h"
-
 #include "controls.h"
+#include "ctlmethods.h"
+#include "errornumbers.h"
 #include "gui/controls/combobox.h"
 #include "gui/controls/listbox.h"
 #include "method.h"
@@ -135,9 +135,8 @@ std::u16string text_of_drop_down(HWND list, item_place at) { return gui::combo_b
 // Some need an object, where the others fail without one.
 template <typename Call>
 std::uint32_t needing_object(COB_THIS* session, Call call) {
-    constexpr std::uint32_t null_object = 20502;
     if (session->current_object) return call();
-    rt_error(session, null_object);
+    rt_error(session, error::null_object);
     return 0;
 }
 

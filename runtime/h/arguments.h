@@ -51,6 +51,8 @@ class variable {
     void set_text(std::u16string_view text) const;
     void set_blob(std::span<const std::byte> bytes) const;
     void set_long(std::int32_t number) const;
+    // The type: type_date, type_time or type_datetime.
+    void set_datetime(std::uint16_t type, const shr_datetime& value) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;
     void set_null() const;
@@ -169,6 +171,9 @@ inline std::uint32_t give_double(COB_THIS* session, double number) {
 inline std::uint32_t give_longlong(COB_THIS* session, std::int64_t number) {
     ot_set_return_longlong(session, &number, 0);
     return 1;
+}
+inline std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
+    return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
 }
 // A number of any type. A null one keeps its value where it has no cell.
 template <std::uint16_t type>

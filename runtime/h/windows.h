@@ -8,6 +8,7 @@
 #include "controldata.h"
 #include "draw/colour.h"
 #include "draw/font.h"
+#include "draw/geometry.h"
 #include "draw/picture.h"
 
 namespace draw {
@@ -64,11 +65,10 @@ HWND FN_RadioButtonIn(const FN_CTLDATA& box);
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
-// An empty text takes the control's tip away.
-void FN_WndSetTip(FN_CTLDATA& control, std::u16string_view text);
 // Drawing objects of a window or user object; who changes one calls the second.
 void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
 void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
+void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);  // their fields tell it, as those of controls
 
 // The string, number and object that windows hand each other in the global variable "message". A null value
 // makes all three null.

@@ -5,10 +5,9 @@
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 
 namespace {
-
-constexpr std::uint32_t out_of_memory = 20608;
 
 value_record* next_argument(COB_THIS* session) {
     if (!session->arg_values) return nullptr;
@@ -74,7 +73,7 @@ void* copy_data(COB_THIS* session, const value_record& value, const void* data) 
     if (copy)
         std::memcpy(copy, data, size);
     else
-        rt_error(session, out_of_memory);
+        rt_error(session, error::out_of_memory);
     return copy;
 }
 

@@ -106,6 +106,7 @@ user::~user() {
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();
+    the_memory().when_idle = nullptr;
     const char* const folder = std::getenv("OV_SHOW");
     if (folder && testing::Test::HasFailure()) {
         const auto* const test = testing::UnitTest::GetInstance()->current_test_info();

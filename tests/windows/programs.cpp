@@ -3,6 +3,8 @@
 #include "gui/user.h"
 #include "run.h"
 
+using tests::run;
+
 TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     tests::user user;
     user.then([&] {

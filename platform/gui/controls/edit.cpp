@@ -153,6 +153,19 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
 
+void edit_control::change(const std::u16string& text, std::size_t caret) {
+    const std::u16string before = text_;
+    if (before != text) put(0, before.size(), text);
+    anchor_ = caret_ = std::min(caret, text.size());
+    show_caret();
+    update_caret();
+    if (before == text) return;
+    history_.add({0, before, text}, false);
+    went_back_ = false;
+    modified_ = true;
+    tell_change();
+}
+
 void edit_control::tell_change() {
     update_bars();
     update_caret();

@@ -14,7 +14,7 @@
 
 namespace gui {
 
-class edit_control final : public control {
+class edit_control : public control {
   public:
     explicit edit_control(HWND window) : control(window) {}
 
@@ -24,6 +24,19 @@ class edit_control final : public control {
     void paint(draw::painter&) override;
     void changed() override;
     void composing(std::u16string_view) override;
+
+    // For edits with a mask (maskededit.cpp).
+    enum class by { typing, pasting, program };
+    virtual void replace_selection(std::u16string_view text, by how, bool can_undo = true);
+    virtual int room_for_buttons() const { return 0; }  // at the right
+    const std::u16string& own_text() const { return text_; }
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    std::size_t begin() const { return std::min(anchor_, caret_); }
+    std::size_t end() const { return std::max(anchor_, caret_); }
+    bool erases_forth() const { return caret_ < anchor_; }
+    std::size_t limit() const { return limit_; }
+    // Tells when the text has changed.
+    void change(const std::u16string& text, std::size_t caret);
 
   private:
     static constexpr std::size_t no_limit = 0x7FFFFFFE;
@@ -36,18 +49,13 @@ class edit_control final : public control {
     // edit.cpp
     std::optional<std::intptr_t> answer_edit(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several_lines() const { return is(ES_MULTILINE); }
-    std::size_t begin() const { return std::min(anchor_, caret_); }
-    std::size_t end() const { return std::max(anchor_, caret_); }
     void set_text(std::u16string_view text);
     void set_case(std::u16string& text) const;
     std::intptr_t get_text(char16_t* to, std::size_t capacity) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
     void put(std::size_t from, std::size_t to, std::u16string_view text);  // without any question
-    enum class by { typing, pasting, program };
-    void replace_selection(std::u16string_view text, by how, bool can_undo = true);
     std::u16string allowed(std::u16string_view text, by how) const;
     std::size_t put_what_fits(std::size_t from, std::u16string_view text, draw::size before);
     bool has_room(draw::size before) const;

@@ -41,8 +41,28 @@ class progress_control final : public control {
         return move_to(position);
     }
 
+    // What of the bar shows: all of it, or whole blocks.
+    draw::region shown(const draw::rectangle& done) const;
+
     int least_ = 0, most_ = 100, position_ = 0, step_ = 10;
 };
+
+draw::region progress_control::shown(const draw::rectangle& done) const {
+    constexpr int gap = 2, shortest = 6;
+    draw::region all(done);
+    if (style() & PBS_SMOOTH) return all;
+    const draw::rectangle whole = area();
+    if (style() & PBS_VERTICAL) {
+        const int block = std::max(shortest, whole.width() * 2 / 3) + gap;
+        for (int bottom = whole.bottom - block; bottom + gap > done.top; bottom -= block)
+            all.subtract({whole.left, bottom, whole.right, bottom + gap});
+        return all;
+    }
+    const int block = std::max(shortest, whole.height() * 2 / 3) + gap;
+    for (int left = whole.left + block - gap; left < done.right; left += block)
+        all.subtract({left, whole.top, left + gap, whole.bottom});
+    return all;
+}
 
 void progress_control::paint(draw::painter& on) {
     const draw::rectangle whole = area();
@@ -55,7 +75,7 @@ void progress_control::paint(draw::painter& on) {
         done.top = whole.bottom - static_cast<int>(whole.height() * share);
     else
         done.right = static_cast<int>(whole.width() * share);
-    const auto inside = on.clip(done);  // so that a short one keeps the round corners of the track
+    const auto inside = on.clip(shown(done));  // so that a short one keeps the round corners of the track
     theme::paint(on, theme::part::progress_bar, how, position_ == most_ ? whole : done);
 }
 

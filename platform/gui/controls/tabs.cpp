@@ -187,6 +187,11 @@ void tabs_control::set_side(tabs::side where) {
     invalidate();
 }
 
+void tabs_control::set_alignment(draw::align where) {
+    alignment_ = where;
+    invalidate();
+}
+
 void tabs_control::set_pictures(std::shared_ptr<draw::picture_list> its_pictures) {
     pictures_ = std::move(its_pictures);
     changed();
@@ -221,6 +226,10 @@ bool choose(HWND window, int place) {
 
 void set_side(HWND window, side where) {
     if (auto* const own = control_of<tabs_control>(window)) own->set_side(where);
+}
+
+void set_alignment(HWND window, draw::align where) {
+    if (auto* const own = control_of<tabs_control>(window)) own->set_alignment(where);
 }
 
 void set_pictures(HWND window, std::shared_ptr<draw::picture_list> its_pictures) {

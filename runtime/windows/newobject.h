@@ -1,0 +1,12 @@
+// Scripts open windows and controls by a variable, which gets the new object.
+#pragma once
+
+#include "arguments.h"
+
+// Of the variable's class, or of one that is named and descends from that. Null after the runtime error.
+inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target,
+                              const std::u16string& class_name) {
+    ot_refpak* packet = target.packet();
+    return class_name.empty() ? ot_create_obinst_at_lval(session, &packet, 0, nullptr)
+                              : ot_create_obinst_with_name(session, &packet, 0, class_name.c_str(), nullptr);
+}

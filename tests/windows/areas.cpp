@@ -1,0 +1,54 @@
+// User objects and tabs in programs.
+#include "gui/user.h"
+#include "run.h"
+
+// The script of the window opens and closes them and compares what it finds with what should be.
+TEST(UserObjects, StandAnywhereAndGoAgain) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Areas");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"Wrong:");
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/areas.png");
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Inner"));
+        user.press("Space Tab Tab Tab");
+        EXPECT_TRUE(user.sees(u"Pressed"));
+        EXPECT_EQ(GetFocus(), user.find(u"Inner")) << "that of the second one";
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"Entered");
+        user.click(u"Alone");
+        EXPECT_FALSE(user.sees(u"Alone")) << "it has closed itself";
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/areas"), 0);
+}
+
+TEST(Tabs, HoldPages) {
+    tests::user user;
+    const auto save = [&](const char* name) {
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/" + name + ".png");
+    };
+    user.then([&] {
+        const HWND window = user.find(u"Pages");
+        save("pages");
+        const HWND book = GetDlgItem(window, 1000);
+        EXPECT_EQ(GetFocus(), book);
+        user.click(u"Check");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"Wrong:");
+        save("pages2");
+        EXPECT_TRUE(user.sees(u"OK"));
+        SetFocus(book);
+        user.press("Right");
+        EXPECT_FALSE(user.sees(u"OK"));
+        user.press("Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Ada"));
+        user.press("Ctrl+Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"OK"));
+        user.press("Right");
+        EXPECT_TRUE(user.sees(u"OK")) << "a key in the page is none for the tab";
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/pages"), 0);
+}
