@@ -103,6 +103,10 @@ bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* er
     return true;
 }
 
+void tell_place(COB_THIS* session, OB_OBJECT* exception) {
+    set_place(session, exception, running_place(session));
+}
+
 void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number) {
     using field = system_type::error::field;
     OB_OBJECT* variable = error_variable(session);
@@ -154,7 +158,7 @@ extern "C" {
 // The body of the event "create" of runtime errors: a script's new error tells where it was made.
 OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* exception = session->current_object;
-    if (exception && !session->run->making_exception) set_place(session, exception, running_place(session));
+    if (exception && !session->run->making_exception) tell_place(session, exception);
     ot_no_return_val(session);
     return 1;
 }
