@@ -51,9 +51,10 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
                      OB_OBJECT* object) {
     if (!open(session, call, at, target, object)) return fail_call(session, call, at);
     // Constructors of its variables may have run.
-    if (session->pending_exception || session->stop_requested) [[unlikely]]
+    const rt_translation* code = fitting_translation(session);
+    if (session->pending_exception || session->stop_requested || !code) [[unlikely]]
         return leave(session->call_stack_list);
-    NEXT(target.code->entry(target.code->code->code), session->call_stack_list);
+    NEXT(code->entry(code->code->code), session->call_stack_list);
 }
 
 position fail_system_call(COB_THIS* session, frame* at) {

@@ -13,6 +13,8 @@ enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, reading
 
 struct place_steps {
     step* load[reading_count];
+    // The same for numbers that are expected not to be null.
+    step* load_value[reading_count];
     // A record that becomes a whole operand.
     step* load_whole;
     // Loads a boolean for the jump_if_false behind it, and does that, too.

@@ -50,13 +50,15 @@ bool translator::translate_variable(const std::uint16_t* words) {
         } else if (from == source::argument) {
             load({&steps_of(place_kind::referent), place_of(words[1])}, static_cast<reading>(form),
                  type_void);
+            const variable& declared = variables_[words[1]];
+            if (form == as_record && declared.flags & value_flag::array) top().type = declared.type;
         } else {
             // While programs are developed, their variables may move.
             if (form == as_packet || session_->development_env) return false;
             const place_steps& steps = steps_of(place_kind::fixed);
             emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0,
                  next_place(),
-                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : steps.load[form]));
+                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : loads_of(steps)[form]));
             if (form == as_lvalue)
                 push_whole();
             else
@@ -91,19 +93,20 @@ void translator::load(const access& from, reading how, std::uint16_t type) {
     if (how == as_record && (type == type_boolean || type == type_char || flags_of_number(type)) &&
         !lies_in_cell(type))
         how = as_inline;
-    emit(from.steps->load[how], from, next_place());
+    emit(loads_of(*from.steps)[how], from, next_place());
     push_loaded(how, type);
     top().target = from;
     top().loader = static_cast<std::uint32_t>(out_.instructions.size() - 1);
 }
 
 void translator::push_loaded(reading how, std::uint16_t type) {
+    bool may_be_null = !out_.expects_values;
     switch (how) {
         case as_record: return push_record(type);
-        case as_inline: return push_number(type, true);
-        case as_double: return push_number(type_double, true);
-        case as_longlong: return push_number(type_longlong, true);
-        default: return push_number(type_decimal, true);
+        case as_inline: return push_number(type, may_be_null);
+        case as_double: return push_number(type_double, may_be_null);
+        case as_longlong: return push_number(type_longlong, may_be_null);
+        default: return push_number(type_decimal, may_be_null);
     }
 }
 
@@ -154,6 +157,8 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     if (how == reading_count) return false;
     read(top(), stack_.size() - 1);
     operand subscript = pop(), array = pop();
+    // The array itself tells the class of its items.
+    need_no_group(array);
     load({&steps_of_items(kind, !subscript.may_be_null()), array.place, subscript.place}, how, array.type);
     return true;
 }

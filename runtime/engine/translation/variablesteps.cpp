@@ -203,6 +203,14 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 1, at);
 }
 
+position expect_values(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    std::uint16_t flags =
+        slot(at, ip->a).value.flags | slot(at, ip->b).value.flags | slot(at, ip->c).value.flags;
+    if (flags & value_flag::null) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
     for (std::int32_t place : code.owners)
         if (slot(at, place).value.bits && !release_quietly(session, at, slot(at, place))) return false;
