@@ -43,6 +43,23 @@ bool from_short_double(shr_dec* result, double value) {
     return false;
 }
 
+template <typename Float>
+bool from_shortest(shr_dec* result, Float value) {
+    char text[40];
+    const char* end = std::to_chars(text, std::end(text), value, std::chars_format::scientific).ptr;
+    std::uint64_t digits = 0;
+    int places = 0, exponent = 0;
+    const char* at = text + (*text == '-');
+    for (digits = *at++ - '0'; *at != 'e'; ++at) {
+        if (*at == '.') continue;
+        digits = digits * 10 + (*at - '0');
+        ++places;
+    }
+    at += at[1] == '+' ? 2 : 1;
+    std::from_chars(at, end, exponent);
+    return from_digits(result, digits, exponent - places, std::signbit(value));
+}
+
 // Whole numbers that the type holds exactly need no search for the shortest digits.
 template <typename Float>
 bool from_float(shr_dec* result, Float value) {
@@ -53,9 +70,7 @@ bool from_float(shr_dec* result, Float value) {
     }
     if constexpr (std::is_same_v<Float, double>)
         if (from_short_double(result, value)) return true;
-    char text[40] = {};
-    std::to_chars(text, std::end(text) - 1, value, std::chars_format::scientific);
-    return from_text(result, text);
+    return std::isfinite(value) ? from_shortest(result, value) : fail(result) != nullptr;
 }
 
 // Writes the digits and gives their number.

@@ -147,7 +147,9 @@ constexpr place_steps steps{
     address<Place>};
 
 template <item_kind kind>
-const place_steps& steps_of_items(bool is_plain) {
+const place_steps& steps_of_items(bool is_plain, array_source from) {
+    if (from == array_source::referent) return steps<places::item<kind, plain, array_source::referent>>;
+    if (from == array_source::own_field) return steps<places::item<kind, plain, array_source::own_field>>;
     return is_plain ? steps<places::item<kind, plain>> : steps<places::item<kind, nullable>>;
 }
 
@@ -162,12 +164,15 @@ position link(const rt_instruction* ip, frame* at, value_record* record, const o
     return leave(at);
 }
 
+inline bool is_within(const value_record& subscript, ob_array_bound bounds) {
+    return subscript.as_long() >= bounds.lower && subscript.as_long() <= bounds.upper;
+}
+
 template <bool adds>
 position put_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto bounds = constant_of<ob_array_bound>(ip);
     const value_record &subscript = slot(at, ip->a).value, &before = slot(at, ip->b).value;
-    if (subscript.is_null() || subscript.as_long() < bounds.lower || subscript.as_long() > bounds.upper)
-        [[unlikely]]
+    if (subscript.is_null() || !is_within(subscript, bounds)) [[unlikely]]
         return bail_out(session, ip, at);
     std::uint32_t steps_taken = subscript.as_ulong() - static_cast<std::uint32_t>(bounds.lower);
     put_bare<type_ulong>(slot(at, ip->c),
@@ -190,10 +195,10 @@ const place_steps& steps_of(place_kind kind) {
     }
 }
 
-const place_steps& steps_of_items(item_kind kind, bool is_plain) {
+const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source from) {
     switch (kind) {
-        case item_kind::unbounded: return steps_of_items<item_kind::unbounded>(is_plain);
-        case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain);
+        case item_kind::unbounded: return steps_of_items<item_kind::unbounded>(is_plain, from);
+        case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain, from);
         default: return steps<places::item<item_kind::positioned, plain>>;
     }
 }
@@ -234,6 +239,17 @@ position find_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 position add_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return put_position<true>(session, ip, at);
+}
+position find_two_positions(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto first = constant_of<ob_array_bound>(ip), second = constant_of<ob_array_bound>(ip + 1);
+    const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
+    if (a.is_null() || !is_within(a, first) || !is_within(b, second)) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_bare<type_ulong>(
+        slot(at, ip->c),
+        (a.as_ulong() - static_cast<std::uint32_t>(first.lower)) * static_cast<std::uint32_t>(ip[1].a) +
+            (b.as_ulong() - static_cast<std::uint32_t>(second.lower)) * static_cast<std::uint32_t>(ip[1].b));
+    NEXT(ip + 2, at);
 }
 
 }  // namespace engine

@@ -142,6 +142,10 @@ class translator {
     bool translate_item(const std::uint16_t* words);
     bool translate_position(const std::uint16_t* words);
     bool use_item(const std::uint16_t* words, item_kind kind);
+    restart spare_load(const operand& array, operand& subscript, item_kind kind);
+    static void start_before(rt_instruction& changed, const restart& before);
+    static array_source source_of(const operand& array);
+    access item_of(const operand& array, bool is_spared, const operand& subscript, item_kind kind);
     bool push_field_item(item_kind kind);
     void push_item(std::size_t operands, std::int32_t array, item_kind kind);
     void make_items();
