@@ -15,7 +15,76 @@ struct kind {
     std::vector<std::string> told;  // attributes that must be equal
 };
 
+std::vector<std::string> with(std::vector<std::string> all, const std::vector<std::string>& more) {
+    all.insert(all.end(), more.begin(), more.end());
+    return all;
+}
+// What most classes with a text have.
+const std::vector<std::string> usual{"x = @40",
+                                     "y = #8",
+                                     "width = 300",
+                                     "height = 100",
+                                     "visible = false",
+                                     "enabled = false",
+                                     "text = 'Other'",
+                                     "text = ''",
+                                     "textsize = 12",
+                                     "textsize = -12",
+                                     "fontweight = 700",
+                                     "italic = true",
+                                     "underline = true",
+                                     "facename = 'Courier New'",
+                                     "textcolor = 255",
+                                     "backcolor = 65535",
+                                     "backcolor = 536870912",
+                                     "transparency = 50",
+                                     "righttoleft = true"};
+const std::vector<std::string> framed{"border = false", "borderstyle = bordernone", "borderstyle = borderbox",
+                                      "borderstyle = border3d"};
+
 const kind kinds[] = {
+    {"singlelineedit",
+     40,
+     {"x = @0", "y = #0", "text = 'Ann Lee'"},
+     with(with(usual, framed), {"password = true", "textcase = caseupper", "displayonly = true",
+                                "automatichorizontalscrolling = false", "limit = 3"}),
+     {"text"}},
+    {"singlelineedit",
+     40,
+     {"x = @0", "y = #0", "placeholdertext = 'Name'"},
+     {"placeholdertext = 'A name'", "transparency = 50", "text = 'x'"},
+     {}},
+    {"multilineedit",
+     60,
+     {"x = @0", "y = #0", "height = 190", "text = 'Ann Lee has~r~ntwo~tlines and a long third one'"},
+     with(with(usual, framed),
+          {"hscrollbar = true", "vscrollbar = false", "automatichorizontalscrolling = true",
+           "alignment = center", "alignment = right", "textcase = caselower", "displayonly = true"}),
+     {"text"}},
+    {"editmask",
+     40,
+     {"x = @0", "y = #0", "text = '1234.5'", "maskdatatype = masknumeric", "mask = '0.00'"},
+     with(with(usual, framed),
+          {"text = '-7'", "mask = '0'", "mask = ''", "spin = true", "dropdowncalendar = true",
+           "alignment = right", "displayonly = true", "maskdatatype = maskstring"}),
+     {"text", "spin", "dropdowncalendar"}},
+    {"statictext",
+     40,
+     {"x = @0", "y = #0", "text = '&Name of the person'", "width = 300", "height = 130"},
+     with(usual, {"border = true", "alignment = center", "alignment = right", "embossed = true"}),
+     {}},
+    {"statictext",
+     40,
+     {"x = @0", "y = #0", "text = 'Name'", "height = 130", "border = true", "enabled = false"},
+     {"bordercolor = 255", "borderstyle = border3d", "borderstyle = borderstyle5",
+      "borderstyle = borderstyle6", "embossed = true"},
+     {}},
+    {"statichyperlink", 40, {"x = @0", "y = #0", "text = 'A link'"}, usual, {}},
+    {"groupbox",
+     60,
+     {"x = @0", "y = #0", "text = 'Group'", "width = 600", "height = 160"},
+     with(usual, {"borderstyle = borderstyle5", "borderstyle = borderstyle6"}),
+     {}},
     {"hprogressbar",
      30,
      {"x = @0", "y = #0", "position = 30"},
@@ -100,10 +169,26 @@ std::string source_of(const kind& which) {
            parts;
 }
 
+// As many as the screen has room for.
+std::vector<kind> in_windows() {
+    std::vector<kind> all;
+    for (const kind& each : kinds) {
+        const auto rows = static_cast<std::size_t>(720 / each.height);
+        for (std::size_t from = 0; from < each.assigned.size(); from += rows) {
+            kind part = each;
+            part.assigned.erase(part.assigned.begin(),
+                                part.assigned.begin() + static_cast<std::ptrdiff_t>(from));
+            part.assigned.resize(std::min(part.assigned.size(), rows));
+            all.push_back(std::move(part));
+        }
+    }
+    return all;
+}
+
 }  // namespace
 
 TEST(Assignments, LookLikeValuesFromTheBeginning) {
-    for (const kind& each : kinds) {
+    for (const kind& each : in_windows()) {
         SCOPED_TRACE(each.name);
         const temporary_folder folder;
         std::filesystem::create_directory(folder.path() / "program");
