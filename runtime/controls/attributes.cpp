@@ -1,6 +1,7 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
 #include "controls.h"
+#include "menus.h"
 #include "objects.h"
 #include "systemtypes.h"
 #include "units.h"
@@ -59,6 +60,13 @@ draw::rectangle FN_CtlPlace(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
     return draw::rectangle::at(
         corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
+}
+
+draw::point FN_CtlOrigin(HWND parent) {
+    FN_CTLDATA* const around = FN_CtlDataFromHwnd(parent);
+    if (!around || !around->as_window || around->as_window->is_frame()) return {};
+    const toolbar_room room = FN_WndToolbarRoom(*around);
+    return {room.left, room.top};
 }
 
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family) {

@@ -37,7 +37,7 @@ HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, con
 HWND make_window(const FN_CTLDATA& record, HWND parent) {
     const visible_fields fields(record);
     const control_styles styles = FN_CtlStyles(fields, record.family);
-    const draw::rectangle place = FN_CtlPlace(fields);
+    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(parent));
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
         return make_substitute(record, styles, place, parent);

@@ -138,6 +138,8 @@ struct font_attributes {
 };
 std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names = {});
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+// Where these places begin in the inner area of the parent (GA_PARENT): behind toolbars.
+draw::point FN_CtlOrigin(HWND parent);
 
 std::u16string FN_CtlText(HWND window);  // as its control has it
 
