@@ -2,6 +2,8 @@
 #include "app.h"
 #include "controls.h"
 #include "ctlmethods.h"
+#include "draw/painter.h"
+#include "gui/controls/common.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -44,11 +46,11 @@ bool is_drawn_by_script(const kept_control& record) {
         return false;
     const gui::painting on(record->window);
     DRAWITEMSTRUCT item{};
-    item.CtlType = ODT_BUTTON;
+    item.CtlType = gui::ODT_BUTTON;
     item.CtlID = static_cast<std::uint32_t>(GetDlgCtrlID(record->window));
-    item.itemAction = ODA_DRAWENTIRE;
-    item.itemState =
-        (IsWindowEnabled(record->window) ? 0 : ODS_DISABLED) | (GetFocus() == record->window ? ODS_FOCUS : 0);
+    item.itemAction = gui::ODA_DRAWENTIRE;
+    item.itemState = (IsWindowEnabled(record->window) ? 0 : gui::ODS_DISABLED) |
+                     (GetFocus() == record->window ? gui::ODS_FOCUS : 0);
     item.hwndItem = record->window;
     item.hDC = on->number();
     GetClientRect(record->window, &item.rcItem);
