@@ -56,10 +56,19 @@ void FN_CtlRebuildControlArray(FN_CTLDATA& holder) {
     ob_array* list =
         ob_get_array_field(session, holder.object, holder.its_class.field_of(attribute::control), &count);
     if (!list) return;
-    const std::vector<FN_CTLDATA*> parts = holder.parts;
-    ob_remove_array_data(session, list, 0);
+    std::vector<OB_OBJECT*> objects;
+    for (const FN_CTLDATA* part : holder.parts)
+        if (part->object) objects.push_back(part->object);
+    // One that has come stands behind the others, which stay as they are.
     std::uint32_t place = 0;
-    for (const FN_CTLDATA* part : parts)
-        if (value_record* item = part->object ? array_item(list, place++) : nullptr)
-            ot_assign_lvalue_obinst(session, item, part->object, 0);
+    while (place < std::min<std::size_t>(count, objects.size()) &&
+           array_item(list, place)->pointer<OB_OBJECT>() == objects[place])
+        ++place;
+    if (place < count) {
+        ob_remove_array_data(session, list, 0);
+        place = 0;
+    }
+    for (; place < objects.size(); ++place)
+        if (value_record* item = array_item(list, place))
+            ot_assign_lvalue_obinst(session, item, objects[place], 0);
 }

@@ -18,6 +18,7 @@ int tabs_control::insert(int place, const tabs::item& what) {
     else if (chosen_ >= place)
         ++chosen_;
     changed();
+    show(chosen_);
     invalidate();
     return place;
 }
