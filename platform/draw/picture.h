@@ -23,8 +23,8 @@ class painter;
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
-    // A square one, which `draw` paints for each number of pixels that somebody wants. Threads call it one by
-    // one.
+    // A square one, which `draw` paints anew for each size that somebody wants. In a longer area it stands in
+    // the middle. Threads call it one by one.
     picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }

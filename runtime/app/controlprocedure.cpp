@@ -65,7 +65,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 void store_place(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
     const RECT area = place_of(record);
-    const draw::point origin = FN_CtlOrigin(record.holder);
+    const draw::point origin = FN_CtlOrigin(GetAncestor(record.window, GA_PARENT));
     const visible_fields fields(record);
     set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
     set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);

@@ -34,11 +34,10 @@ HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, con
     return made;
 }
 
-HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
-    const HWND parent = holder.window;
+HWND make_window(const FN_CTLDATA& record, HWND parent) {
     const visible_fields fields(record);
     const control_styles styles = FN_CtlStyles(fields, record.family);
-    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder));
+    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(parent));
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
         return make_substitute(record, styles, place, parent);
@@ -61,7 +60,7 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (!record) return nullptr;
     if (record->its_class.control) {
         // Its parent is told, which may run a script.
-        const HWND window = make_window(*record, holder);
+        const HWND window = make_window(*record, holder.window);
         if (!window || !kept_holder) {
             if (window) DestroyWindow(window);
             windows_of(session)->controls.end(record.get());

@@ -48,7 +48,8 @@ void enable(const kept_control& control, bool enabled) {
 }
 
 void place(const kept_control& control) {
-    const draw::rectangle area = FN_CtlPlace(visible_fields(*control)).moved(FN_CtlOrigin(control->holder));
+    const draw::rectangle area =
+        FN_CtlPlace(visible_fields(*control)).moved(FN_CtlOrigin(GetAncestor(control->window, GA_PARENT)));
     MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
 }
 

@@ -50,6 +50,15 @@ const tried_class classes[] = {
              {"hscrollbar = true", "vscrollbar = false", "automatichorizontalscrolling = true",
               "alignment = center", "alignment = right", "textcase = caselower", "displayonly = true",
               "righttoleft = true", "text = \"a~r~nb\""}})},
+    {"editmask",
+     {"text = \"1234.5\"", "maskdatatype = masknumeric", "mask = \"#,##0.00\"", "width = 600", "height = 96"},
+     all_of({place,
+             font,
+             frame,
+             common,
+             {"text = \"-7\"", "text = \"\"", "mask = \"0\"", "mask = \"\"", "spin = true",
+              "dropdowncalendar = true", "alignment = right", "displayonly = true",
+              "maskdatatype = maskstring"}})},
     {"statictext",
      {"text = \"&Name of the person\"", "width = 300", "height = 130"},
      all_of({place,
@@ -101,6 +110,28 @@ const tried_class classes[] = {
              {"format = datelong", "format = datetimeonly", "updown = true", "enabled = false",
               "dropdownontheright = true", "minimumdate = DateTime(Date('2024-04-01'), Time('10:00:00'))",
               "maximumdate = DateTime(Date('2023-04-01'), Time('10:00:00'))"}})},
+    {"commandbutton",
+     {"text = \"&Save\"", "width = 300", "height = 130"},
+     all_of({place,
+             {"textsize = -12", "enabled = false", "transparency = 50", "flat = true", "text = \"Other\""}})},
+    {"picture",
+     {"picturename = \"Save!\"", "originalsize = false", "width = 300", "height = 130"},
+     all_of({place,
+             frame,
+             {"enabled = false", "transparency = 50", "originalsize = true", "picturename = \"Print!\"",
+              "picturename = \"\"", "invert = true", "greyed = true", "border = true"}})},
+    {"picturebutton",
+     {"picturename = \"Save!\"", "text = \"&Save\"", "width = 300", "height = 170"},
+     all_of({place,
+             font,
+             common,
+             {"originalsize = true", "picturename = \"Print!\"", "picturename = \"\"", "flat = true",
+              "greyed = true", "alignment = left", "alignment = justify", "verticalalignment = verticaltop",
+              "verticalalignment = verticalmultiline", "verticalalignment = verticalbottom", "default = true",
+              "text = \"Other\""}})},
+    {"picturebutton",
+     {"picturename = \"Save!\"", "originalsize = true", "enabled = false"},
+     {"disabledpicturename = \"Print!\"", "enabled = true"}},
 };
 
 // Pairs of controls: b gets the value that a is made with.
@@ -175,6 +206,6 @@ TEST(Assignments, LookAsIfTheControlHadBeenMadeSo) {
             }
             DestroyWindow(window);
         });
-        run(program);
+        tests::run(program);
     }
 }

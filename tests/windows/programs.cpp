@@ -107,8 +107,8 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
 TEST(Programs, HaveEditsThatTellWhatIsTyped) {
     tests::user user;
     user.then([&] {
-        const HWND window = user.find(u"Wrong:");
-        const HWND name = GetFocus();
+        const HWND name = GetFocus(), window = GetAncestor(name, GA_ROOT);
+        EXPECT_EQ(tests::text_of(window), u"Wrong:");
         const auto seen = [&] {
             user.press("Alt+S");
             return tests::text_of(window);

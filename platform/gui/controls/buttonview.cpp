@@ -50,9 +50,9 @@ void push_button(draw::painter& on, const view& v) {
 }
 
 // Its face, or, for a flat one at rest, a thin line.
-void paint_face(draw::painter& on, const view& v, bool flat) {
+void paint_face(draw::painter& on, const view& v, bool flat, bool standard = false) {
     if (!flat || v.how & (state::hot | state::pressed))
-        return theme::paint(on, theme::part::button, v.how, v.area);
+        return theme::paint(on, theme::part::button, v.how | theme::when(standard, state::standard), v.area);
     theme::paint(on, theme::part::group_frame, v.how, v.area);
 }
 
@@ -159,7 +159,7 @@ void paint_image(draw::painter& on, const view& v, const image& how) {
 }
 
 void paint_picture_button(draw::painter& on, const view& v, const picture_button& how) {
-    paint_face(on, v, how.flat);
+    paint_face(on, v, how.flat, how.standard);
     const int sunk = v.how & state::pressed ? 1 : 0;
     const rectangle content = v.area.shrunk(picture_margin).moved(sunk, sunk);
     const auto inside = on.clip(content);

@@ -6,6 +6,7 @@
 #include "gui/controls/tabscontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -220,8 +221,10 @@ std::optional<item> at(HWND window, int place) {
 }
 
 bool choose(HWND window, int place) {
-    auto* const own = control_of<tabs_control>(window);
-    return own && own->choose(place);
+    bool chosen = false;
+    if (auto* const own = control_of<tabs_control>(window))
+        keep_control(window, [&] { chosen = own->choose(place); });
+    return chosen;
 }
 
 void set_side(HWND window, side where) {
