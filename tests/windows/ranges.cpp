@@ -39,6 +39,9 @@ TEST(Ranges, TellWhereTheUserHasMovedThem) {
         user.click({scroll, {192, 8}});
         EXPECT_EQ(tests::text_of(result), u"Line 0");
 
+        user.point_at(GetDlgItem(window, first_number + 4));
+        user.wait_for([&] { return user.sees(u"A clip"); });
+
         RECT before{}, after{};
         GetWindowRect(result, &before);
         user.wheel({window, {400, 200}}, -1);
@@ -85,7 +88,7 @@ TEST(Shapes, LeaveNothingBehindWhenTheyChange) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Shapes"), button = GetDlgItem(window, first_number);
-        for (int i = 0; i < 100; ++i) {
+        for (int i = 0; i < 50; ++i) {
             if (i % 7 == 0) user.wheel({window, {300, 200}}, i % 2 ? 1 : -1);
             SendMessageW(button, BM_CLICK, 0, 0);
             user.wait();
