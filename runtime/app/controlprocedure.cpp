@@ -2,6 +2,8 @@
 #include "app.h"
 #include "controls.h"
 #include "ctlmethods.h"
+#include "draw/painter.h"
+#include "gui/controls/common.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -44,11 +46,11 @@ bool is_drawn_by_script(const kept_control& record) {
         return false;
     const gui::painting on(record->window);
     DRAWITEMSTRUCT item{};
-    item.CtlType = ODT_BUTTON;
+    item.CtlType = gui::ODT_BUTTON;
     item.CtlID = static_cast<std::uint32_t>(GetDlgCtrlID(record->window));
-    item.itemAction = ODA_DRAWENTIRE;
-    item.itemState =
-        (IsWindowEnabled(record->window) ? 0 : ODS_DISABLED) | (GetFocus() == record->window ? ODS_FOCUS : 0);
+    item.itemAction = gui::ODA_DRAWENTIRE;
+    item.itemState = (IsWindowEnabled(record->window) ? 0 : gui::ODS_DISABLED) |
+                     (GetFocus() == record->window ? gui::ODS_FOCUS : 0);
     item.hwndItem = record->window;
     item.hDC = on->number();
     GetClientRect(record->window, &item.rcItem);
@@ -90,7 +92,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 void store_place(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
     const RECT area = place_of(record);
-    const draw::point origin = FN_CtlOrigin(GetAncestor(record.window, GA_PARENT));
+    const draw::point origin = FN_CtlOrigin(record.holder);
     const visible_fields fields(record);
     set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
     set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);

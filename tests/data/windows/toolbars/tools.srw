@@ -9,26 +9,8 @@ public subroutine note (string what)
     title = title + " " + what
 end subroutine
 
-event tbnmoved
-    note("moved " + String(alignment))
-end event
-
-type corner from commandbutton within tools
-    x = 0, y = 0, width = 500
-    text = "Corner"
-end type
-
-event clicked
-    note(String(x) + " " + String(y))
-end event
-
-type places from commandbutton within tools
-    x = 600, width = 500
-    text = "Places"
-end type
-
 // Where a script has put the toolbars, and where they say that they are.
-event clicked
+public subroutine tell_places ()
     boolean seen
     toolbaralignment side
     string name
@@ -49,4 +31,27 @@ event clicked
     SetToolbarFloatPos(1, 457, 400, 914, 200)
     GetToolbarFloatPos(1, x, y, width, height)
     note(String(x) + " " + String(y) + " " + String(width) + " " + String(height))
+end subroutine
+
+event tbnmoved
+    note("moved " + String(alignment))
+end event
+
+type corner from commandbutton within tools
+    x = 0, y = 0, width = 500
+    text = "Corner"
+end type
+
+event clicked
+    move(x, y)
+    note(String(x) + " " + String(y))
+end event
+
+type places from commandbutton within tools
+    x = 600, width = 500
+    text = "Places"
+end type
+
+event clicked
+    tell_places()
 end event
