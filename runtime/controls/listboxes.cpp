@@ -17,8 +17,7 @@ void fill(FN_CTLDATA& list, std::uint32_t add, std::uint32_t set_data) {
     if (list.attached.find<has_rows>()) return;
     list.attached.get<has_rows>();
     const kept_control kept(&list);
-    for (const std::u16string& name : visible_fields(list).texts(attribute::picturenames))
-        FN_ListAddPicture(list, name);
+    FN_ListAddPictures(list);
     const std::vector<std::int32_t> pictures = visible_fields(list).numbers(attribute::itempictureindex);
     const std::vector<std::u16string> texts = visible_fields(list).texts(attribute::item);
     for (std::size_t i = 0; i < texts.size() && kept; ++i) {

@@ -193,9 +193,8 @@ std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list) {
     return row < 0 ? -1 : row + 1;
 }
 
-std::int32_t FN_ListAddPicture(FN_CTLDATA& list, std::u16string_view name) {
+void FN_ListAddPictures(FN_CTLDATA& list) {
     const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
-    const std::int64_t place =
-        is_list_box ? add_row_picture<list_rows>(list, name) : add_row_picture<drop_down_rows>(list, name);
-    return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
+    add_named_pictures(list, attribute::picturenames,
+                       is_list_box ? add_row_picture<list_rows> : add_row_picture<drop_down_rows>);
 }

@@ -108,10 +108,7 @@ OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
 
 // ctlmethods.h
 void FN_ListViewAddPictures(FN_CTLDATA& list) {
-    for (const std::u16string& name : visible_fields(list).texts(attribute::largepicturenames))
-        add_picture_to<large>(list, name);
-    for (const std::u16string& name : visible_fields(list).texts(attribute::smallpicturenames))
-        add_picture_to<small>(list, name);
-    for (const std::u16string& name : visible_fields(list).texts(attribute::statepicturenames))
-        add_picture_to<state>(list, name);
+    add_named_pictures(list, attribute::largepicturenames, add_picture_to<large>);
+    add_named_pictures(list, attribute::smallpicturenames, add_picture_to<small>);
+    add_named_pictures(list, attribute::statepicturenames, add_picture_to<state>);
 }

@@ -44,6 +44,13 @@ std::int64_t add_picture_to(FN_CTLDATA& view, std::u16string_view name) {
     return place;
 }
 
+// Those that an attribute names. What is not there gets a sign, so that the others keep their places.
+template <typename Add>
+void add_named_pictures(FN_CTLDATA& control, attribute names, Add add) {
+    for (const std::u16string& name : visible_fields(control).texts(names))
+        if (add(control, name) < 0) add(control, u"NotFound!");
+}
+
 template <const picture_room& room>
 bool remove_picture_from(HWND view, item_place at) {
     std::shared_ptr<draw::picture_list> pictures = room.get(view, room.number);

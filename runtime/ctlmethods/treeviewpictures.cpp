@@ -67,8 +67,6 @@ OV_METHOD(fnTVSetLevelPictures, success, set_level)
 
 // ctlmethods.h
 void FN_TreeViewAddPictures(FN_CTLDATA& tree) {
-    for (const std::u16string& name : visible_fields(tree).texts(attribute::picturenames))
-        add_picture_to<usual>(tree, name);
-    for (const std::u16string& name : visible_fields(tree).texts(attribute::statepicturenames))
-        add_picture_to<state>(tree, name);
+    add_named_pictures(tree, attribute::picturenames, add_picture_to<usual>);
+    add_named_pictures(tree, attribute::statepicturenames, add_picture_to<state>);
 }

@@ -49,7 +49,7 @@ std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab);
 
 // List boxes and drop-downs.
 std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list);
-std::int32_t FN_ListAddPicture(FN_CTLDATA& list, std::u16string_view name);
+void FN_ListAddPictures(FN_CTLDATA& list);  // those that its object names
 
 // Month calendars. What keeps its event "datechanged" from running in itself.
 struct calendar_events {

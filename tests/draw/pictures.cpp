@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+#include <thread>
+
 #include "draw/painter.h"
 #include "draw/picturelist.h"
 
@@ -114,6 +117,33 @@ TEST(Pictures, IconsHoldTheirSizes) {
 }
 
 // A file that ends early or lies about itself gives no picture, or one, but no crash.
+TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
+    std::atomic<int> drawn = 0;
+    const picture stripes(4, [&drawn](painter& on, int pixels) {
+        ++drawn;
+        on.fill({0, 0, pixels, pixels / 2}, red);
+    });
+    EXPECT_EQ(&stripes.for_size({4, 4}), &stripes);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&stripes] {
+            for (int side = 8; side < 24; ++side) {
+                EXPECT_EQ(stripes.for_size({side, side}).area(), (size{side, side}));
+                picture sheet({side, side});
+                painter(sheet).put({0, 0}, stripes, {.area = {side, side}});
+                EXPECT_EQ(sheet.at({0, side / 2 - 1}), red);
+                EXPECT_EQ(sheet.at({0, side / 2}), transparent);
+            }
+        });
+    for (std::thread& each : threads) each.join();
+    EXPECT_EQ(drawn, 17);
+    // In the middle of a longer area, and never larger than anybody can see.
+    const picture& wide = stripes.for_size({30, 10});
+    EXPECT_EQ(wide.at({9, 0}), transparent);
+    EXPECT_EQ(wide.at({10, 0}), red);
+    EXPECT_LE(stripes.for_size({INT_MAX, INT_MAX}).area().width, 256);
+}
+
 TEST(Pictures, DamagedFilesAreRefused) {
     const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
     for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red))}) {
