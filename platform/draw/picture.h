@@ -28,6 +28,7 @@ class picture {
     picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
+    bool is_drawn() const { return drawing_ != nullptr; }  // anew for each size
     int frames() const { return static_cast<int>(frames_.size()); }
     int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: stays
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer

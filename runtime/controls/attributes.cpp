@@ -56,17 +56,16 @@ bool fades_text_alone(std::uint16_t class_id) {
 
 }  // namespace
 
+draw::point FN_CtlOrigin(FN_CTLDATA* holder) {
+    if (!holder || !holder->as_window || holder->as_window->is_frame()) return {};
+    const toolbar_room room = FN_WndToolbarRoom(*holder);
+    return {room.left, room.top};
+}
+
 draw::rectangle FN_CtlPlace(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
     return draw::rectangle::at(
         corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
-}
-
-draw::point FN_CtlOrigin(HWND parent) {
-    FN_CTLDATA* const around = FN_CtlDataFromHwnd(parent);
-    if (!around || !around->as_window || around->as_window->is_frame()) return {};
-    const toolbar_room room = FN_WndToolbarRoom(*around);
-    return {room.left, room.top};
 }
 
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family) {

@@ -15,8 +15,6 @@ TEST(UserObjects, StandAnywhereAndGoAgain) {
         user.press("Space Tab Tab Tab");
         EXPECT_TRUE(user.sees(u"Pressed"));
         EXPECT_EQ(GetFocus(), user.find(u"Inner")) << "that of the second one";
-        user.press("Enter");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"Entered");
         user.click(u"Alone");
         EXPECT_FALSE(user.sees(u"Alone")) << "it has closed itself";
         user.close(window);

@@ -84,5 +84,5 @@ TEST(Pictures, ShowInControls) {
         tests::expect_picture(user.picture(window), "program-pictures");
         user.close(window);
     });
-    EXPECT_EQ(run("windows/pictures"), 0);
+    EXPECT_EQ(tests::run("windows/pictures"), 0);
 }

@@ -111,4 +111,17 @@ TEST_F(tools, AButtonDropsItsItems) {
     });
 }
 
+TEST_F(tools, PushAsideWhatTheWindowHolds) {
+    use([&] {
+        const HWND corner = user.find(u"Corner");
+        RECT before{}, after{};
+        GetWindowRect(corner, &before);
+        user.click(corner);
+        EXPECT_EQ(done(), u" 0 0");
+        GetWindowRect(corner, &after);
+        EXPECT_EQ(before.top, after.top);
+        EXPECT_EQ(WindowFromPoint({after.left + 5, after.top + 5}), corner);
+    });
+}
+
 }  // namespace

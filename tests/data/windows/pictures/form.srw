@@ -2,6 +2,7 @@ global type form from window
     title = "Pictures"
     width = 2400, height = 1300
     string wrong
+    event drawn ovm_drawitem
 end type
 
 public subroutine is (string what, long got, long wanted)
@@ -18,6 +19,11 @@ public function blob contents (string name)
     FileClose(number)
     return bytes
 end function
+
+// Nothing shows of the last picture.
+event drawn
+    if childid = 1015 then return 1
+end event
 
 event open
     is("width of a file in its own size", logo.width, 293)
@@ -81,7 +87,6 @@ end type
 type saved from picturebutton within form
     x = 200, y = 300, width = 500, height = 120
     text = "Save &all"
-    originalsize = true
     picturename = "Save!"
 end type
 
@@ -125,3 +130,7 @@ type stamp from picture within form
     picturename = "Information!"
 end type
 
+type veiled from picture within form
+    x = 2200, y = 500
+    picturename = "Error!"
+end type

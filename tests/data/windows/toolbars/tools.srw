@@ -43,6 +43,7 @@ type corner from commandbutton within tools
 end type
 
 event clicked
+    move(x, y)
     note(String(x) + " " + String(y))
 end event
 
