@@ -61,7 +61,7 @@ bool is_of_menu(attribute changed) {
 }  // namespace
 
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute changed) {
-    if (is_of_menu(changed)) return;
+    if (is_of_menu(changed) || !windows_of(session)) return;
     std::vector<std::uint16_t> shown;
     for (const rtmen* item : menus::table_of(session).of_object(object)) {
         if (changed == attribute::titletext && item->below) change_heading(session, *item);

@@ -103,12 +103,14 @@ shown_menu::~shown_menu() {
 }  // namespace menus
 
 rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command) {
+    if (!windows_of(session)) return nullptr;
     const auto& all = menus::table_of(session).by_command;
     const auto found = all.find(command);
     return found == all.end() ? nullptr : found->second;
 }
 
 rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item) {
+    if (!windows_of(session)) return nullptr;
     const auto& all = menus::table_of(session).by_object;
     const auto found = all.find(item);
     return found == all.end() ? nullptr : found->second;

@@ -171,7 +171,7 @@ void make_toolbars(FN_CTLDATA& window) {
     if (!items || !has_toolbars(window)) return remove_toolbars(window);
     buttons_of_bars buttons = buttons_of(window.session, *items);
     const bool has_any = std::ranges::any_of(buttons, [](const auto& each) { return !each.empty(); });
-    ToolBarSet* const set = has_any ? &provide_set(window) : set_of(window);
+    ToolBarSet* const set = has_any ? provide_set(window) : set_of(window);
     if (!set) return;
     const kept_control holder(set->window);
     std::vector<std::uint16_t> emptied;
@@ -197,7 +197,7 @@ void remove_toolbars(FN_CTLDATA& window) {
     for (const auto& each : set->groups)
         if (each->owner == window.window) ids.push_back(each->id);
     for (const std::uint16_t id : ids) drop_group(*set, id);
-    if (!ids.empty() && holder) arrange(*set);
+    if (!ids.empty() && holder && IsWindow(holder->window)) arrange(*set);
 }
 
 namespace {

@@ -58,7 +58,14 @@ namespace {
 
 struct set_of_window {
     std::unique_ptr<ToolBarSet> set;
+    kept_control frame;  // of a sheet, also when that is just closing
 };
+
+FN_CTLDATA* frame_around(const FN_CTLDATA& sheet) {
+    if (const auto* const known = sheet.attached.find<set_of_window>(); known && known->frame)
+        return known->frame.get();
+    return FN_CtlDataFromHwnd(GetAncestor(GetParent(sheet.window), GA_ROOT));
+}
 
 draw::rectangle inside_of(const ToolBarSet& set) {
     RECT inside{};
@@ -213,22 +220,21 @@ void take_settings(ToolBarSet& set) {
 }
 
 ToolBarSet* set_of(FN_CTLDATA& window) {
-    FN_CTLDATA* holder = &window;
-    if (window.as_window->is_sheet())
-        holder = FN_CtlDataFromHwnd(GetAncestor(GetParent(window.window), GA_ROOT));
+    const FN_CTLDATA* const holder = window.as_window->is_sheet() ? frame_around(window) : &window;
     const auto* const found = holder ? holder->attached.find<set_of_window>() : nullptr;
     return found ? found->set.get() : nullptr;
 }
 
-ToolBarSet& provide_set(FN_CTLDATA& window) {
-    if (ToolBarSet* const found = set_of(window)) return *found;
-    FN_CTLDATA& holder = window.as_window->is_sheet()
-                             ? *FN_CtlDataFromHwnd(GetAncestor(GetParent(window.window), GA_ROOT))
-                             : window;
-    ToolBarSet& made = *(holder.attached.get<set_of_window>().set = std::make_unique<ToolBarSet>());
-    made.window = &holder;
-    take_settings(made);
-    return made;
+ToolBarSet* provide_set(FN_CTLDATA& window) {
+    FN_CTLDATA* const holder = window.as_window->is_sheet() ? frame_around(window) : &window;
+    if (!holder) return nullptr;
+    if (holder != &window) window.attached.get<set_of_window>().frame = kept_control(holder);
+    auto& set = holder->attached.get<set_of_window>().set;
+    if (set) return set.get();
+    set = std::make_unique<ToolBarSet>();
+    set->window = holder;
+    take_settings(*set);
+    return set.get();
 }
 
 void repaint(const ToolBarSet& set, const ToolBarGroup& group) {

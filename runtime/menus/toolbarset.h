@@ -120,7 +120,7 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
 
 // Null for a window that has none; for sheets that of their frame.
 ToolBarSet* set_of(FN_CTLDATA& window);
-ToolBarSet& provide_set(FN_CTLDATA& window);
+ToolBarSet* provide_set(FN_CTLDATA& window);
 ToolBarSet* set_of_bar(HWND bar);
 void make_toolbars(FN_CTLDATA& window);  // of the menu that it has now
 void remove_toolbars(FN_CTLDATA& window);

@@ -134,6 +134,11 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
             if (std::exchange(set->pressed, 0)) InvalidateRect(bar, nullptr, true);
             break;
         case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;
+        case WM_MENUSELECT:  // of what a button has dropped
+            if (const auto command = static_cast<std::uint16_t>(wparam);
+                !command || FN_MenuDataFromId(set->window->session, command))
+                return SendMessageW(set->window->window, message, wparam, lparam);
+            break;
         case WM_COMMAND:
             if (!lparam) run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
             return 0;

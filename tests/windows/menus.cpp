@@ -94,6 +94,17 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
     EXPECT_EQ(tests::run("windows/brittle"), 0);
 }
 
+TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfWindows) {
+    user.then([&] {
+        window = user.find(u"Last");
+        user.press("Alt+N Down Down");
+        choose(u"Item 3");
+        EXPECT_EQ(tests::text_of(window), u"Item 3");
+        DestroyWindow(window);
+    });
+    EXPECT_EQ(tests::run("windows/manymenus"), 0);
+}
+
 TEST_F(orders, TheShoppingListIsWorkedByItsMenu) {
     user.then([&] {
         window = user.find(u"Shopping list");
