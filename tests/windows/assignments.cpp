@@ -143,6 +143,6 @@ TEST(Assignments, LookAsIfTheControlHadBeenMadeSo) {
             }
             DestroyWindow(window);
         });
-        run(program);
+        tests::run(program);
     }
 }

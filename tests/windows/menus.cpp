@@ -19,7 +19,7 @@ class orders : public testing::Test {
             steps();
             if (IsWindow(window)) DestroyWindow(window);
         });
-        EXPECT_EQ(run("windows/menus"), 0);
+        EXPECT_EQ(tests::run("windows/menus"), 0);
     }
     // Since the last time.
     std::u16string done() {
@@ -91,7 +91,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
             if (IsWindow(window)) DestroyWindow(window);
         }
     });
-    EXPECT_EQ(run("windows/brittle"), 0);
+    EXPECT_EQ(tests::run("windows/brittle"), 0);
 }
 
 TEST_F(orders, TheShoppingListIsWorkedByItsMenu) {
@@ -112,7 +112,7 @@ TEST_F(orders, TheShoppingListIsWorkedByItsMenu) {
         user.press("Ctrl+Q");
         EXPECT_FALSE(IsWindow(window));
     });
-    EXPECT_EQ(run(source_folder("/examples/shopping")), 0);
+    EXPECT_EQ(tests::run(source_folder("/examples/shopping")), 0);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ class tools : public testing::Test {
             steps();
             if (IsWindow(window)) DestroyWindow(window);
         });
-        EXPECT_EQ(run("windows/toolbars"), 0);
+        EXPECT_EQ(tests::run("windows/toolbars"), 0);
     }
     std::u16string done() {
         const std::u16string all = tests::text_of(window);

@@ -35,12 +35,12 @@ std::span<const choice> choices_of(std::uint32_t style) {
 constexpr draw::size sign_size{32, 32};
 
 // The word of its picture; empty for none.
-std::u16string_view sign_of(std::uint32_t style) {
+std::string_view sign_of(std::uint32_t style) {
     switch (style & 0xF0) {
-        case MB_ICONHAND: return u"error";
-        case MB_ICONQUESTION: return u"question";
-        case MB_ICONEXCLAMATION: return u"warning";
-        case MB_ICONASTERISK: return u"information";
+        case MB_ICONHAND: return "error";
+        case MB_ICONQUESTION: return "question";
+        case MB_ICONEXCLAMATION: return "warning";
+        case MB_ICONASTERISK: return "information";
         default: return {};
     }
 }
