@@ -307,7 +307,7 @@ bool script_compiler::check_changeable(const expression& target) {
     return place && place->kind != variable_place::constant && !place->is_read_only;
 }
 
-// Whether others may run, and change variables, while the value is computed.
+// Whether computing the value takes more than opcodes, and may give another one each time.
 bool script_compiler::may_call(const expression& value) const {
     return any_part(value, [](const expression& part) {
         if (part.kind != expression_kind::call) return part.kind == expression_kind::create;
@@ -315,6 +315,16 @@ bool script_compiler::may_call(const expression& value) const {
         // Rand gives another number each time, and so is never the same value.
         return !use.known &&
                (!use.target || use.target->kind != call_target::inlined || use.target->code == op_rand_long);
+    });
+}
+
+// Whether others may run while the value is computed.
+bool script_compiler::may_change_variables(const expression& value) const {
+    return any_part(value, [](const expression& part) {
+        if (part.kind != expression_kind::call) return part.kind == expression_kind::create;
+        const auto& use = as<call_use>(part);
+        bool computes = use.target && (use.target->kind == call_target::inlined || use.target->only_computes);
+        return !use.known && !computes;
     });
 }
 

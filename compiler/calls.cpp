@@ -185,6 +185,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     target->slot = slot;
     target->function = module;
     target->looks_at_types = group == session_->system_typedef_group && !use.is_event;
+    target->only_computes = chosen.only_computes();
     target->result = result_of(unit_, group, chosen);
     target->parameters = unit_.memory.keep(parameters_of(unit_, group, chosen));
     return target;
@@ -333,7 +334,7 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
         auto depth = static_cast<std::uint16_t>(count - i);
         bool is_alone =
             std::none_of(use.arguments.begin() + static_cast<std::ptrdiff_t>(i) + 1, use.arguments.end(),
-                         [this](const expression* each) { return may_call(*each); });
+                         [this](const expression* each) { return may_change_variables(*each); });
         // A system function changes no text, blob or date that it is given, so it needs no copy.
         const value_type& passed = parameter.type.is(type_any) ? argument.type : parameter.type;
         bool is_lent = is_alone && is_of_system(target) && !use.is_posted && !passed.is_array &&

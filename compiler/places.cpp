@@ -184,7 +184,7 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
         if (!is_structured && !next->type.is_array) break;
         is_in_structure = is_in_structure || is_structured;
     }
-    if (whole == &target || !may_call(value)) return false;
+    if (whole == &target || !may_change_variables(value)) return false;
     const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
     if (!variable || variable->place.kind == variable_place::field) return is_in_structure;
     return variable->place.kind != variable_place::local || hands_over(value, variable->word);

@@ -27,6 +27,7 @@ struct call_target {
     opcode code = op_noop;        // of an inlined one
     bool frees = false;           // it is told whether its operand is to be freed
     bool looks_at_types = false;  // a function of the system, whose `ref any` takes a variable of any type
+    bool only_computes = false;
 };
 
 class script_compiler {
@@ -86,6 +87,7 @@ class script_compiler {
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);
     bool may_call(const expression& value) const;
+    bool may_change_variables(const expression& value) const;
     bool may_change_locals(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
     bool is_harmless(const expression& value) const;

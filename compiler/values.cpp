@@ -321,7 +321,7 @@ holding script_compiler::emit_operation(const operation_use& use) {
         return holding::plain;
     }
     holding left = emit_as(*use.left, use.operands);
-    if (may_call(*use.right) && (left == holding::shared)) {
+    if (may_change_variables(*use.right) && (left == holding::shared)) {
         copy(left, use.operands);
         left = holding::owned;
     }

@@ -38,7 +38,6 @@ const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
-const control_family& pictures() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
 const control_family& status_bars() { return no_family; }

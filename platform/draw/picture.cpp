@@ -19,17 +19,23 @@ picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std:
 struct picture::drawing {
     std::function<void(painter&, int)> draw;
     std::mutex lock;
-    std::map<int, picture> sizes;
+    std::map<std::pair<int, int>, picture> sizes;
 
-    const picture& of(int pixels) {
+    const picture& of(size wanted) {
         // Beyond this size nobody sees that it is scaled.
         constexpr int largest = 256;
-        pixels = std::clamp(pixels, 1, largest);
+        if (const int longer = std::max(wanted.width, wanted.height); longer > largest) {
+            const double part = static_cast<double>(largest) / longer;
+            wanted = {static_cast<int>(wanted.width * part), static_cast<int>(wanted.height * part)};
+        }
+        wanted = {std::max(wanted.width, 1), std::max(wanted.height, 1)};
         const std::lock_guard guard(lock);
-        const auto [found, is_new] = sizes.try_emplace(pixels, size{pixels, pixels});
+        const auto [found, is_new] = sizes.try_emplace({wanted.width, wanted.height}, wanted);
         if (is_new) {
             painter on(found->second);
-            draw(on, pixels);
+            const int side = std::min(wanted.width, wanted.height);
+            const auto middle = on.move_origin({(wanted.width - side) / 2, (wanted.height - side) / 2});
+            draw(on, side);
         }
         return found->second;
     }
@@ -58,7 +64,7 @@ colour picture::at(point place, int frame) const {
 }
 
 const picture& picture::for_size(size wanted) const {
-    if (drawing_) return wanted == area_ ? *this : drawing_->of(std::max(wanted.width, wanted.height));
+    if (drawing_) return wanted == area_ ? *this : drawing_->of(wanted);
     const auto fits = [&](const picture& one) {
         return one.area_.width >= wanted.width && one.area_.height >= wanted.height;
     };

@@ -23,11 +23,12 @@ class painter;
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
-    // A square one, which `draw` paints for each number of pixels that somebody wants. Threads call it one by
-    // one.
+    // A square one, which `draw` paints anew for each size that somebody wants. In a longer area it stands in
+    // the middle. Threads call it one by one.
     picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
+    bool is_drawn() const { return drawing_ != nullptr; }  // anew for each size
     int frames() const { return static_cast<int>(frames_.size()); }
     int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: stays
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer

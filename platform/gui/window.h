@@ -185,6 +185,9 @@ class painting {
 
 // The window and all that it contains, for printing and dragging.
 void paint_into(draw::painter& target, HWND window);
+// What a window looks like now, painted once on another one: above its content, below its children. It stays
+// until that place is painted again.
+void paint_once(HWND on, draw::point place, HWND window);
 
 // An outline or a picture that follows the pointer above all else, and takes no input.
 class overlay {

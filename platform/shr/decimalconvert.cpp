@@ -24,6 +24,42 @@ bool from_text(shr_dec* result, const Unit* text) {
     return from_digits(result, number.digits, number.exponent, number.negative);
 }
 
+inline constexpr double exact_powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                          1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15,
+                                          1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
+
+// No two decimals of up to 15 digits become the same double. So the first one that becomes this one has the
+// shortest digits.
+bool from_short_double(shr_dec* result, double value) {
+    constexpr int most_places = 6;
+    constexpr double end = 1e15;
+    for (int places = 1; places <= most_places; ++places) {
+        const double digits = std::rint(value * exact_powers[places]);
+        if (!(std::fabs(digits) < end)) return false;
+        if (digits / exact_powers[places] != value) continue;
+        const auto whole = static_cast<std::int64_t>(digits);
+        return put_together(result, static_cast<u128>(whole < 0 ? -whole : whole), places, whole < 0);
+    }
+    return false;
+}
+
+template <typename Float>
+bool from_shortest(shr_dec* result, Float value) {
+    char text[40];
+    const char* end = std::to_chars(text, std::end(text), value, std::chars_format::scientific).ptr;
+    std::uint64_t digits = 0;
+    int places = 0, exponent = 0;
+    const char* at = text + (*text == '-');
+    for (digits = *at++ - '0'; *at != 'e'; ++at) {
+        if (*at == '.') continue;
+        digits = digits * 10 + (*at - '0');
+        ++places;
+    }
+    at += at[1] == '+' ? 2 : 1;
+    std::from_chars(at, end, exponent);
+    return from_digits(result, digits, exponent - places, std::signbit(value));
+}
+
 // Whole numbers that the type holds exactly need no search for the shortest digits.
 template <typename Float>
 bool from_float(shr_dec* result, Float value) {
@@ -32,9 +68,9 @@ bool from_float(shr_dec* result, Float value) {
         from_whole(result, static_cast<std::int64_t>(value));
         return true;
     }
-    char text[40] = {};
-    std::to_chars(text, std::end(text) - 1, value, std::chars_format::scientific);
-    return from_text(result, text);
+    if constexpr (std::is_same_v<Float, double>)
+        if (from_short_double(result, value)) return true;
+    return std::isfinite(value) ? from_shortest(result, value) : fail(result) != nullptr;
 }
 
 // Writes the digits and gives their number.
@@ -57,7 +93,7 @@ Float to_float(const shr_dec* value) {
     Float size = 0;
     if (bit_length(parts.magnitude) <= exact_bits && parts.scale <= exact_power) {
         size = static_cast<Float>(static_cast<std::uint64_t>(parts.magnitude)) /
-               static_cast<Float>(power_of_ten[parts.scale]);
+               static_cast<Float>(exact_powers[parts.scale]);
     } else {
         char text[48];
         char* end = text + write_digits(text, parts.magnitude);

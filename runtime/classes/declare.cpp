@@ -272,6 +272,7 @@ void group_declaration::add(const prototype& declared) {
     declaration.arguments = arguments.data();
     declaration.argument_count = static_cast<std::uint32_t>(arguments.size());
     declaration.declared = true;
+    declaration.only_computes = declared.only_computes;
     declaration.token = declared.token.value_or(no_index);
     if (declared.is_hidden) declaration.access = access_private;
     if (!external.empty()) {

@@ -30,7 +30,8 @@ class member_expansion {
     void add(const Other&) {}
 
     void add(const function& fact) {
-        for (signature& shape : variants(fact.shape)) add(fact.name, std::move(shape), fact.exported);
+        for (signature& shape : variants(fact.shape))
+            add(fact.name, std::move(shape), fact.exported).only_computes = fact.only_computes;
     }
 
     void add(const event& fact) {

@@ -21,6 +21,7 @@ struct prototype {
     signature shape;
     std::string exported;
     std::optional<std::uint16_t> slot;  // told, or given by number_classes
+    bool only_computes = false;
 
     // Whether one takes the other's slot in a descendant.
     bool matches(const prototype& other) const;

@@ -273,6 +273,7 @@ function read_function(line_reader& line) {
     read.name = widen(line.word("function name"));
     read.exported = read_export(line);
     read.shape = read_signature(line);
+    read.only_computes = line.accept_word("computes");
     return read;
 }
 

@@ -94,6 +94,7 @@ struct function {
     std::u16string name;
     std::string exported;  // empty: no native body
     signature shape;
+    bool only_computes = false;
 };
 
 struct reserved_slots {

@@ -1,6 +1,7 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
 #include "controls.h"
+#include "menus.h"
 #include "objects.h"
 #include "systemtypes.h"
 #include "units.h"
@@ -54,6 +55,12 @@ bool fades_text_alone(std::uint16_t class_id) {
 }
 
 }  // namespace
+
+draw::point FN_CtlOrigin(FN_CTLDATA* holder) {
+    if (!holder || !holder->as_window || holder->as_window->is_frame()) return {};
+    const toolbar_room room = FN_WndToolbarRoom(*holder);
+    return {room.left, room.top};
+}
 
 draw::rectangle FN_CtlPlace(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};

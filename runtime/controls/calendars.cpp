@@ -5,7 +5,7 @@
 #include "ctlmethods.h"
 #include "gui/controls/datepicker.h"
 #include "gui/controls/days.h"
-#include "objects.h"
+#include "toldvalues.h"
 #include "windows.h"
 
 namespace {
@@ -181,9 +181,8 @@ const struct : control_family {
 
     std::uint16_t tells(FN_CTLDATA& picker, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
-        gui::NMDATETIMECHANGE change{};
-        if (code == DTN_DATETIMECHANGE && FN_ReadMemory(lparam, &change, sizeof change))
-            visible_fields(picker).set(attribute::value, change.value);
+        if (code == DTN_DATETIMECHANGE)
+            visible_fields(picker).set(attribute::value, told_by<gui::NMDATETIMECHANGE>(lparam).value);
         return event;
     }
     void tell_arguments(FN_CTLDATA& picker, std::uint16_t event, LPARAM lparam,
@@ -192,29 +191,22 @@ const struct : control_family {
             value = {0, value_word::heap, type_datetime};
             value.set_pointer(ob_dup_time(picker.session, &date));
         };
-        if (event == ovm_dtpvaluechanged && values.size() > 1) {
-            gui::NMDATETIMECHANGE change{};
-            if (FN_ReadMemory(lparam, &change, sizeof change)) tell(values[1], change.value);
-        }
-        gui::NMDATETIMESTRING typed{};
-        if (event != ovm_dtpuserstring || values.size() < 3 || !FN_ReadMemory(lparam, &typed, sizeof typed))
-            return;
-        const std::u16string text = FN_ReadText(reinterpret_cast<LPARAM>(typed.text));
-        values[1].set_pointer(ob_dup_string(picker.session, text.c_str()));
+        if (event == ovm_dtpvaluechanged) tell(values[1], told_by<gui::NMDATETIMECHANGE>(lparam).value);
+        if (event != ovm_dtpuserstring) return;
+        const auto typed = told_by<gui::NMDATETIMESTRING>(lparam);
+        set_text(picker.session, values[1], typed.text);
         tell(values[2], typed.value);
     }
     // The script has read the text itself.
     void take_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,
                         std::span<const value_record> values) const override {
-        gui::NMDATETIMESTRING typed{};
-        if (event != ovm_dtpuserstring || values.size() < 3 || !FN_ReadMemory(lparam, &typed, sizeof typed))
-            return;
+        if (event != ovm_dtpuserstring) return;
+        auto typed = told_by<gui::NMDATETIMESTRING>(lparam);
         typed.flags = values[0].as_ulong() ? 1 : 0;
         if (const auto* read = values[2].is_null() ? nullptr : values[2].pointer<const shr_datetime>())
             typed.value = *read;
         FN_WriteMemory(lparam, &typed, sizeof typed);
     }
-
 } picker_family;
 
 }  // namespace

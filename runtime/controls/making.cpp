@@ -34,10 +34,11 @@ HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, con
     return made;
 }
 
-HWND make_window(const FN_CTLDATA& record, HWND parent) {
+HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
+    const HWND parent = holder.window;
     const visible_fields fields(record);
     const control_styles styles = FN_CtlStyles(fields, record.family);
-    const draw::rectangle place = FN_CtlPlace(fields);
+    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder));
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
         return make_substitute(record, styles, place, parent);
@@ -60,7 +61,7 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (!record) return nullptr;
     if (record->its_class.control) {
         // Its parent is told, which may run a script.
-        const HWND window = make_window(*record, holder.window);
+        const HWND window = make_window(*record, holder);
         if (!window || !kept_holder) {
             if (window) DestroyWindow(window);
             windows_of(session)->controls.end(record.get());

@@ -3,7 +3,6 @@
 #include "controls.h"
 #include "draw/painter.h"
 #include "gui/window.h"
-#include "menus.h"
 #include "systemtypes.h"
 #include "units.h"
 #include "windows.h"
@@ -49,13 +48,6 @@ std::int32_t down(const visible_fields& fields, attribute name) {
     return FN_ConvertUnits(fields.number(name), y_units_to_pixels);
 }
 
-// Toolbars of the window push all that it holds aside.
-draw::point origin_in(FN_CTLDATA& holder) {
-    if (!holder.as_window) return {};
-    const toolbar_room room = FN_WndToolbarRoom(holder);
-    return {room.left, room.top};
-}
-
 std::int32_t thickness(const visible_fields& fields) {
     return std::max(1, down(fields, attribute::linethickness));
 }
@@ -75,7 +67,7 @@ draw::rectangle place_of(const visible_fields& fields, draw::point origin) {
 draw::rectangle area_of(const FN_CTLDATA& shape) {
     const visible_fields fields(shape);
     if (!fields.is_true(attribute::visible)) return {};
-    const draw::point origin = origin_in(*shape.holder);
+    const draw::point origin = FN_CtlOrigin(shape.holder);
     if (!is_line(shape)) return place_of(fields, origin);
     const auto [begin, end] = ends_of(fields, origin);
     const int around = thickness(fields) / 2 + 1;
@@ -111,7 +103,7 @@ draw::brush brush_of(const visible_fields& fields) {
 
 void paint_shape(const FN_CTLDATA& shape, draw::painter& on) {
     const visible_fields fields(shape);
-    const draw::point origin = origin_in(*shape.holder);
+    const draw::point origin = FN_CtlOrigin(shape.holder);
     if (is_line(shape)) {
         const auto [begin, end] = ends_of(fields, origin);
         return on.line(begin, end, pen_of(fields));
@@ -134,9 +126,12 @@ const control_family& shapes() { return family; }
 
 // windows.h
 void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on) {
-    for (const FN_CTLDATA* each : holder.parts)
-        if (is_shape(*each) && each->object && !(area_of(*each) & on.clipped()).empty())
-            paint_shape(*each, on);
+    for (FN_CTLDATA* each : holder.parts) {
+        if (!is_shape(*each) || !each->object) continue;
+        const draw::rectangle area = area_of(*each);
+        each->attached.get<covered_area>().area = area;
+        if (!(area & on.clipped()).empty()) paint_shape(*each, on);
+    }
 }
 
 void FN_DrawObjectInvalidate(FN_CTLDATA& shape) {

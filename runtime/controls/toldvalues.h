@@ -24,11 +24,7 @@ inline void set_text(COB_THIS* session, value_record& value, const char16_t* add
         value.flags |= value_flag::null;
         return;
     }
-    std::u16string text;
-    char16_t unit = 0;
-    for (auto at = reinterpret_cast<LPARAM>(address); FN_ReadMemory(at, &unit, sizeof unit) && unit;
-         at += sizeof unit)
-        text += unit;
+    const std::u16string text = FN_ReadText(reinterpret_cast<LPARAM>(address));
     value.set_pointer(ob_dup_string(session, text.c_str()));
 }
 

@@ -48,7 +48,7 @@ void enable(const kept_control& control, bool enabled) {
 }
 
 void place(const kept_control& control) {
-    const draw::rectangle area = FN_CtlPlace(visible_fields(*control));
+    const draw::rectangle area = FN_CtlPlace(visible_fields(*control)).moved(FN_CtlOrigin(control->holder));
     MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
 }
 

@@ -107,9 +107,7 @@ OV_EXPORT std::uint32_t fnDTPGetTime(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t fnDTPGetText(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* picker = own_control(session);
     if (!picker || !picker->window) return sysfunc::give_text(session, {});
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(picker->window)) + 1, 0);
-    const int length = GetWindowTextW(picker->window, text.data(), static_cast<int>(text.size()));
-    return sysfunc::give_text(session, std::u16string_view(text).substr(0, static_cast<std::size_t>(length)));
+    return sysfunc::give_text(session, FN_CtlText(picker->window));
 }
 
 // While it is dropped down.

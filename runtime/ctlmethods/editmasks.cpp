@@ -3,6 +3,8 @@
 
 #include "controls.h"
 #include "method.h"
+#include "objects.h"
+#include "shr/number.h"
 
 using namespace ctlmethods;
 
@@ -20,12 +22,35 @@ bool fits(gui::mask_kind kind, std::uint16_t type) {
     return false;
 }
 
+void assign(COB_THIS* session, const sysfunc::variable& to, const std::u16string& value) {
+    shr_dec number;
+    shr_datetime date{};
+    switch (to.type()) {
+        case type_decimal:
+            if (shr_dec_from_string(&number, value.c_str()))
+                ot_assign_ref_dec(session, to.packet(), &number, 0);
+            return;
+        case type_double:
+            return ot_assign_ref_double(session, to.packet(), shr_text_to_double(value.c_str()), 0);
+        case type_date:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_date);
+            return ot_assign_ref_date(session, to.packet(), ob_dup_time(session, &date), 0);
+        case type_time:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_time);
+            return ot_assign_ref_time(session, to.packet(), ob_dup_time(session, &date), 0);
+        case type_datetime:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_datetime);
+            return ot_assign_ref_datetime(session, to.packet(), ob_dup_time(session, &date), 0);
+        default: return to.set_text(value);
+    }
+}
+
 // An empty text is a value, an empty number or date is none.
-bool get_value(HWND mask, const sysfunc::variable& to) {
+bool get_value(COB_THIS* session, HWND mask, const sysfunc::variable& to) {
     const gui::mask_kind kind = gui::edit_mask::kind_of(mask);
     const std::u16string value = gui::edit_mask::value(mask);
     if (!fits(kind, to.type()) || (value.empty() && kind != gui::mask_kind::text)) return false;
-    to.set_text(value);
+    assign(session, to, value);
     return true;
 }
 
@@ -58,5 +83,5 @@ OV_EXPORT std::uint32_t fnEDITGetData(COB_THIS* session, std::uint32_t count) {
     OB_OBJECT* const object = session->current_object;
     if (!object || to.look().is_null()) return sysfunc::give_null(session, type_int);
     const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
-    return sysfunc::give_success(session, record && record->window && get_value(record->window, to));
+    return sysfunc::give_success(session, record && record->window && get_value(session, record->window, to));
 }

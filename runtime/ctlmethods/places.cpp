@@ -136,10 +136,7 @@ std::int64_t handle_of(COB_THIS* session, OB_OBJECT* object, bool previous) {
     switch (ob_get_obinst_system_class(session, object)) {
         case application::id: return previous ? 0 : number(session->rtdata->runtime_module);
         case menu::id:
-        case menucascade::id: {
-            const rtmen* item = FN_MenuDataFromObInst(session, object);
-            return item ? item->command : 0;
-        }
+        case menucascade::id: return FN_MenuNumber(session, object);
         case gridlet::id: return number(FN_GTGetHandle(session, object));
         default: {
             const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);

@@ -68,6 +68,7 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
 }
 
 std::uint32_t raise(COB_THIS* session, std::uint32_t message, std::u16string text) {
+    if (session->run->is_trying) return session->run->has_failed = true;
     rt_error_record error = describe(session, message, text);
     // List controls fire this event for items that are gone.
     if (message == error::null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged")

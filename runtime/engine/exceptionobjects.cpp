@@ -1,6 +1,7 @@
 // Exception objects: made of error records, read as such, thrown by scripts.
 #include "assign.h"
 #include "calls.h"
+#include "convert.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "loader.h"
@@ -51,9 +52,26 @@ const char16_t* text_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t fiel
     return text ? text : u"";
 }
 
+// In the cell of the field. False when there is no room, or an operand has the cell, too.
+bool overwrite(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::u16string_view text) {
+    value_record* record = ob_get_field_data(session, object, field);
+    if (!record || record->type != type_string || record->is_null() || !values::owns_text(*record))
+        return false;
+    auto* cell = record->pointer<char16_t>();
+    shr_block_measure block = shr_heap_measure(cell);
+    if (!block.number || text.size() >= block.size / sizeof(char16_t) ||
+        (session->shared_operands && objmgr::is_shared_by_operand(session, cell)))
+        return false;
+    text.copy(cell, text.size());
+    cell[text.size()] = 0;
+    *block.number = static_cast<std::uint32_t>(text.size());
+    return true;
+}
+
 // An error is often thrown where it was made.
 void set_text(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, const char16_t* text) {
-    if (std::u16string_view(text_in(session, object, field)) != text)
+    if (std::u16string_view(text_in(session, object, field)) != text &&
+        !overwrite(session, object, field, text))
         ob_set_ptr_field(session, object, field, ob_dup_string(session, text));
 }
 
@@ -101,6 +119,10 @@ bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* er
               text_in(session, exception, field::objectname),
               text_in(session, exception, field::routinename)};
     return true;
+}
+
+void tell_place(COB_THIS* session, OB_OBJECT* exception) {
+    set_place(session, exception, running_place(session));
 }
 
 void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number) {
@@ -154,7 +176,7 @@ extern "C" {
 // The body of the event "create" of runtime errors: a script's new error tells where it was made.
 OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* exception = session->current_object;
-    if (exception && !session->run->making_exception) set_place(session, exception, running_place(session));
+    if (exception && !session->run->making_exception) tell_place(session, exception);
     ot_no_return_val(session);
     return 1;
 }

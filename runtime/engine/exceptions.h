@@ -46,6 +46,8 @@ namespace engine {
 
 // Lets the place name the exception, in place of what it named.
 void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
+// A runtime error gets the place that runs now.
+void tell_place(COB_THIS* session, OB_OBJECT* exception);
 // The place that the exception leaves becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);
 

@@ -77,7 +77,8 @@ class activation {
         engine::position next = engine::leave(outermost_);
         if (translation_) {
             engine::adopt(session_, outermost_, translation_);
-            next = engine::go_to(translation_->entry(session_->pcode_pc), outermost_);
+            const rt_translation* fitting = engine::fitting_translation(session_);
+            if (fitting) next = engine::go_to(fitting->entry(session_->pcode_pc), outermost_);
         }
         // An expression may run outside all routines.
         for (bool has_run = translation_;; has_run = true) {
@@ -139,8 +140,8 @@ class activation {
         bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
                     session_->routine_done || engine::is_watched(session_);
         if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
-        const rt_translation& code = *session_->call_stack_list->translated;
-        return code.is_outdated ? nullptr : code.entry(session_->pcode_pc);
+        const rt_translation* code = engine::fitting_translation(session_);
+        return code ? code->entry(session_->pcode_pc) : nullptr;
     }
 
     // False when it did nothing but jump, for the debugger.

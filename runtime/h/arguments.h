@@ -103,7 +103,7 @@ class arguments {
     }
     // The value itself, whatever its type; a char arrives as a string. Null values count for has_null() too.
     value_record* value() {
-        value_record* argument = ot_get_next_evaled_arg(session_);
+        value_record* argument = values::next_evaluated(session_);
         note(argument);
         return argument;
     }
@@ -142,35 +142,32 @@ inline std::uint32_t give_null(COB_THIS* session, std::uint16_t type) {
     ot_set_null_return_val(session, type);
     return 1;
 }
+// Without anything behind it.
+inline std::uint32_t give_plain(COB_THIS* session, value_record value) {
+    if (expr_stack_slot* result = objmgr::empty_result(session)) result->value = value;
+    return 1;
+}
 inline std::uint32_t give_int(COB_THIS* session, std::int16_t number) {
-    return give(session, {static_cast<std::uint16_t>(number), value_word::inline16, type_int});
+    return give_plain(session, {static_cast<std::uint16_t>(number), value_word::inline16, type_int});
 }
 // 1 or -1.
 inline std::uint32_t give_success(COB_THIS* session, bool is_done) {
     return give_int(session, is_done ? 1 : -1);
 }
 inline std::uint32_t give_uint(COB_THIS* session, std::uint16_t number) {
-    return give(session, {number, value_word::inline16, type_uint});
+    return give_plain(session, {number, value_word::inline16, type_uint});
 }
 inline std::uint32_t give_boolean(COB_THIS* session, bool is_true) {
-    return give(session, {is_true, value_word::inline16, type_boolean});
+    return give_plain(session, {is_true, value_word::inline16, type_boolean});
 }
 inline std::uint32_t give_char(COB_THIS* session, char16_t unit) {
-    return give(session, {unit, value_word::inline16, type_char});
+    return give_plain(session, {unit, value_word::inline16, type_char});
 }
 inline std::uint32_t give_long(COB_THIS* session, std::int32_t number) {
-    return give(session, {static_cast<std::uint32_t>(number), value_word::inline32, type_long});
+    return give_plain(session, {static_cast<std::uint32_t>(number), value_word::inline32, type_long});
 }
 inline std::uint32_t give_ulong(COB_THIS* session, std::uint32_t number) {
-    return give(session, {number, value_word::inline32, type_ulong});
-}
-inline std::uint32_t give_double(COB_THIS* session, double number) {
-    ot_set_return_double(session, &number, 0);
-    return 1;
-}
-inline std::uint32_t give_longlong(COB_THIS* session, std::int64_t number) {
-    ot_set_return_longlong(session, &number, 0);
-    return 1;
+    return give_plain(session, {number, value_word::inline32, type_ulong});
 }
 inline std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
     return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
@@ -178,13 +175,17 @@ inline std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint
 // A number of any type. A null one keeps its value where it has no cell.
 template <std::uint16_t type>
 std::uint32_t give_number(COB_THIS* session, const numbers::number<type>& number, bool null = false) {
-    expr_stack_slot result{};
-    numbers::put<type>(result, number, null);
-    if constexpr (numbers::storage_of<type>::in_cell)
-        ot_store_return_val(session, &result.value, no_index);
-    else
-        ot_set_return_val(session, &result.value);
+    if (expr_stack_slot* result = objmgr::empty_result(session)) {
+        numbers::put<type>(*result, number, null);
+        if (numbers::storage_of<type>::in_cell && null) result->value.bits = 0;
+    }
     return 1;
+}
+inline std::uint32_t give_double(COB_THIS* session, double number) {
+    return give_number<type_double>(session, number);
+}
+inline std::uint32_t give_longlong(COB_THIS* session, std::int64_t number) {
+    return give_number<type_longlong>(session, number);
 }
 // Text, blob and date results are copies. Without memory for them the runtime error 20608 is raised and the
 // result is null.

@@ -170,6 +170,15 @@ bool push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t co
 
 // What nobody took of the call that ended last.
 void release_result(COB_THIS* session, expr_stack_slot& result);
+// The running call's result, without what it had before. Null outside all calls.
+inline expr_stack_slot* empty_result(COB_THIS* session) {
+    expr_stack_slot* result = session->return_record;
+    if (!result) return nullptr;
+    if (result->value.bits) release_result(session, *result);
+    result->flags = expr_stack_slot::is_set;
+    result->group_id = no_index;
+    return result;
+}
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
     if (result && result->value.bits &&
@@ -293,13 +302,12 @@ inline native_routine native_body(COB_THIS* session, const ob_called_routine& ro
     return bound ? reinterpret_cast<native_routine>(bound) : bind_native_body(session, routine);
 }
 
-// False when it failed or the run is to stop.
-inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* object, std::uint32_t count) {
-    expr_stack_slot* first = session->expr_stack_top - count;
-    for (expr_stack_slot* each = first; each != session->expr_stack_top; ++each)
+// The body of a call, on arguments that lend what they don't own.
+inline std::uint32_t run_body(COB_THIS* session, native_routine routine, expr_stack_slot* first,
+                              std::uint32_t count) {
+    for (expr_stack_slot* each = first; each != first + count; ++each)
         if (!(each->flags & expr_stack_slot::owns_value) && has_data(each->value))
             each->value.flags |= value_flag::read_only;
-    if (!begin_call(session, object)) return false;
     value_record* outer_values = std::exchange(session->arg_values, count ? &first->value : nullptr);
     std::uint16_t* outer_groups = std::exchange(session->arg_groups, nullptr);
     std::uint32_t outer_next = std::exchange(session->arg_next, 0);
@@ -309,6 +317,13 @@ inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* obj
     session->arg_groups = outer_groups;
     session->arg_next = outer_next;
     session->arg_size = outer_size;
+    return done;
+}
+
+// False when it failed or the run is to stop.
+inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* object, std::uint32_t count) {
+    if (!begin_call(session, object)) return false;
+    std::uint32_t done = run_body(session, routine, session->expr_stack_top - count, count);
     end_call(session);
     return done && !session->stop_requested;
 }
@@ -360,6 +375,18 @@ OV_EXPORT std::int64_t* ot_get_longlongarg(COB_THIS* session, std::int64_t* valu
 OV_EXPORT OB_OBJECT** ot_get_obinstarg(COB_THIS* session, OB_OBJECT** object, std::uint32_t* null);
 OV_EXPORT void* ot_get_valptr_arg(COB_THIS* session, std::uint32_t* null);
 namespace values {
+inline value_record* next_argument(COB_THIS* session) {
+    if (!session->arg_values) return nullptr;
+    std::size_t offset = std::size_t{session->arg_next++} * session->arg_size;
+    return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(session->arg_values) + offset);
+}
+// The argument becomes a string.
+void make_char_text(COB_THIS* session, value_record* argument);
+inline value_record* next_evaluated(COB_THIS* session) {
+    value_record* argument = next_argument(session);
+    if (argument && argument->type == type_char) make_char_text(session, argument);
+    return argument;
+}
 // A text that stays the argument's; empty for null.
 const char16_t* next_text(COB_THIS* session, std::uint32_t* null);
 }  // namespace values

@@ -137,6 +137,8 @@ struct font_attributes {
               family = attribute::fontfamily, italic = attribute::italic, underline = attribute::underline;
 };
 std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names = {});
+// Places in a window count from here, since its toolbars push aside what it holds.
+draw::point FN_CtlOrigin(FN_CTLDATA* holder);
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
 
 std::u16string FN_CtlText(HWND window);  // as its control has it

@@ -81,6 +81,23 @@ inline auto visit(std::uint16_t type, Function function) {
     }
 }
 
+// In halves, as decimals are written: reading both at once would wait for them to reach the memory.
+inline void copy_decimal(void* to, const void* from) {
+    std::uint64_t low, high;
+    std::memcpy(&low, from, sizeof low);
+    std::memcpy(&high, static_cast<const std::byte*>(from) + sizeof low, sizeof high);
+    asm("" : "+r"(low), "+r"(high));
+    std::memcpy(to, &low, sizeof low);
+    std::memcpy(static_cast<std::byte*>(to) + sizeof low, &high, sizeof high);
+}
+template <typename T>
+inline void copy_number(void* to, const void* from) {
+    if constexpr (std::is_same_v<T, shr_dec>)
+        copy_decimal(to, from);
+    else
+        std::memcpy(to, from, sizeof(T));
+}
+
 // The number that a record of the type holds. A null one without a cell is 0.
 template <std::uint16_t type>
 inline number<type> get(COB_THIS* session, const value_record& record) {
@@ -92,7 +109,7 @@ inline number<type> get(COB_THIS* session, const value_record& record) {
         data = constant ? ot_get_valptr(session, &record) : record.pointer<void>();
         if (!data) return value;
     }
-    std::memcpy(&value, data, sizeof value);
+    copy_number<number<type>>(&value, data);
     return value;
 }
 
@@ -109,7 +126,7 @@ inline void put_inline(value_record& record, number<type> value) {
 template <std::uint16_t type>
 inline void put(expr_stack_slot& slot, const number<type>& value, bool null = false) {
     if constexpr (storage_of<type>::in_cell) {
-        std::memcpy(slot.cell, &value, sizeof value);
+        copy_number<number<type>>(slot.cell, &value);
         slot.value.set_pointer(slot.cell);
     } else {
         put_inline<type>(slot.value, value);
@@ -250,6 +267,7 @@ inline outcome<float> power(float base, float exponent) {
     return {static_cast<float>(result)};
 }
 inline outcome<double> power(double base, double exponent) {
+    if (exponent == 2) return checked(base * base);
     if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     return checked(std::pow(base, exponent));
 }

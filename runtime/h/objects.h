@@ -222,9 +222,14 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
                             OB_OBJECT** object);
     // Objects of a plain class are made without running a script or raising an error; null without memory.
     static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
+    // Whether all but the create event is so.
+    static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // The same for a copy. Null, too, when a field leads to an object, an array or a blob.
     OB_OBJECT* clone_plain() const;
+    // Ends an unused object where no script can run and nobody looks. False, and nothing has happened, when
+    // that is not sure.
+    static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
 
     void deleteObject(std::uint32_t flags) override;
     ob_status destroy(std::uint32_t argument, std::uint32_t force) override;

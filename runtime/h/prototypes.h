@@ -29,6 +29,7 @@ struct ob_prototype_declaration {
     bool declared = false;
     std::uint16_t token = no_index;
     bool external_event = false;
+    bool only_computes = false;
     const std::uint16_t* throws = nullptr;
     std::uint32_t throws_count = 0;
     std::uint16_t extra = 0;

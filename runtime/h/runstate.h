@@ -32,6 +32,8 @@ struct rt_run_state {
     std::uint16_t trace_last_line;
 
     std::uint32_t making_exception;
+    // While a function is tried, its first error only sets `has_failed`.
+    bool is_trying, has_failed;
     std::uint32_t reports_full_stack;
     std::uint32_t in_system_error;  // the application's event runs
     std::uint32_t in_close_event;   // the application's, after a HALT CLOSE

@@ -121,6 +121,8 @@ struct ob_prototype {
 
     static constexpr std::uint16_t returns_array = 0x0001;
     static constexpr std::uint16_t declared = 0x0002;
+    // A system function that does nothing but give a value, made of its arguments or of the time.
+    static constexpr std::uint16_t computes = 0x0004;
     static constexpr std::uint16_t external_event = 0x0008;
 
     unsigned argument_count() const { return shape & 0xFF; }
@@ -129,6 +131,7 @@ struct ob_prototype {
     member_access access() const { return static_cast<member_access>(shape >> 12 & 3); }
     unsigned declaration_kind() const { return shape >> 14; }
     bool is_declared() const { return flags & declared; }
+    bool only_computes() const { return flags & computes; }
     unsigned throws_count() const { return flags >> 8; }
 };
 static_assert(sizeof(ob_prototype) == 48);

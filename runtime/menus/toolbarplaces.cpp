@@ -54,6 +54,13 @@ void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side) {
     dock_bar(set, id, side, row, 0);
 }
 
+void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title) {
+    ToolBarGroup* const group = set.find(id);
+    if (!group) return;
+    group->bar->title = title;
+    if (group->float_window) SetWindowTextW(group->float_window, group->bar->title.c_str());
+}
+
 void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place) {
     ToolBarGroup* const group = set.find(id);
     if (!group) return;

@@ -152,6 +152,7 @@ void tell_moved(const ToolBarSet& set, std::uint16_t id);
 void show_bar(ToolBarSet& set, std::uint16_t id, bool visible);
 void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t row, std::int32_t offset);
 void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side);  // behind those that are there
+void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title);
 void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place);
 void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen);
 void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command);

@@ -7,6 +7,7 @@
 #include "any.h"
 #include "arguments.h"
 #include "errornumbers.h"
+#include "shr/smalldecimal.h"
 #include "win/sync.h"
 
 using namespace sysfunc;
@@ -55,7 +56,11 @@ std::uint32_t give_shortened(COB_THIS* session, std::uint32_t count,
     arguments given(session, count);
     shr_dec number = given.decimal();
     int places = given.int_number();
-    if (given.has_null() || !shorten(&number, &number, places)) return give_null(session, type_decimal);
+    if (given.has_null()) return give_null(session, type_decimal);
+    if (shorten == shr_dec_round && places >= 0 &&
+        shr::small_decimal::round(number, number, static_cast<unsigned>(places)))
+        return give_number<type_decimal>(session, number);
+    if (!shorten(&number, &number, places)) return give_null(session, type_decimal);
     return give_number<type_decimal>(session, number);
 }
 

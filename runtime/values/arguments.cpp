@@ -9,11 +9,7 @@
 
 namespace {
 
-value_record* next_argument(COB_THIS* session) {
-    if (!session->arg_values) return nullptr;
-    std::size_t offset = std::size_t{session->arg_next++} * session->arg_size;
-    return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(session->arg_values) + offset);
-}
+using values::next_argument, values::next_evaluated;
 
 // Arguments of scripts lie in operands, others in plain records.
 expr_stack_slot* operand_of(COB_THIS* session, value_record* argument) {
@@ -27,7 +23,10 @@ void release(COB_THIS* session, value_record* argument) {
         ot_free_out_node(session, argument);
 }
 
-void make_text(COB_THIS* session, value_record* argument) {
+}  // namespace
+
+void values::make_char_text(COB_THIS* session, value_record* argument) {
+    if (argument->is_null() || argument->reference_mode() == value_flag::reference_packet) return;
     char16_t* text = nullptr;
     if (!argument->is_array())
         text = ot_get_string_from_char(session, static_cast<char16_t>(argument->as_uint()));
@@ -39,13 +38,7 @@ void make_text(COB_THIS* session, value_record* argument) {
     if (expr_stack_slot* operand = operand_of(session, argument)) objmgr::own(*operand);
 }
 
-value_record* next_evaluated(COB_THIS* session) {
-    value_record* argument = next_argument(session);
-    if (argument && argument->type == type_char && !argument->is_null() &&
-        argument->reference_mode() != value_flag::reference_packet)
-        make_text(session, argument);
-    return argument;
-}
+namespace {
 
 template <typename T>
 T read(COB_THIS* session, std::uint32_t* null, T (*reader)(COB_THIS*, const value_record*)) {

@@ -12,15 +12,7 @@ std::uint16_t current_group_id(const COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;
 }
 
-// The running call's result, without what it had before. Null outside all calls.
-expr_stack_slot* empty_result(COB_THIS* session) {
-    expr_stack_slot* result = session->return_record;
-    if (!result) return nullptr;
-    if (result->value.bits) objmgr::release_result(session, *result);
-    result->flags = expr_stack_slot::is_set;
-    result->group_id = no_index;
-    return result;
-}
+using objmgr::empty_result;
 
 template <std::uint16_t type>
 void set_number(COB_THIS* session, const numbers::number<type>* number) {

@@ -1,6 +1,7 @@
 // Pictures, pointers and icons by name. A session reads each picture once and shares it among all who ask for
 // it while somebody holds it.
 #include <cctype>
+#include <charconv>
 #include <map>
 
 #include "gui/drawings.h"
@@ -22,11 +23,13 @@ struct known_pictures {
     std::map<std::u16string, std::weak_ptr<const draw::picture>, std::less<>> by_name;
 };
 
-// "Debug5_icon_2!" and "Control Debug!" are "debug". Only names that exist come here.
+// "Debug5_icon_2!" and "Control Debug!" are "debug".
 std::string word_of(std::u16string_view name) {
     std::string word;
-    for (const char16_t letter : name)
+    for (const char16_t letter : name) {
+        if (letter >= 0x80) return {};
         if (letter != u'!') word += static_cast<char>(std::tolower(letter));
+    }
     for (const std::string_view version : {"_2", "_icon"})
         if (word.ends_with(version)) word.erase(word.size() - version.size());
     if (constexpr std::string_view kind = "control "; word.starts_with(kind)) word.erase(0, kind.size());
@@ -34,13 +37,13 @@ std::string word_of(std::u16string_view name) {
     return word;
 }
 
-shared_picture stock_picture(const std::u16string& name) {
-    constexpr std::string_view numbered = "custom", digits = "0123456789";
-    if (!FN_ResGetBitmapID(name.c_str()) && !FN_ResGetIconID(name.c_str())) return nullptr;
+shared_picture stock_picture(std::u16string_view name) {
     std::string word = word_of(name);
-    if (word.starts_with(numbered)) return gui::drawing_of(std::stoi(word.substr(numbered.size())));
-    word.erase(word.find_last_not_of(digits) + 1);
-    return gui::drawing_of(word);
+    const std::size_t end = word.find_last_not_of("0123456789") + 1;
+    int number = 0;
+    std::from_chars(word.data() + end, word.data() + word.size(), number);
+    word.erase(end);
+    return word == "custom" && number > 0 && number < 1000 ? gui::drawing_of(number) : gui::drawing_of(word);
 }
 
 std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {

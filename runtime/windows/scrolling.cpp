@@ -57,7 +57,8 @@ void move_contents(const kept_control& holder, draw::point by) {
         all.push_back(each);
     for (HWND each : all) {
         RECT place{};
-        if (GetParent(each) != window || !GetWindowRect(each, &place)) continue;
+        // Toolbars have no record, and stay.
+        if (GetParent(each) != window || !FN_CtlDataFromHwnd(each) || !GetWindowRect(each, &place)) continue;
         POINT corner{place.left, place.top};
         ScreenToClient(window, &corner);
         SetWindowPos(each, nullptr, corner.x + by.x, corner.y + by.y, 0, 0,

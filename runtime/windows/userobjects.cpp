@@ -64,8 +64,8 @@ bool open_control(COB_THIS* session, const opening& request) {
     if (!holder || !holder->window) return false;
     OB_OBJECT* now = object_in(request.target);
     if (now && FN_CtlDataFromObInst(session, now)) return false;
-    const objmgr::object_in_use object(session,
-                                       now ? now : make_object(session, request.target, request.class_name));
+    const objmgr::object_in_use object(
+        session, now ? now : make_object(session, request.target, request.class_name, holder->object));
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
     // What can be dragged can stand in others.
@@ -81,7 +81,8 @@ bool open_page(COB_THIS* session, const opening& request) {
     const kept_control tab(FN_CtlDataFromObInst(session, session->current_object));
     if (!tab || !tab->window) return false;
     set_message(session, request);
-    const objmgr::object_in_use object(session, make_object(session, request.target, request.class_name));
+    const objmgr::object_in_use object(session,
+                                       make_object(session, request.target, request.class_name, tab->object));
     if (!object || !tab) return false;
     const kept_control page(FN_CtlAttachDynamic(*tab, object));
     if (!page) return false;

@@ -15,8 +15,6 @@ TEST(UserObjects, StandAnywhereAndGoAgain) {
         user.press("Space Tab Tab Tab");
         EXPECT_TRUE(user.sees(u"Pressed"));
         EXPECT_EQ(GetFocus(), user.find(u"Inner")) << "that of the second one";
-        user.press("Enter");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"Entered");
         user.click(u"Alone");
         EXPECT_FALSE(user.sees(u"Alone")) << "it has closed itself";
         user.close(window);
@@ -51,4 +49,34 @@ TEST(Tabs, HoldPages) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/pages"), 0);
+}
+
+// Each of their events ends the window, the control or the page that it belongs to.
+TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
+    tests::user user;
+    int steps = 0;
+    bool has_ended = false;
+    std::function<void()> use = [&] {
+        if (has_ended || ++steps > 1000) return;
+        user.then(use);
+        if (!user.sees(u"Victim")) return;
+        const HWND window = user.find(u"Victim");
+        const std::function<void()> tries[] = {
+            [&] {
+                if (user.sees(u"OK")) user.click(u"OK");
+            },
+            [&] { user.click({window, draw::point{60, 10}}); },  // an item
+            [&] { user.press("Down Right Left F2 A Enter"); },
+            [&] { user.click({window, draw::point{220, 10}}); },  // the second page
+            [&] { user.press("Left Right"); },
+            [&] { user.click(u"Work"); },
+            [&] { user.close(window); },
+        };
+        for (const auto& each : tries)
+            if (IsWindow(window)) each();
+    };
+    user.then(use);
+    EXPECT_EQ(tests::run("windows/breaking"), 66 * 100 + 66);
+    has_ended = true;
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step
 }

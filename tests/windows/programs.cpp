@@ -87,6 +87,38 @@ TEST(Programs, OfTheExamplesShowTheirWindow) {
     EXPECT_EQ(run(source_folder("/examples/teatimer")), 0);
 }
 
+TEST(Programs, KeepAddresses) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    const auto add = [](tests::user& user, std::u16string_view name, std::u16string_view born) {
+        user.press("Alt+E");
+        user.type(name);
+        user.press("Tab Tab");
+        user.type(born);
+        user.press("Enter");
+    };
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Address book");
+        add(user, u"Grace", u"1906-12-09");
+        add(user, u"Ada", u"18151210");
+        const HWND list = GetDlgItem(window, 1001);
+        EXPECT_EQ(SendMessageW(list, LB_GETCOUNT, 0, 0), 2);
+        SetFocus(list);
+        user.press("Down");
+        if (const char* shown = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(shown) + "/addresses.png");
+        EXPECT_TRUE(user.sees(u"1906-12-09"));
+        SetFocus(GetDlgItem(window, 1000));
+        user.type(u"ad");
+        EXPECT_EQ(SendMessageW(list, LB_GETCOUNT, 0, 0), 1);
+        user.close(window);
+    });
+    EXPECT_EQ(run(source_folder("/examples/addresses")), 0);
+    std::filesystem::current_path(before);
+}
+
 TEST(Programs, HaveFormsThatKeysAloneFillIn) {
     tests::user user;
     user.then([&] {
@@ -107,8 +139,8 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
 TEST(Programs, HaveEditsThatTellWhatIsTyped) {
     tests::user user;
     user.then([&] {
-        const HWND window = user.find(u"Wrong:");
-        const HWND name = GetFocus();
+        const HWND name = GetFocus(), window = GetAncestor(name, GA_ROOT);
+        EXPECT_EQ(tests::text_of(window), u"Wrong:");
         const auto seen = [&] {
             user.press("Alt+S");
             return tests::text_of(window);

@@ -11,6 +11,7 @@
 #include "gui/control.h"
 #include "gui/controls/edithistory.h"
 #include "gui/controls/editlines.h"
+#include "gui/controls/selectiondrag.h"
 
 namespace gui {
 
@@ -40,7 +41,6 @@ class edit_control : public control {
 
   private:
     static constexpr std::size_t no_limit = 0x7FFFFFFE;
-    static constexpr std::uintptr_t scroll_timer = 0xBF0E;
     enum class unit : unsigned char { letter, word, line };
     struct span {
         std::size_t begin, end;
@@ -123,11 +123,10 @@ class edit_control : public control {
     std::u16string composing_, cue_;
     bool cue_with_focus_ = false;
 
-    bool dragging_ = false;
+    selection_drag drag_;
     unit drag_unit_ = unit::letter;
     span held_{0, 0};  // what the press chose
     std::uint32_t last_press_ = 0;
-    draw::point pointer_;
 };
 
 }  // namespace gui

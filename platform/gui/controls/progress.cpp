@@ -51,16 +51,18 @@ draw::region progress_control::shown(const draw::rectangle& done) const {
     constexpr int gap = 2, shortest = 6;
     draw::region all(done);
     if (style() & PBS_SMOOTH) return all;
+    const bool upright = style() & PBS_VERTICAL;
     const draw::rectangle whole = area();
-    if (style() & PBS_VERTICAL) {
-        const int block = std::max(shortest, whole.width() * 2 / 3) + gap;
-        for (int bottom = whole.bottom - block; bottom + gap > done.top; bottom -= block)
-            all.subtract({whole.left, bottom, whole.right, bottom + gap});
-        return all;
-    }
-    const int block = std::max(shortest, whole.height() * 2 / 3) + gap;
-    for (int left = whole.left + block - gap; left < done.right; left += block)
-        all.subtract({left, whole.top, left + gap, whole.bottom});
+    const int block = std::max(shortest, (upright ? whole.width() : whole.height()) * 2 / 3) + gap,
+              length = upright ? done.height() : done.width();
+    const auto hide = [&](int from, int to) {
+        all.subtract(upright
+                         ? draw::rectangle{whole.left, whole.bottom - to, whole.right, whole.bottom - from}
+                         : draw::rectangle{whole.left + from, whole.top, whole.left + to, whole.bottom});
+    };
+    for (int end = block; end - gap < length; end += block) hide(end - gap, end);
+    // The last one may be cut at the end of the range alone.
+    if (position_ < most_ && length % block < block - gap) hide(length - length % block, length);
     return all;
 }
 

@@ -6,6 +6,7 @@
 #include "gui/controls/tabscontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -165,11 +166,7 @@ std::optional<std::intptr_t> tabs_control::answer_input(std::uint32_t number, st
             if (press_key(first)) return 0;
             return std::nullopt;
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            if (!gone()) notify_parent(number == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-            return result;
-        }
+        case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }
 }
@@ -220,8 +217,10 @@ std::optional<item> at(HWND window, int place) {
 }
 
 bool choose(HWND window, int place) {
-    auto* const own = control_of<tabs_control>(window);
-    return own && own->choose(place);
+    bool chosen = false;
+    if (auto* const own = control_of<tabs_control>(window))
+        keep_control(window, [&] { chosen = own->choose(place); });
+    return chosen;
 }
 
 void set_side(HWND window, side where) {

@@ -375,13 +375,15 @@ bool sort(HWND window, int parent, const order& how) {
 }
 
 bool expand(HWND window, int number, bool open) {
-    auto* const own = control_of<tree_view_control>(window);
-    return own && own->expand(number, open);
+    bool done = false;
+    if (auto* const own = control_of<tree_view_control>(window))
+        keep_control(window, [&] { done = own->expand(number, open); });
+    return done;
 }
 
 void expand_all(HWND window, int number) {
     auto* const own = control_of<tree_view_control>(window);
-    if (own && own->items().has(number)) own->expand_all(number);
+    if (own && own->items().has(number)) keep_control(window, [&] { own->expand_all(number); });
 }
 
 void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list> its_pictures) {

@@ -5,6 +5,7 @@
 #include "calltargets.h"
 #include "errornumbers.h"
 #include "prototypes.h"
+#include "runstate.h"
 #include "steps.h"
 #include "translations.h"
 
@@ -51,9 +52,10 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
                      OB_OBJECT* object) {
     if (!open(session, call, at, target, object)) return fail_call(session, call, at);
     // Constructors of its variables may have run.
-    if (session->pending_exception || session->stop_requested) [[unlikely]]
+    const rt_translation* code = fitting_translation(session);
+    if (session->pending_exception || session->stop_requested || !code) [[unlikely]]
         return leave(session->call_stack_list);
-    NEXT(target.code->entry(target.code->code->code), session->call_stack_list);
+    NEXT(code->entry(code->code->code), session->call_stack_list);
 }
 
 position fail_system_call(COB_THIS* session, frame* at) {
@@ -214,6 +216,42 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return finish_native_call(session, count, ip + 1, at);
 }
 
+bool is_simple(const value_record& value) {
+    return value.type < simple_type_count && !value.is_array() && value.kind() != storage_kind::constant &&
+           value.reference_mode() != value_flag::reference_packet;
+}
+
+// The first argument's place gets the result. False when nothing has happened.
+[[gnu::noinline]] bool computes(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    auto count = static_cast<std::uint32_t>(ip->a);
+    expr_stack_slot* first = &slot(at, ip->c);
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!is_simple(first[i].value)) return false;
+    expr_stack_slot* result = objmgr::result_register(session);
+    expr_stack_slot* outer = std::exchange(session->return_record, result);
+    session->run->is_trying = true;
+    objmgr::run_body(session, reinterpret_cast<objmgr::native_routine>(ip->data), first, count);
+    session->run->is_trying = false;
+    session->return_record = outer;
+    bool failed = std::exchange(session->run->has_failed, false);
+    if (failed || !(result->flags & expr_stack_slot::is_set) || has_overflown(*result)) return false;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (first[i].flags & expr_stack_slot::owns_value) objmgr::release_owned(session, first[i]);
+    move_operand(*first, *result);
+    first->flags = 0;
+    objmgr::own(*first);
+    result->value.bits = 0;
+    return true;
+}
+
+// A function that only computes sees its arguments and nothing else, so its call is none: no frame is
+// completed. If it fails, it is called again, and raises its error.
+position call_computing(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (!computes(session, ip, at)) [[unlikely]]
+        return call_system(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
 // The opcodes in front of a call push references or values each time, so they are looked at once.
 bool link_native(COB_THIS* session, rt_instruction* call, const ob_called_routine& routine) {
     if (!routine || routine.prototype().kind() != routine_system ||
@@ -221,7 +259,7 @@ bool link_native(COB_THIS* session, rt_instruction* call, const ob_called_routin
         return false;
     // Binding may fail with an error, which is the exact loop's business.
     call->data = std::atomic_ref(routine.slot->entry_point).load(std::memory_order_relaxed);
-    if (call->data) call->run = call_system;
+    if (call->data) call->run = routine.prototype().only_computes() ? call_computing : call_system;
     return true;
 }
 

@@ -23,9 +23,12 @@ step return_decimal;
 // It stands in the instruction. a: type, b: flags.
 step return_constant;
 step return_nothing;
+// Makes a whole operand of the variable at a, which ends now and need not keep its text or array. b: the
+// group.
+step give_variable;
 // Leaves it to the exact loop when the whole operand at a can't be a result as it is.
 step check_result;
-// The result at a is a number of the type b, or becomes a null one.
+// The result at a is a number of the type b, or becomes a null one. That is left to the exact loop if c is 1.
 step expect_number;
 
 }  // namespace engine

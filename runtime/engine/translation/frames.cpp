@@ -273,6 +273,13 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return leave(at);
 }
 
+bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object) {
+    constexpr int most = 16;
+    for (int looked_at = 0; at != session->call_stack_list; at = at->return_to)
+        if (at->object == object || ++looked_at > most) return false;
+    return OB_OBJECT_LOCAL::end_quietly(session, object);
+}
+
 void close_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     frame* caller = at->below;

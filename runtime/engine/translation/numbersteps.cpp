@@ -27,6 +27,12 @@ struct maximum {
     }
 };
 
+struct rounding_up {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a) {
+        return {numbers::ceiling(a)};
+    }
+};
 template <std::uint16_t type>
 struct conversion_to {
     template <typename T>
@@ -324,6 +330,7 @@ constexpr named<operation_steps> operations[] = {OPERATIONS(int, type_int),
                                                  {op_div_float, operation<type_real, division>()},
                                                  {op_div_double, operation<type_double, division>()},
                                                  {op_div_dec, operation<type_decimal, division>()},
+                                                 {op_power_double, operation<type_double, exponentiation>()},
                                                  INTRINSICS(long, type_long),
                                                  INTRINSICS(ulong, type_ulong),
                                                  INTRINSICS(longlong, type_longlong),
@@ -380,6 +387,11 @@ auto find(std::uint16_t opcode) {
 
 const operation_steps* find_operation(std::uint16_t opcode) { return find<operations>(opcode); }
 const function_steps* find_function(std::uint16_t opcode) { return find<functions>(opcode); }
+const function_steps* find_ceiling(std::uint16_t type) {
+    static constexpr function_steps of_double = function<type_double, type_double, rounding_up>(),
+                                    of_decimal = function<type_decimal, type_decimal, rounding_up>();
+    return type == type_double ? &of_double : type == type_decimal ? &of_decimal : nullptr;
+}
 const comparison_steps* find_comparison(std::uint16_t opcode) { return find<comparisons>(opcode); }
 
 step* remainder_step(null_form null) {

@@ -28,6 +28,8 @@ struct comparison_steps {
 // Null for opcodes that go through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
+// Its opcode takes numbers of two types.
+const function_steps* find_ceiling(std::uint16_t type);
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
 // The remainder of a long by the constant b, which is above 0. bits: its reciprocal.

@@ -45,6 +45,28 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     NEXT(ip + 1, at);
 }
 
+// Of a class whose create event is that of all runtime errors: a new one tells where it was made.
+position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
+    OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);
+    if (!made) [[unlikely]]
+        return create_object(session, ip, at);
+    complete(session, ip, at);
+    session->pcode_pc += 1 + opcode_table[op_create_ext_obj].words;
+    tell_place(session, made);
+    put_made(slot(at, ip->c), made, *its_class);
+    return proceed(session, ip + 1, at);
+}
+
+bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
+    if (!its_class->descends_from(system_type::runtimeerror::id) ||
+        !OB_OBJECT_LOCAL::has_plain_fields(session, its_class))
+        return false;
+    ob_called_routine create =
+        objmgr::find_routine(session, its_class, system_type::kernobject::slot::create);
+    return create && create.prototype().kind() == routine_system;
+}
+
 // The only places on the stack that scripts assign to are variables.
 inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
     auto offset = reinterpret_cast<std::uintptr_t>(&record) -
@@ -83,7 +105,9 @@ position link_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (OB_RUNTIME_CLASS* its_class = is_found ? ob_get_runtime_class(session, group, class_id) : nullptr) {
         auto* linked = const_cast<rt_instruction*>(ip);
         linked->data = its_class;
-        linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object : create_object;
+        linked->run = OB_OBJECT_LOCAL::is_plain(session, its_class) ? create_plain_object
+                      : is_plain_error(session, its_class)          ? create_error
+                                                                    : create_object;
     }
     return leave(at);
 }
@@ -111,7 +135,8 @@ position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, valu
             --former->on_stack.variables;
         else if (given != former)
             former->holders.remove(&record);
-        if (former->is_unused()) return end_object(session, ip + 1, at, former);
+        if (former->is_unused() && !end_quietly(session, at, former))
+            return end_object(session, ip + 1, at, former);
     }
     NEXT(ip + 2, at);
 }

@@ -100,14 +100,26 @@ struct plain_field : field {
     }
 };
 
-template <item_kind kind, null_form subscript>
+template <item_kind kind, null_form subscript, array_source source = array_source::slot>
 struct item : any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
 
+    static const value_record* holder(const rt_instruction* ip, frame* at) {
+        if constexpr (source == array_source::slot)
+            return &slot(at, ip->a).value;
+        else if constexpr (source == array_source::referent)
+            return referent<true>::find(ip, at);
+        else
+            return at->object ? reinterpret_cast<const value_record*>(
+                                    reinterpret_cast<const std::byte*>(at->object->fields) + ip->a)
+                              : nullptr;
+    }
     static ob_array* array(const rt_instruction* ip, frame* at) {
-        std::uint16_t flags = slot(at, ip->a).value.flags;
+        const value_record* held = holder(ip, at);
+        if (source != array_source::slot && !held) return nullptr;
+        std::uint16_t flags = held->flags;
         if constexpr (subscript == nullable) flags |= slot(at, ip->b).value.flags;
-        return flags & value_flag::null ? nullptr : slot(at, ip->a).value.pointer<ob_array>();
+        return flags & value_flag::null ? nullptr : held->pointer<ob_array>();
     }
     static std::uint32_t index(const rt_instruction* ip, frame* at) {
         return slot(at, ip->b).value.as_ulong() - (kind != item_kind::positioned);
@@ -123,13 +135,13 @@ struct item : any_place {
         return found;
     }
     static std::uint16_t group(const rt_instruction* ip, frame* at) {
-        return slot(at, ip->a).value.pointer<ob_array>()->item_group;
+        return holder(ip, at)->template pointer<ob_array>()->item_group;
     }
     // All items have the same flags but for this bit. Reading them would mean to wait for the memory.
     static void take_null(const rt_instruction* ip, frame* at, value_record& record, std::uint16_t flags) {
         constexpr std::uint32_t varying = value_flag::null | value_flag::declared;
         std::uint32_t word;
-        std::memcpy(&word, &slot(at, ip->a).value.pointer<ob_array>()->item_flags, sizeof word);
+        std::memcpy(&word, &holder(ip, at)->template pointer<ob_array>()->item_flags, sizeof word);
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }

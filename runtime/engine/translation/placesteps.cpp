@@ -17,15 +17,20 @@ position places::plain_field::lacking(COB_THIS* session, const rt_instruction* i
 
 namespace {
 
-template <typename Place, bool with_group, bool is_whole = false>
+enum class load_form { with_group, whole, number, value };
+
+template <typename Place, load_form form>
 position load(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record* record = Place::find(ip, at);
     if (!record) [[unlikely]]
         return Place::missing(session, ip, at);
+    if constexpr (form == load_form::value)
+        if (record->is_null()) [[unlikely]]
+            return bail_out(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);
-    if constexpr (with_group)
+    if constexpr (form == load_form::with_group || form == load_form::whole)
         to.group_id = is_class_type(record->type) ? Place::group(ip, at) : std::uint16_t{no_index};
-    if constexpr (is_whole)
+    if constexpr (form == load_form::whole)
         share_record(to, *record);
     else
         copy_record(to.value, *record);
@@ -41,21 +46,23 @@ position load_condition(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(jump_target(ip + 1), at);
 }
 
-template <typename Place, std::uint16_t type>
+template <typename Place, std::uint16_t type, null_form null>
 position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     using number = numbers::number<type>;
     const value_record* record = Place::find(ip, at);
-    if (!record || record->type != type || record->kind() != storage_kind::heap) [[unlikely]]
+    if (!record || record->type != type || record->kind() != storage_kind::heap ||
+        (null == plain && (record->is_null() || !record->bits))) [[unlikely]]
         return bail_out(session, ip, at);
-    const void* cell = record->is_null() || !record->bits ? &numbers::zero<number> : record->pointer<void>();
-    std::uint16_t null = record->flags & value_flag::null;
+    const void* cell = null == nullable && (record->is_null() || !record->bits) ? &numbers::zero<number>
+                                                                                : record->pointer<void>();
+    std::uint16_t flags = null == plain ? 0 : record->flags & value_flag::null;
     expr_stack_slot& to = slot(at, ip->c);
     if constexpr (type == type_decimal)
         copy_decimal(to.cell, cell);
     else
         std::memcpy(to.cell, cell, sizeof(number));
     to.value.set_pointer(to.cell);
-    put_type(to, type, value_word::heap | null);
+    put_type(to, type, value_word::heap | flags);
     NEXT(ip + 1, at);
 }
 
@@ -122,21 +129,27 @@ position address(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 template <typename Place>
-constexpr place_steps steps{{load<Place, true>, load<Place, false>, load_cell<Place, type_double>,
-                             load_cell<Place, type_longlong>, load_cell<Place, type_decimal>},
-                            load<Place, true, true>,
-                            load_condition<Place>,
-                            store<Place, value_form::nullable>,
-                            store<Place, value_form::plain>,
-                            store<Place, value_form::constant>,
-                            store_cell<Place, false>,
-                            store_cell<Place, true>,
-                            {store_object<Place, false>, store_object<Place, true>},
-                            store_texts<Place>,
-                            address<Place>};
+constexpr place_steps steps{
+    {load<Place, load_form::with_group>, load<Place, load_form::number>,
+     load_cell<Place, type_double, nullable>, load_cell<Place, type_longlong, nullable>,
+     load_cell<Place, type_decimal, nullable>},
+    {load<Place, load_form::with_group>, load<Place, load_form::value>, load_cell<Place, type_double, plain>,
+     load_cell<Place, type_longlong, plain>, load_cell<Place, type_decimal, plain>},
+    load<Place, load_form::whole>,
+    load_condition<Place>,
+    store<Place, value_form::nullable>,
+    store<Place, value_form::plain>,
+    store<Place, value_form::constant>,
+    store_cell<Place, false>,
+    store_cell<Place, true>,
+    {store_object<Place, false>, store_object<Place, true>},
+    store_texts<Place>,
+    address<Place>};
 
 template <item_kind kind>
-const place_steps& steps_of_items(bool is_plain) {
+const place_steps& steps_of_items(bool is_plain, array_source from) {
+    if (from == array_source::referent) return steps<places::item<kind, plain, array_source::referent>>;
+    if (from == array_source::own_field) return steps<places::item<kind, plain, array_source::own_field>>;
     return is_plain ? steps<places::item<kind, plain>> : steps<places::item<kind, nullable>>;
 }
 
@@ -151,12 +164,15 @@ position link(const rt_instruction* ip, frame* at, value_record* record, const o
     return leave(at);
 }
 
+inline bool is_within(const value_record& subscript, ob_array_bound bounds) {
+    return subscript.as_long() >= bounds.lower && subscript.as_long() <= bounds.upper;
+}
+
 template <bool adds>
 position put_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const auto bounds = constant_of<ob_array_bound>(ip);
     const value_record &subscript = slot(at, ip->a).value, &before = slot(at, ip->b).value;
-    if (subscript.is_null() || subscript.as_long() < bounds.lower || subscript.as_long() > bounds.upper)
-        [[unlikely]]
+    if (subscript.is_null() || !is_within(subscript, bounds)) [[unlikely]]
         return bail_out(session, ip, at);
     std::uint32_t steps_taken = subscript.as_ulong() - static_cast<std::uint32_t>(bounds.lower);
     put_bare<type_ulong>(slot(at, ip->c),
@@ -179,10 +195,10 @@ const place_steps& steps_of(place_kind kind) {
     }
 }
 
-const place_steps& steps_of_items(item_kind kind, bool is_plain) {
+const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source from) {
     switch (kind) {
-        case item_kind::unbounded: return steps_of_items<item_kind::unbounded>(is_plain);
-        case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain);
+        case item_kind::unbounded: return steps_of_items<item_kind::unbounded>(is_plain, from);
+        case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain, from);
         default: return steps<places::item<item_kind::positioned, plain>>;
     }
 }
@@ -223,6 +239,17 @@ position find_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 position add_position(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return put_position<true>(session, ip, at);
+}
+position find_two_positions(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto first = constant_of<ob_array_bound>(ip), second = constant_of<ob_array_bound>(ip + 1);
+    const value_record &a = slot(at, ip->a).value, &b = slot(at, ip->b).value;
+    if (a.is_null() || !is_within(a, first) || !is_within(b, second)) [[unlikely]]
+        return bail_out(session, ip, at);
+    put_bare<type_ulong>(
+        slot(at, ip->c),
+        (a.as_ulong() - static_cast<std::uint32_t>(first.lower)) * static_cast<std::uint32_t>(ip[1].a) +
+            (b.as_ulong() - static_cast<std::uint32_t>(second.lower)) * static_cast<std::uint32_t>(ip[1].b));
+    NEXT(ip + 2, at);
 }
 
 }  // namespace engine

@@ -13,6 +13,8 @@ enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, reading
 
 struct place_steps {
     step* load[reading_count];
+    // The same for numbers that are expected not to be null.
+    step* load_value[reading_count];
     // A record that becomes a whole operand.
     step* load_whole;
     // Loads a boolean for the jump_if_false behind it, and does that, too.
@@ -44,7 +46,10 @@ const place_steps& steps_of(place_kind kind);
 // a: the array; b: a subscript from 1, or a position from 0. An unbounded array grows by one item for a
 // store, where that runs no script. Plain: b can't be null.
 enum class item_kind { unbounded, bounded, positioned };
-const place_steps& steps_of_items(item_kind kind, bool is_plain);
+// The array may also be taken from where it lies, with a subscript that can't be null: a is then a reference
+// packet, or the distance of an own field.
+enum class array_source { slot, referent, own_field };
+const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source from = array_source::slot);
 
 // Finds the shared or global variable number a, and becomes the step in bits.
 step link_shared_variable, link_global_variable;
@@ -55,5 +60,8 @@ step refer_to_variable, pass_packet;
 // The subscript at a within the bounds in bits, times the stride that is the next instruction's a. The second
 // kind adds the position at b. To c.
 step find_position, add_position;
+// Both for the subscripts at a and b, of which the second can't be null. Its bounds and stride are the next
+// instruction's bits and b.
+step find_two_positions;
 
 }  // namespace engine

@@ -47,6 +47,18 @@ position return_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(call + 1, caller);
 }
 
+position give_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    value_record& value = slot(at, ip->a).value;
+    expr_stack_slot& to = slot(at, ip->c);
+    share_record(to, value);
+    to.group_id = static_cast<std::uint16_t>(ip->b);
+    if (objmgr::has_data(value) && !value.reference_mode()) {
+        to.flags = expr_stack_slot::owns_value;
+        value.bits = 0;
+    }
+    NEXT(ip + 1, at);
+}
+
 position return_nothing(COB_THIS* session, const rt_instruction*, frame* at) {
     expr_stack_slot& to = slot(at->return_to, at->call->c);
     to.value.bits = 0;
@@ -80,6 +92,7 @@ position expect_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
         result.value.set_pointer(result.cell);
         put_type(result, static_cast<std::uint16_t>(ip->b), value_word::heap | value_flag::null);
         result.flags = 0;
+        if (ip->c) return bail_out(session, ip, at);
     }
     NEXT(ip + 1, at);
 }

@@ -31,15 +31,8 @@ inline T constant_of(const rt_instruction* ip) {
     return value;
 }
 
-// In halves, as decimals are written: reading both at once would wait for them to reach the memory.
-inline void copy_decimal(void* to, const void* from) {
-    std::uint64_t low, high;
-    std::memcpy(&low, from, sizeof low);
-    std::memcpy(&high, static_cast<const std::byte*>(from) + sizeof low, sizeof high);
-    asm("" : "+r"(low), "+r"(high));
-    std::memcpy(to, &low, sizeof low);
-    std::memcpy(static_cast<std::byte*>(to) + sizeof low, &high, sizeof high);
-}
+using numbers::copy_decimal;
+
 // As a variable that is declared so holds it.
 inline void round_decimal(void* to, const void* from, const value_record& declared) {
     auto* result = static_cast<shr_dec*>(to);

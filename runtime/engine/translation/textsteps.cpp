@@ -262,12 +262,25 @@ position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at
 
 namespace {
 
+inline std::uint16_t null_of(const rt_instruction* source, frame* at) {
+    return source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
+}
+
 void put_length(COB_THIS* session, const rt_instruction* source, frame* at, expr_stack_slot& to) {
     text from = text_at(session, source, at);
-    std::uint16_t null = source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
+    std::uint16_t null = null_of(source, at);
     release(session, source, 1, at);
     std::int32_t length = from.units ? static_cast<std::int32_t>(from.length) : -1;
     put_complete<type_long>(to, length, null);
+    to.flags = 0;
+}
+
+void put_code(COB_THIS* session, const rt_instruction* source, frame* at, expr_stack_slot& to) {
+    const char16_t* units = units_at(session, source, at);
+    std::uint16_t null = null_of(source, at);
+    int code = null ? -1 : units ? *units : 0;
+    release(session, source, 1, at);
+    put_complete<type_int>(to, static_cast<std::int16_t>(code), null);
     to.flags = 0;
 }
 
@@ -275,6 +288,10 @@ void put_length(COB_THIS* session, const rt_instruction* source, frame* at, expr
 
 position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
     put_length(session, ip + 1, at, slot(at, ip->c));
+    NEXT(ip + 2, at);
+}
+position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    put_code(session, ip + 1, at, slot(at, ip->c));
     NEXT(ip + 2, at);
 }
 

@@ -24,6 +24,8 @@ position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at
 
 // To c.
 step take_text_length;
+// Of the first letter.
+step take_code;
 // Two texts; to c.
 step equal_texts, unequal_texts, greater_texts, less_texts, greater_or_equal_texts, less_or_equal_texts;
 

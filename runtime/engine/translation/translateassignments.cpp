@@ -123,15 +123,18 @@ void translator::store(const access& to, operand value, std::uint16_t type) {
 // The slot above the operands takes the present value, and then the new one.
 void translator::compute_at(const access& place, const operation_steps& steps) {
     operand value = top();
-    need_flags(value);
+    bool is_value = out_.expects_values && !value.may_be_null();
+    if (!is_value) need_flags(value);
     read(value, stack_.size() - 1);
-    emit(place.steps->load[steps.type == type_double     ? as_double
-                           : steps.type == type_longlong ? as_longlong
-                           : steps.type == type_decimal  ? as_decimal
-                                                         : as_inline],
+    emit(loads_of(*place.steps)[steps.type == type_double     ? as_double
+                                : steps.type == type_longlong ? as_longlong
+                                : steps.type == type_decimal  ? as_decimal
+                                                              : as_inline],
          place, next_place());
-    emit(steps.run[from_slot][nullable], next_place(), value.place, next_place());
-    store(place, whole_at(stack_.size()), steps.type);
+    emit(steps.run[from_slot][is_value ? marked : nullable], next_place(), value.place, next_place());
+    operand result = whole_at(stack_.size());
+    if (is_value) result.flags = flags_of_number(steps.type);
+    store(place, result, steps.type);
 }
 
 void translator::compute_in_place(std::uint16_t target, const operation_steps& steps) {

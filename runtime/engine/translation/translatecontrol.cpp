@@ -60,7 +60,14 @@ bool translator::translate_return(const std::uint16_t* words) {
         protect(0);
         bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
                          flags_of_number(top().type) && top().type != type_real;
-        if (!is_number) place(0);
+        std::int32_t variable = top().is == operand_note::record ? variable_at(top().place) : -1;
+        if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared) {
+            emit(give_variable, top().place, out_.group->id, own_place(0));
+            top() = whole_at(0);
+            note_ = note_stack();
+        } else if (!is_number) {
+            place(0);
+        }
         if (!is_number) emit(check_result, top().place);
         release_variables();
         operand result = pop();
@@ -112,7 +119,12 @@ bool translator::translate_call(const std::uint16_t* words) {
     }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();
-    if (type) emit_behind(expect_number, top().place, type);
+    if (!type) return true;
+    emit_behind(expect_number, top().place, type, out_.expects_values);
+    if (out_.expects_values) {
+        top().type = type;
+        top().flags = flags_of_number(type);
+    }
     return true;
 }
 
@@ -181,7 +193,8 @@ void translator::place_arguments(std::size_t count, std::size_t between) {
         if (is_number && argument.is == operand_note::constant)
             read(argument, i);
         else if (is_number && argument.place == own_place(i) &&
-                 (argument.complete || argument.may_be_null()) && argument.is == operand_note::number)
+                 (argument.complete || argument.maker < 0 || argument.may_be_null()) &&
+                 argument.is == operand_note::number)
             need_flags(argument);
         else
             place(i);

@@ -118,7 +118,8 @@ bool translator::translate_number(const std::uint16_t* words) {
         compute(*words, *operation);
     } else if (const comparison_steps* comparison = find_comparison(*words)) {
         compare(*comparison);
-    } else if (const function_steps* function = find_function(*words)) {
+    } else if (const function_steps* function =
+                   *words == op_ceiling ? find_ceiling(top().type) : find_function(*words)) {
         // A conversion may mean an operand below the top.
         if (opcode_table[*words].words && words[1] != 1) return false;
         apply(*function);

@@ -32,6 +32,9 @@ constexpr variable_opcodes variable_pushes[] = {VARIABLE(local, local_var), VARI
 constexpr opcode item_readings[reading_count] = {op_index_err_chk, op_noop, op_index_err_chk_dbl,
                                                  op_index_err_chk_longlong, op_index_err_chk_dec};
 
+// Of the instruction behind find_position, as long as another subscript can join.
+constexpr std::int32_t no_second_subscript = 1;
+
 std::uint32_t wide_at(const std::uint16_t* words) { return words[0] | std::uint32_t{words[1]} << 16; }
 
 }  // namespace
@@ -50,13 +53,15 @@ bool translator::translate_variable(const std::uint16_t* words) {
         } else if (from == source::argument) {
             load({&steps_of(place_kind::referent), place_of(words[1])}, static_cast<reading>(form),
                  type_void);
+            const variable& declared = variables_[words[1]];
+            if (form == as_record && declared.flags & value_flag::array) top().type = declared.type;
         } else {
             // While programs are developed, their variables may move.
             if (form == as_packet || session_->development_env) return false;
             const place_steps& steps = steps_of(place_kind::fixed);
             emit(from == source::shared ? link_shared_variable : link_global_variable, words[1], 0,
                  next_place(),
-                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : steps.load[form]));
+                 reinterpret_cast<std::uint64_t>(form == as_lvalue ? steps.address : loads_of(steps)[form]));
             if (form == as_lvalue)
                 push_whole();
             else
@@ -91,19 +96,20 @@ void translator::load(const access& from, reading how, std::uint16_t type) {
     if (how == as_record && (type == type_boolean || type == type_char || flags_of_number(type)) &&
         !lies_in_cell(type))
         how = as_inline;
-    emit(from.steps->load[how], from, next_place());
+    emit(loads_of(*from.steps)[how], from, next_place());
     push_loaded(how, type);
     top().target = from;
     top().loader = static_cast<std::uint32_t>(out_.instructions.size() - 1);
 }
 
 void translator::push_loaded(reading how, std::uint16_t type) {
+    bool may_be_null = !out_.expects_values;
     switch (how) {
         case as_record: return push_record(type);
-        case as_inline: return push_number(type, true);
-        case as_double: return push_number(type_double, true);
-        case as_longlong: return push_number(type_longlong, true);
-        default: return push_number(type_decimal, true);
+        case as_inline: return push_number(type, may_be_null);
+        case as_double: return push_number(type_double, may_be_null);
+        case as_longlong: return push_number(type_longlong, may_be_null);
+        default: return push_number(type_decimal, may_be_null);
     }
 }
 
@@ -133,11 +139,21 @@ bool translator::translate_position(const std::uint16_t* words) {
     operand subscript = pop();
     need_flags(subscript);
     read(subscript, stack_.size());
+    std::uint64_t bounds = std::uint64_t{wide_at(words + 1)} << 32 | wide_at(words + 3);
+    if (adds && !subscript.may_be_null() && out_.instructions.back().c == no_second_subscript &&
+        is_last_made(top())) {
+        rt_instruction &first = *(out_.instructions.end() - 2), &second = out_.instructions.back();
+        first.run = find_two_positions;
+        first.b = subscript.place;
+        second.b = static_cast<std::int32_t>(stride);
+        second.c = 0;
+        second.bits = bounds;
+        return true;
+    }
     std::int32_t before = adds ? pop().place : 0;
-    emit(adds ? add_position : find_position, subscript.place, before, next_place(),
-         std::uint64_t{wide_at(words + 1)} << 32 | wide_at(words + 3));
-    emit(nullptr, static_cast<std::int32_t>(stride));
-    push_number(type_ulong, false);
+    emit(adds ? add_position : find_position, subscript.place, before, next_place(), bounds);
+    std::uint32_t made = emit(nullptr, static_cast<std::int32_t>(stride), 0, adds ? 0 : no_second_subscript);
+    push_number(type_ulong, false, static_cast<std::int32_t>(made));
     return true;
 }
 
@@ -152,10 +168,54 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     auto how = static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
     if (*words == op_index) how = as_record;
     if (how == reading_count) return false;
-    read(top(), stack_.size() - 1);
     operand subscript = pop(), array = pop();
-    load({&steps_of_items(kind, !subscript.may_be_null()), array.place, subscript.place}, how, array.type);
+    restart before = spare_load(array, subscript, kind);
+    read(subscript, stack_.size() + 1);
+    load(item_of(array, before.is_set, subscript, kind), how, array.type);
+    if (before.is_set) start_before(out_.instructions.back(), before);
     return true;
+}
+
+// The array that a packet refers to, or that an own field holds, can be taken from there when it was loaded a
+// moment ago. The exact loop then starts again where it was loaded.
+translator::restart translator::spare_load(const operand& array, operand& subscript, item_kind kind) {
+    // Only the subscript may have been loaded since.
+    bool is_between = subscript.loader > array.loader;
+    if (!array.loader || array.loader + 1 + is_between != out_.instructions.size() ||
+        subscript.may_be_null() || kind == item_kind::positioned || source_of(array) == array_source::slot)
+        return {};
+    auto load = out_.instructions.begin() + array.loader;
+    restart before{true, load->pc, load->note};
+    out_.instructions.erase(load);
+    if (is_between) {
+        start_before(out_.instructions.back(), before);
+        --subscript.loader;
+    }
+    return before;
+}
+
+void translator::start_before(rt_instruction& changed, const restart& before) {
+    changed.pc = static_cast<std::uint16_t>(before.at);
+    changed.note = before.note;
+}
+
+array_source translator::source_of(const operand& array) {
+    return array.target.steps == &steps_of(place_kind::referent)    ? array_source::referent
+           : array.target.steps == &steps_of(place_kind::own_field) ? array_source::own_field
+                                                                    : array_source::slot;
+}
+
+translator::access translator::item_of(const operand& array, bool is_spared, const operand& subscript,
+                                       item_kind kind) {
+    bool is_plain = !subscript.may_be_null();
+    if (!is_spared) {
+        // The array itself tells the class of its items.
+        need_no_group(array);
+        return {&steps_of_items(kind, is_plain), array.place, subscript.place};
+    }
+    array_source from = source_of(array);
+    return {&steps_of_items(kind, is_plain, from),
+            from == array_source::own_field ? array.target.b : array.target.a, subscript.place};
 }
 
 // The array is fetched into the slot of its object, so that must lie elsewhere.
@@ -169,8 +229,14 @@ bool translator::push_field_item(item_kind kind) {
         return false;
     access field = field_to_assign(object, field_number(out_, static_cast<std::uint32_t>(name.bits)));
     if (!field.steps) return false;
-    emit(field.steps->load[as_inline], field, own);
+    bool is_own = field.steps == &steps_of(place_kind::own_field) && kind != item_kind::positioned &&
+                  !top().may_be_null();
+    if (!is_own) emit(field.steps->load[as_inline], field, own);
     push_item(3, own, kind);
+    if (is_own) {
+        top().target.steps = &steps_of_items(kind, true, array_source::own_field);
+        top().target.a = field.b;
+    }
     top().form = own_packet;
     return true;
 }

@@ -63,12 +63,13 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_dup_stacked_lvalue: return append();
         case op_cat_string: return join();
         case op_assign_string: return is_text(top()) && assign_texts({top()}, 1, words);
+        case op_asc:
         case op_len_string: {
             if (!is_text(top())) return false;
             operand text = pop();
-            emit(take_text_length, 0, 0, next_place());
+            emit(*words == op_asc ? take_code : take_text_length, 0, 0, next_place());
             emit_text(text);
-            push_number(type_long, true);
+            push_number(*words == op_asc ? type_int : type_long, true);
             return true;
         }
         default: break;

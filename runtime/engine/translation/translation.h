@@ -17,6 +17,8 @@
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
 #pragma once
 
+#include <memory>
+
 #include "../opcodes.h"
 #include "calls.h"
 
@@ -104,6 +106,11 @@ struct rt_translation {
     std::vector<std::uint16_t> made_later;
     std::vector<std::int32_t> owners;  // places of the variables that may have something to release
     bool is_outdated;                  // what it remembers may be gone
+    // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
+    // translation, which is made then (translations.h).
+    bool expects_values;
+    std::vector<std::int32_t> values;  // places of the variables that can't be null here
+    mutable std::unique_ptr<rt_translation> with_nulls;
     // The first one names the translation; the routine starts at the second.
     std::vector<rt_instruction> instructions;
     std::vector<engine::operand_note> notes;

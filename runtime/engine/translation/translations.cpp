@@ -51,16 +51,30 @@ struct routine_place {
     std::uint32_t parameters;
 };
 
-rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, const routine_place& place) {
-    if (known.translation || !known.can_translate) return known.translation.get();
-    if (translations_of(session).options.only_exact) return nullptr;
+// Null when it has too much code.
+std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& shape,
+                                          const routine_place& place, bool expects_values) {
     auto made = std::make_unique<rt_translation>(
         describe(place.routine, place.group, place.class_id, place.routine_index, place.parameters));
     made->code = place.routine->pcode;
-    made->deepest = known.shape.deepest;
-    known.can_translate = known.shape.is_sound && translator(session, *made, known.shape).run();
-    if (known.can_translate) known.translation = std::move(made);
+    made->deepest = shape.deepest;
+    made->expects_values = expects_values;
+    if (!translator(session, *made, shape).run()) made.reset();
+    return made;
+}
+
+rt_translation* translate(COB_THIS* session, rt_translations::known_code& known, const routine_place& place) {
+    if (known.translation || !known.can_translate) return known.translation.get();
+    if (translations_of(session).options.only_exact) return nullptr;
+    if (known.shape.is_sound) known.translation = translate(session, known.shape, place, true);
+    known.can_translate = known.translation != nullptr;
     return known.translation.get();
+}
+
+bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
+    auto is_null = [](const expr_stack_slot& value) { return value.value.is_null(); };
+    return std::any_of(at->operands(), session->expr_stack_top, is_null) ||
+           std::ranges::any_of(code.values, [&](std::int32_t place) { return is_null(slot(at, place)); });
 }
 
 }  // namespace
@@ -94,6 +108,19 @@ rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group
     return translate(session, known, {routine, group, class_id, routine_index, parameters});
 }
 
+const rt_translation* fitting_translation(COB_THIS* session) {
+    frame* at = session->call_stack_list;
+    const rt_translation& code = *at->translated;
+    if (code.is_outdated) return nullptr;
+    if (!code.expects_values || !has_null(session, at, code)) return &code;
+    if (!code.with_nulls)
+        code.with_nulls =
+            translate(session, translations_of(session).code.at(code.code).shape,
+                      {code.routine, code.group, code.class_id, code.routine_index, code.parameters}, false);
+    if (code.with_nulls) at->translated = code.with_nulls.get();
+    return code.with_nulls.get();
+}
+
 call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
 translation_options& options_of(COB_THIS* session) { return translations_of(session).options; }
 
@@ -103,7 +130,8 @@ void rt_forget_code(COB_THIS* session) {
     std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
     if (!forgotten || !session->call_stack_list) return;
     for (auto& [code, known] : forgotten->code)
-        if (known.translation) known.translation->is_outdated = true;
+        for (rt_translation* each = known.translation.get(); each; each = each->with_nulls.get())
+            each->is_outdated = true;
     session->translations = new rt_translations;
     session->translations->options = forgotten->options;
     session->translations->outdated = std::move(forgotten);

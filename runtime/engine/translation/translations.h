@@ -49,6 +49,10 @@ struct prepared_code {
 // The code of the routine that was opened last, or an expression that is evaluated in it.
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code);
 
+// The translation in which the innermost routine, whose frame and operands are complete, can go on. Null:
+// none.
+const rt_translation* fitting_translation(COB_THIS* session);
+
 call_targets& targets_of(COB_THIS* session);
 
 // Of a routine that translated code calls. Null when it must be called through the exact loop.

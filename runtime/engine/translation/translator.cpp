@@ -10,7 +10,8 @@ translator::translator(COB_THIS* session, rt_translation& out, const code_shape&
     const ob_looksym& table = out.routine->locals;
     for (std::uint32_t i = 0; i < out.variable_count; ++i) {
         const value_record& value = table.entry(i)->value;
-        variables_.push_back({value.type, value.flags, i < out.parameters || value.is_null(), false});
+        bool nullable = i < out.parameters ? !out.expects_values : value.is_null();
+        variables_.push_back({value.type, value.flags, nullable, false});
     }
 }
 
@@ -27,6 +28,8 @@ bool translator::run() {
         }
     finish_jumps();
     turn_loops();
+    for (std::uint16_t i = 0; i < variables_.size(); ++i)
+        if (is_value(i)) out_.values.push_back(place_of(i));
     return true;
 }
 
@@ -78,6 +81,23 @@ void translator::open_routine() {
     auto code = reinterpret_cast<std::uint64_t>(&out_);
     if (!out_.initial.empty()) emit(open_variables, 0, 0, 0, code);
     if (!out_.made_later.empty()) emit(make_variables, 0, 0, 0, code);
+    expect_parameters();
+}
+
+// A number that can't be null.
+bool translator::is_value(std::uint16_t index) const {
+    const variable& each = variables_[index];
+    return !each.nullable && lies_in_slot(index) && is_like_number({0, each.flags, each.type});
+}
+
+// Three at a time.
+void translator::expect_parameters() {
+    std::vector<std::int32_t> places;
+    for (std::uint16_t i = 0; i < variables_.size() && i < out_.parameters; ++i)
+        if (is_value(i)) places.push_back(place_of(i));
+    for (std::size_t i = 0; i < places.size(); i += 3)
+        emit(expect_values, places[i], places[std::min(i + 1, places.size() - 1)],
+             places[std::min(i + 2, places.size() - 1)]);
 }
 
 void translator::translate_opcode(const std::uint16_t* words) {
@@ -107,9 +127,9 @@ void translator::emit(step* run, const access& place, std::int32_t c) {
 }
 
 // An instruction that stands behind the opcodes that have been translated, and their operands.
-void translator::emit_behind(step* run, std::int32_t a, std::int32_t b) {
+void translator::emit_behind(step* run, std::int32_t a, std::int32_t b, std::int32_t c) {
     note_ = note_stack();
-    out_.instructions[emit(run, a, b)].pc = static_cast<std::uint16_t>(next_);
+    out_.instructions[emit(run, a, b, c)].pc = static_cast<std::uint16_t>(next_);
 }
 
 // The handler finds all operands in their slots, and leaves them so.

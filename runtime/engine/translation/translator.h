@@ -71,6 +71,8 @@ class translator {
     // translator.cpp: the p-code, instructions.
     void translate();
     void open_routine();
+    bool is_value(std::uint16_t index) const;
+    void expect_parameters();
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
@@ -81,7 +83,7 @@ class translator {
     std::uint32_t emit(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0,
                        std::uint64_t bits = 0);
     void emit(step* run, const access& place, std::int32_t c);
-    void emit_behind(step* run, std::int32_t a = 0, std::int32_t b = 0);
+    void emit_behind(step* run, std::int32_t a = 0, std::int32_t b = 0, std::int32_t c = 0);
     void emit_handler(const std::uint16_t* words);
     void emit_jump(step* run, std::int32_t a, std::int32_t b, std::uint64_t bits, std::uint32_t to,
                    step* inverse = nullptr);
@@ -134,9 +136,16 @@ class translator {
     bool push_local(std::uint16_t index, std::uint32_t form);
     void load(const access& from, reading how, std::uint16_t type);
     void push_loaded(reading how, std::uint16_t type);
+    const auto& loads_of(const place_steps& steps) const {
+        return out_.expects_values ? steps.load_value : steps.load;
+    }
     bool translate_item(const std::uint16_t* words);
     bool translate_position(const std::uint16_t* words);
     bool use_item(const std::uint16_t* words, item_kind kind);
+    restart spare_load(const operand& array, operand& subscript, item_kind kind);
+    static void start_before(rt_instruction& changed, const restart& before);
+    static array_source source_of(const operand& array);
+    access item_of(const operand& array, bool is_spared, const operand& subscript, item_kind kind);
     bool push_field_item(item_kind kind);
     void push_item(std::size_t operands, std::int32_t array, item_kind kind);
     void make_items();

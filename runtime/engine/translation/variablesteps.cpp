@@ -98,21 +98,21 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
 }
 
 // These are false when that may run script.
-inline bool release_object_quietly(value_record& value) {
+inline bool release_object_quietly(COB_THIS* session, const frame* at, value_record& value) {
     auto* object = value.pointer<OB_OBJECT>();
     --object->on_stack.variables;
-    if (object->is_unused()) return ++object->on_stack.variables, false;
+    if (object->is_unused() && !end_quietly(session, at, object)) return ++object->on_stack.variables, false;
     value.bits = 0;
     return true;
 }
-inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
+inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot& variable) {
     value_record& value = variable.value;
     if (value.reference_mode() == value_flag::reference_packet) {
         if (!(variable.flags & expr_stack_slot::owns_packet)) return true;
         if (value.pointer<ot_refpak>()->kind != refpak_variable) return false;
         shr_heap_free(session->heap, value.pointer<void>());
     } else if (holds_object(value)) {
-        return release_object_quietly(value);
+        return release_object_quietly(session, at, value);
     } else if (value.type == type_string && values::owns_text(value)) {
         shr_heap_free(session->heap, value.pointer<void>());
     } else if (value.reference_mode() != value_flag::read_only || !objmgr::has_data(value)) {
@@ -128,7 +128,7 @@ inline bool release_quietly(COB_THIS* session, expr_stack_slot& variable) {
     complete(session, ip, at);
     for (std::int32_t place : ip->owner->owners) {
         expr_stack_slot& variable = slot(at, place);
-        if (!variable.value.bits || release_quietly(session, variable)) continue;
+        if (!variable.value.bits || release_quietly(session, at, variable)) continue;
         if (variable.value.reference_mode() == value_flag::reference_packet)
             rtReferenceArgFree(session, &variable.value);
         else
@@ -203,9 +203,17 @@ position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
     NEXT(ip + 1, at);
 }
 
+position expect_values(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    std::uint16_t flags =
+        slot(at, ip->a).value.flags | slot(at, ip->b).value.flags | slot(at, ip->c).value.flags;
+    if (flags & value_flag::null) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 1, at);
+}
+
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
     for (std::int32_t place : code.owners)
-        if (slot(at, place).value.bits && !release_quietly(session, slot(at, place))) return false;
+        if (slot(at, place).value.bits && !release_quietly(session, at, slot(at, place))) return false;
     return true;
 }
 
@@ -218,7 +226,7 @@ bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code) {
 position release_objects(COB_THIS* session, const rt_instruction* ip, frame* at) {
     for (std::int32_t place : ip->owner->owners) {
         value_record& value = slot(at, place).value;
-        if (value.bits && (!holds_object(value) || !release_object_quietly(value))) [[unlikely]]
+        if (value.bits && (!holds_object(value) || !release_object_quietly(session, at, value))) [[unlikely]]
             return release_variables(session, ip, at);
     }
     NEXT(ip + 1, at);

@@ -34,6 +34,8 @@ void describe_variables(rt_translation& code);
 
 // bits: the translation. The variables behind the parameters get their first values, then their data.
 step open_variables, make_variables;
+// The numbers at a, b and c are not null, or the exact loop takes over.
+step expect_values;
 // Before a return. bits: the translation.
 step release_variables;
 // The same where all that may have something to release are objects.

@@ -270,9 +270,12 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 }
 
 bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
+    return has_plain_fields(session, runtime_class) && !objmgr::runs_event(session, runtime_class, 0);
+}
+
+bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     if (session->lifetimes->collect_always || runtime_class->is_menu ||
-        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class) ||
-        objmgr::runs_event(session, runtime_class, 0))
+        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class))
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {

@@ -149,6 +149,16 @@ bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
 
 }  // namespace
 
+bool OB_OBJECT_LOCAL::end_quietly(COB_THIS* session, OB_OBJECT* object) {
+    auto* local =
+        typeid(*object) == typeid(OB_OBJECT_LOCAL) ? static_cast<OB_OBJECT_LOCAL*>(object) : nullptr;
+    if (!local || local->phase != life::alive || ob_is_instance_held(session, object) ||
+        !ends_unseen(session, local))
+        return false;
+    local->discard();
+    return true;
+}
+
 ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) {
     if (phase != life::alive) return status::ok;
     COB_THIS* owner = session;

@@ -132,9 +132,9 @@ class declaration_store {
         record.shape =
             static_cast<std::uint16_t>(from_.argument_count | from_.is_event << 8 | (from_.kind & 7) << 9 |
                                        (from_.access & 3) << 12 | from_.declaration_kind << 14);
-        record.flags =
-            static_cast<std::uint16_t>(from_.returns_array | from_.declared << 1 | from_.external_event << 3 |
-                                       (from_.extra & 0xF) << 4 | from_.throws_count << 8);
+        record.flags = static_cast<std::uint16_t>(from_.returns_array | from_.declared << 1 |
+                                                  from_.only_computes << 2 | from_.external_event << 3 |
+                                                  (from_.extra & 0xF) << 4 | from_.throws_count << 8);
     }
 
     COB_THIS* session_;

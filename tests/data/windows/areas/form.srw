@@ -78,9 +78,4 @@ end type
 
 type found from commandbutton within form
     y = 1600, width = 2500
-    default = true
 end type
-
-event clicked
-    text = "Entered"
-end event

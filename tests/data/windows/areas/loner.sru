@@ -5,5 +5,4 @@ event clicked
     form around
     around = GetParent()
     around.closeuserobject(this)
-    text = "I have gone"
 end event

@@ -59,8 +59,47 @@ public subroutine methods ()
     notes.text = ""
 end subroutine
 
+public subroutine masks ()
+    decimal {2} amount = 7
+    double number
+    string digits
+    date day = Date("2020-01-01")
+    is("getdata of an empty mask", price.getdata(amount), -1)
+    is("kept", amount, 7)
+    price.text = "1234.5"
+    reads("text through the mask", price.text, "1,234.50")
+    is("getdata", price.getdata(amount), 1)
+    if amount <> 1234.5 then wrong = wrong + "amount " + String(amount) + "; "
+    is("getdata", price.getdata(number), 1)
+    if number <> 1234.5 then wrong = wrong + "number " + String(number) + "; "
+    is("getdata of another type", price.getdata(digits), -1)
+    SetNull(number)
+    if not IsNull(price.getdata(number)) then wrong = wrong + "null; "
+
+    due.text = "2026-03-05"
+    reads("text of a date", due.text, "05.03.2026")
+    is("getdata", due.getdata(day), 1)
+    if day <> Date("2026-03-05") then wrong = wrong + "day " + String(day) + "; "
+    is("setmask", due.setmask(maskdate, "yyyy/mm/dd"), 1)
+    reads("in the new mask", due.text, "2026/03/05")
+    is("setmask of a wrong one", due.setmask(maskdate, "abc"), -1)
+    reads("kept all the same", due.mask, "abc")
+    reads("as before", due.text, "2026/03/05")
+    is("setdropdown", price.setdropdown(true), 1)
+    is("without steps", Long(String(price.spin) = "true"), 0)
+    price.spin = true
+    is("without a calendar", Long(String(price.dropdowncalendar) = "true"), 0)
+    try
+        price.vscrollbar = true
+        wrong = wrong + "vscrollbar; "
+    catch (runtimeerror refused)
+        is("error", refused.number, 26)
+    end try
+end subroutine
+
 event open
     methods()
+    masks()
     seen = ""
     title = "Wrong:" + wrong
 end event
@@ -131,6 +170,20 @@ end type
 type names from listbox within form
     x = 1300, y = 1150, width = 600, height = 300
     item = {"Oslo", "Rome"}
+end type
+
+type price from editmask within form
+    x = 450, y = 1200, width = 500
+    maskdatatype = masknumeric
+    mask = "#,##0.00"
+    spin = true
+end type
+
+type due from editmask within form
+    x = 450, y = 1320, width = 500
+    maskdatatype = maskdate
+    mask = "dd.mm.yyyy"
+    dropdowncalendar = true
 end type
 
 type off from singlelineedit within form
