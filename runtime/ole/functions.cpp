@@ -114,7 +114,7 @@ OV_EXPORT std::uint32_t fnSTGSaveAs(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnMemberExists(COB_THIS* session, std::uint32_t count) {
-    return give_outcome<storage>(session, count, [session](arguments& given) {
+    return give_outcome<storage>(session, count, [](arguments& given) {
         const std::u16string_view name = given.text();
         return [=, answer = given.reference()](storage& own) {
             bool found = false;

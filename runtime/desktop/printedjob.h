@@ -14,7 +14,7 @@
 #include "draw/painter.h"
 #include "gui/dialogs.h"
 
-namespace sysfunc {
+namespace desktop {
 
 class printed_job {
   public:
@@ -82,4 +82,4 @@ class printed_job {
     enum class content : unsigned char { none, pages, raw } content_ = content::none;
 };
 
-}  // namespace sysfunc
+}  // namespace desktop

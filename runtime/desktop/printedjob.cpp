@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace sysfunc {
+namespace desktop {
 
 namespace {
 
@@ -170,4 +170,4 @@ bool printed_job::send(std::string_view bytes) {
     return job_->send(std::as_bytes(std::span(bytes)));
 }
 
-}  // namespace sysfunc
+}  // namespace desktop

@@ -11,6 +11,7 @@
 #include "windows.h"
 
 using namespace sysfunc;
+using desktop::printed_job;
 
 namespace {
 
