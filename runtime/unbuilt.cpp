@@ -3,7 +3,6 @@
 #include "app.h"
 #include "assign.h"
 #include "calls.h"
-#include "controlhelp.h"
 #include "controls.h"
 #include "ctlmethods.h"
 #include "engine.h"
@@ -21,7 +20,6 @@
 // app.h
 void FN_MailSetState(std::uint32_t) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
-FN_SCREEN FN_GetScreen() { return {}; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
@@ -30,9 +28,6 @@ const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
 ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
     return status::fail;
 }
-
-// controlhelp.h
-bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
 
 // controls.h, and controlfamilies.def
 

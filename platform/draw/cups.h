@@ -17,10 +17,14 @@ inline const shr::late_library& cups_library() {
         f(FreeDestInfo) f(GetDestMediaCount) f(GetDestMediaByIndex) f(GetDestMediaByName)              \
             f(GetDestMediaDefault) f(LocalizeDestMedia) f(CheckDestSupported) f(FindDestSupported)     \
                 f(CreateDestJob) f(StartDestDocument) f(WriteRequestData) f(FinishDestDocument)        \
-                    f(CancelDestJob)
+                    f(CancelDestJob) f(Server) f(Encryption)
 #define DRAW_MEMBER(name) LATE_MEMBER(cups_library(), cups##name, name)
 struct cups_functions {
     DRAW_CUPS(DRAW_MEMBER)
+    LATE_MEMBER(cups_library(), httpConnect2, connect)
+    LATE_MEMBER(cups_library(), httpClose, close)
+    LATE_MEMBER(cups_library(), httpSetTimeout, set_timeout)
+    LATE_MEMBER(cups_library(), ippPort, port)
     LATE_MEMBER(cups_library(), ippGetCount, count)
     LATE_MEMBER(cups_library(), ippGetString, string)
 };

@@ -19,11 +19,25 @@ paper paper_of(const cups_size_t& from) {
 
 }  // namespace
 
+print_service::print_service() {
+    constexpr int patience = 3;  // seconds
+    if (!cups_library()) return;
+    const auto& c = cups();
+    connection_ =
+        c.connect(c.Server(), c.port(), nullptr, AF_UNSPEC, c.Encryption(), 1, patience * 1000, nullptr);
+    if (connection_) c.set_timeout(connection_, patience, nullptr, nullptr);
+}
+
+print_service::~print_service() {
+    if (connection_) cups().close(connection_);
+}
+
 std::vector<printer> find_printers() {
     std::vector<printer> found;
-    if (!cups_library()) return found;
+    const print_service service;
+    if (!service) return found;
     cups_dest_t* printers = nullptr;
-    const int count = cups().GetDests2(CUPS_HTTP_DEFAULT, &printers);
+    const int count = cups().GetDests2(service, &printers);
     for (int i = 0; i < count; ++i) {
         const cups_dest_t& one = printers[i];
         std::string name = one.name;
@@ -41,15 +55,15 @@ printer_features features_of(std::u16string_view name) {
 }
 
 print_queue::print_queue(std::u16string_view wanted) {
-    if (!cups_library()) return;
+    if (!service_) return;
     std::string name = win::to_utf8(wanted), instance;
     if (const std::size_t slash = name.find('/'); slash != std::string::npos) {
         instance = name.substr(slash + 1);
         name.resize(slash);
     }
-    printer_ = cups().GetNamedDest(CUPS_HTTP_DEFAULT, name.empty() ? nullptr : name.c_str(),
+    printer_ = cups().GetNamedDest(service_, name.empty() ? nullptr : name.c_str(),
                                    instance.empty() ? nullptr : instance.c_str());
-    if (printer_) info_ = cups().CopyDestInfo(CUPS_HTTP_DEFAULT, printer_);
+    if (printer_) info_ = cups().CopyDestInfo(service_, printer_);
 }
 
 print_queue::~print_queue() {
@@ -59,20 +73,19 @@ print_queue::~print_queue() {
 
 paper print_queue::usual_paper() const {
     cups_size_t size{};
-    if (!info_ || !cups().GetDestMediaDefault(CUPS_HTTP_DEFAULT, printer_, info_, 0, &size)) return {};
+    if (!info_ || !cups().GetDestMediaDefault(service_, printer_, info_, 0, &size)) return {};
     return paper_of(size);
 }
 
 paper print_queue::named_paper(const std::string& name) const {
     cups_size_t size{};
-    if (!info_ || !cups().GetDestMediaByName(CUPS_HTTP_DEFAULT, printer_, info_, name.c_str(), 0, &size))
-        return {};
+    if (!info_ || !cups().GetDestMediaByName(service_, printer_, info_, name.c_str(), 0, &size)) return {};
     return paper_of(size);
 }
 
 std::vector<std::string> print_queue::choices(const char* option) const {
     std::vector<std::string> found;
-    ipp_attribute_t* const values = cups().FindDestSupported(CUPS_HTTP_DEFAULT, printer_, info_, option);
+    ipp_attribute_t* const values = cups().FindDestSupported(service_, printer_, info_, option);
     const int count = values ? cups().count(values) : 0;
     for (int i = 0; i < count; ++i)
         if (const char* const value = cups().string(values, i, nullptr)) found.emplace_back(value);
@@ -83,12 +96,12 @@ printer_features print_queue::features() const {
     printer_features all;
     if (!info_) return all;
     const auto& c = cups();
-    const int count = c.GetDestMediaCount(CUPS_HTTP_DEFAULT, printer_, info_, 0);
+    const int count = c.GetDestMediaCount(service_, printer_, info_, 0);
     for (int i = 0; i < count; ++i) {
         cups_size_t size{};
-        if (!c.GetDestMediaByIndex(CUPS_HTTP_DEFAULT, printer_, info_, i, 0, &size)) continue;
+        if (!c.GetDestMediaByIndex(service_, printer_, info_, i, 0, &size)) continue;
         paper one = paper_of(size);
-        const char* const text = c.LocalizeDestMedia(CUPS_HTTP_DEFAULT, printer_, info_, 0, &size);
+        const char* const text = c.LocalizeDestMedia(service_, printer_, info_, 0, &size);
         one.text = win::from_utf8(text ? text : one.name);
         all.papers.push_back(std::move(one));
     }
@@ -148,23 +161,23 @@ bool print_queue::print(const std::string& title, const print_settings& wanted,
     const auto& c = cups();
     const job_options options(wanted);
     int job = 0;
-    if (c.CreateDestJob(CUPS_HTTP_DEFAULT, printer_, info_, &job, title.c_str(), options.count, options.all) >
+    if (c.CreateDestJob(service_, printer_, info_, &job, title.c_str(), options.count, options.all) >
         IPP_STATUS_OK_CONFLICTING)
         return false;
     bool sent = true;
     for (const document& one : documents) {
         const bool last = &one == &documents.back();
-        sent = c.StartDestDocument(CUPS_HTTP_DEFAULT, printer_, info_, job, title.c_str(), one.format,
-                                   options.count, options.all, last) == HTTP_STATUS_CONTINUE;
+        sent = c.StartDestDocument(service_, printer_, info_, job, title.c_str(), one.format, options.count,
+                                   options.all, last) == HTTP_STATUS_CONTINUE;
         std::rewind(one.bytes);
         char part[65536];
         for (std::size_t length; sent && (length = std::fread(part, 1, sizeof part, one.bytes)) > 0;)
-            sent = c.WriteRequestData(CUPS_HTTP_DEFAULT, part, length) == HTTP_STATUS_CONTINUE;
+            sent = c.WriteRequestData(service_, part, length) == HTTP_STATUS_CONTINUE;
         sent = sent && !std::ferror(one.bytes) &&
-               c.FinishDestDocument(CUPS_HTTP_DEFAULT, printer_, info_) <= IPP_STATUS_OK_CONFLICTING;
+               c.FinishDestDocument(service_, printer_, info_) <= IPP_STATUS_OK_CONFLICTING;
         if (!sent) break;
     }
-    if (!sent) c.CancelDestJob(CUPS_HTTP_DEFAULT, printer_, job);
+    if (!sent) c.CancelDestJob(service_, printer_, job);
     return sent;
 }
 

@@ -11,6 +11,21 @@
 
 namespace draw {
 
+// A connection to the print service. One that does not answer is given up after a few seconds, since windows
+// stand still meanwhile.
+class print_service {
+  public:
+    print_service();
+    ~print_service();
+    print_service(const print_service&) = delete;
+    print_service& operator=(const print_service&) = delete;
+
+    operator http_t*() const { return connection_; }  // null without a service
+
+  private:
+    http_t* connection_ = nullptr;
+};
+
 class print_queue {
   public:
     explicit print_queue(std::u16string_view name);  // empty: the usual one
@@ -33,6 +48,7 @@ class print_queue {
   private:
     std::vector<std::string> choices(const char* option) const;
 
+    print_service service_;
     cups_dest_t* printer_ = nullptr;
     cups_dinfo_t* info_ = nullptr;  // null when the printer does not answer
 };

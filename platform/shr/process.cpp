@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
+#include <cstdlib>
 
 #include "win/path.h"
 #include "win/sync.h"
@@ -17,6 +18,7 @@
 namespace {
 
 constexpr char blanks[] = " \t";
+constexpr std::string_view show_variable = "OV_SHOW_COMMAND=";
 
 std::string take_word(std::string_view& line) {
     std::string word;
@@ -80,15 +82,37 @@ void collect_later(pid_t child) {
         CloseHandle(thread);
 }
 
-bool start(std::vector<std::string> words) {
+// Ours, with one name for what the new program is told. What we were told stays here.
+class told_environment {
+  public:
+    explicit told_environment(int show_command) {
+        for (char** each = environ; *each; ++each)
+            if (!std::string_view(*each).starts_with(show_variable)) all_.push_back(*each);
+        if (show_command >= 0) {
+            told_ = std::string(show_variable) + std::to_string(show_command);
+            all_.push_back(told_.data());
+        }
+        all_.push_back(nullptr);
+    }
+    told_environment(const told_environment&) = delete;
+    char* const* data() const { return all_.data(); }
+
+  private:
+    std::string told_;
+    std::vector<char*> all_;
+};
+
+bool start(std::vector<std::string> words, int show_command = -1) {
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
     // What we have written comes before what the program writes.
     std::fflush(stdout);
     clean_start clean;
+    const told_environment environment(show_command);
     pid_t child;
-    if (posix_spawnp(&child, arguments[0], &clean.files, &clean.attributes, arguments.data(), environ) != 0)
+    if (posix_spawnp(&child, arguments[0], &clean.files, &clean.attributes, arguments.data(),
+                     environment.data()) != 0)
         return false;
     collect_later(child);
     return true;
@@ -105,11 +129,17 @@ std::vector<std::string> shr::split_command_line(std::string_view line) {
     return words;
 }
 
-bool shr_run_program(std::u16string_view command_line) {
+int shr::wanted_show_command() {
+    const char* const told = std::getenv("OV_SHOW_COMMAND");
+    int command = -1;
+    return told && std::sscanf(told, "%d", &command) == 1 ? command : -1;
+}
+
+bool shr_run_program(std::u16string_view command_line, int show_command) {
     std::vector<std::string> words = shr::split_command_line(win::to_utf8(command_line));
     if (words.empty()) return false;
     words[0] = win::native_path(win::from_utf8(words[0]));
-    return start(std::move(words));
+    return start(std::move(words), show_command);
 }
 
 int shr_open_hyperlink(std::u16string_view url) {

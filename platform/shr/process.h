@@ -11,11 +11,15 @@
 
 // Starts the program and does not wait for it. A name without a folder is looked for along PATH. The program
 // gets the environment, the working folder and the three standard files, but no other open file.
-[[nodiscard]] bool shr_run_program(std::u16string_view command_line);
+// A program of this kind shows its first window as the SW_ number says, if there is one.
+[[nodiscard]] bool shr_run_program(std::u16string_view command_line, int show_command = -1);
 // Has the desktop show the address. 0 when its opener was started.
 [[nodiscard]] int shr_open_hyperlink(std::u16string_view url);
 
 namespace shr {
+
+// What whoever started this process wants; -1 for nothing.
+int wanted_show_command();
 
 std::vector<std::string> split_command_line(std::string_view line);
 

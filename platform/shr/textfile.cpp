@@ -89,11 +89,6 @@ std::size_t decode_code_page(std::string_view bytes, char16_t* text) {
     return std::min(shr_ansi_to_wide_n(text, bytes.size(), bytes.data(), bytes.size()), bytes.size());
 }
 
-std::size_t encode_code_page(std::u16string_view text, char* bytes, std::size_t room) {
-    if (const std::optional<std::string> written = to_ansi(text)) return written->copy(bytes, room);
-    return std::min(shr_wide_to_ansi_n(bytes, room, text.data(), text.size()), room);
-}
-
 // `next` moves a place behind its character, which it gives.
 template <typename Next>
 text_extent take_characters(std::size_t size, text_extent most, Next next) {
@@ -171,9 +166,13 @@ bool encode(encoding which, std::u16string_view text, std::string& bytes) {
     if (plain == text.size()) return true;
     text.remove_prefix(plain);
     start += plain;
+    if (!is_utf8(which)) {
+        const std::optional<std::string> written = to_ansi(text);
+        bytes.replace(start, bytes.npos, written.value_or(""));
+        return written.has_value();
+    }
     const std::size_t room = text.size() * longest_character;
     bytes.resize(start + room);
-    if (!is_utf8(which)) return bytes.resize(start + encode_code_page(text, &bytes[start], room)), true;
     std::int32_t size = 0;
     UErrorCode status = U_ZERO_ERROR;
     u_strToUTF8WithSub(&bytes[start], limited(room), &size, text.data(), limited(text.size()), replacement,

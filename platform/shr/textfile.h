@@ -34,7 +34,7 @@ std::u16string decode(encoding which, std::string_view bytes);
 constexpr std::size_t most_units(encoding which, std::size_t bytes) {
     return unit_size(which) == 2 ? (bytes + 1) / 2 : bytes;
 }
-// Appends. What ANSI does not have becomes "?". False when the text is too long.
+// Appends. False when the text is too long, or has a character that ANSI lacks; then only a part is there.
 bool encode(encoding which, std::u16string_view text, std::string& bytes);
 
 // The longest beginning of whole characters that keeps both limits. The bytes must go on to the end of the

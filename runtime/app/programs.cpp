@@ -12,6 +12,7 @@
 #include "sessionwindows.h"
 #include "shr/heap.h"
 #include "shr/library.h"
+#include "shr/process.h"
 #include "sources.h"
 #include "timingobjects.h"
 #include "win/utf8.h"
@@ -136,6 +137,7 @@ bool restarts(COB_THIS* session) {
 
 int run(COB_THIS* session, const std::u16string& arguments) {
     session->rtdata->run_flags |= run_from_executable;
+    session->rtdata->show_command = shr::wanted_show_command();
     do {
         if (!session->stop_requested && FN_AppRunOpenEvent(session, arguments.c_str())) run_events(session);
     } while (restarts(session));

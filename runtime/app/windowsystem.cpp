@@ -2,6 +2,7 @@
 #include "app.h"
 #include "controls.h"
 #include "engine.h"
+#include "gui/window.h"
 #include "sessionwindows.h"
 #include "windows.h"
 
@@ -20,6 +21,12 @@ std::uint32_t FN_RtActive(COB_THIS* session) {
 HWND FN_RtActiveWnd(COB_THIS* session) {
     return windows_of(session) && windows_of(session)->controls.seen() ? windows_of(session)->active
                                                                        : nullptr;
+}
+
+FN_SCREEN FN_GetScreen() {
+    constexpr std::uint32_t colour_bits = 32;
+    if (!gui::has_screen()) return {};
+    return {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), colour_bits};
 }
 
 // The last one first, since it may have been opened by one before. While the session is suspended, nobody is

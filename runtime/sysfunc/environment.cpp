@@ -97,14 +97,16 @@ OV_EXPORT std::uint32_t fnCPU(COB_THIS* session, std::uint32_t) {
     return give_long(session, static_cast<std::int32_t>(GetTickCount() - start));
 }
 
-// Here no program can be told how to show its window.
+// Only programs of this system can be told how to show their window.
 OV_EXPORT std::uint32_t fnRun(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"Run")) return 0;
     arguments given(session, count);
     std::u16string_view command_line = given.text();
-    if (given.has_more()) given.enumerated();
+    // Normal, as an icon, as large as the screen; others as they are.
+    std::int32_t state = given.has_more() ? given.enumerated() : 0;
+    if (state >= 0 && state <= 2) ++state;
     if (given.has_null()) return give_null(session, type_int);
-    return give_success(session, shr_run_program(command_line));
+    return give_success(session, shr_run_program(command_line, state));
 }
 
 // The system has no language for such scripts.

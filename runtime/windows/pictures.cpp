@@ -98,14 +98,20 @@ shared_picture FN_ResPicture(COB_THIS* session, std::u16string_view name) {
     return picture;
 }
 
-void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name) {
+named_pointer FN_ResPointer(COB_THIS* session, std::u16string_view name) {
     constexpr std::uint16_t own_link = 301;
     if (const std::uint16_t id = FN_ResGetCursorID(std::u16string(name).c_str()))
-        return gui::set_pointer(window, id == own_link ? IDC_HAND : id);
-    if (is_name(name, u"nosymbol!")) return gui::set_pointer(window, IDC_NO);
-    if (const shared_picture picture = FN_ResPicture(session, name))
-        return gui::set_pointer(window, picture, picture->hot_spot().value_or(draw::point()));
-    gui::set_pointer(window, 0);
+        return {id == own_link ? IDC_HAND : id, nullptr};
+    if (is_name(name, u"nosymbol!")) return {IDC_NO, nullptr};
+    return {0, FN_ResPicture(session, name)};
+}
+
+void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name) {
+    const named_pointer found = FN_ResPointer(session, name);
+    if (found.picture)
+        gui::set_pointer(window, found.picture, found.picture->hot_spot().value_or(draw::point()));
+    else
+        gui::set_pointer(window, found.stock);
 }
 
 void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name) {

@@ -23,7 +23,7 @@ class tip_control final : public control {
     using control::control;
 
     void offer(HWND over, const draw::rectangle& place, std::u16string_view text) {
-        if (over == over_ && place == place_ && text == text_) return;
+        if (is_note_ || (over == over_ && place == place_ && text == text_)) return;
         end();
         over_ = over;
         place_ = place;
@@ -31,7 +31,17 @@ class tip_control final : public control {
         const bool goes_on = last_ && GetTickCount() - last_ < patience;
         if (!text.empty()) SetTimer(window(), timer, goes_on ? short_patience : patience, nullptr);
     }
+    void show_note(HWND below, std::u16string_view text) {
+        end();
+        over_ = below;
+        text_ = text;
+        RECT place{};
+        GetWindowRect(below, &place);
+        is_note_ = true;
+        show({place.left, place.bottom}, place.bottom - place.top);
+    }
     void end() {
+        is_note_ = false;
         KillTimer(window(), timer);
         if (!IsWindowVisible(window())) return;
         last_ = GetTickCount();
@@ -46,10 +56,12 @@ class tip_control final : public control {
                 if (IsWindowVisible(window()) || !IsWindowVisible(over_))
                     end();
                 else
-                    show();
+                    show_at_pointer();
                 return 0;
             case WM_ERASEBKGND: return 1;
-            case WM_MOUSEMOVE: end(); return 0;
+            case WM_MOUSEMOVE:
+                if (!is_note_) end();
+                return 0;
             default: break;
         }
         return control::handle(number, first, second);
@@ -69,24 +81,31 @@ class tip_control final : public control {
         return options;
     }
 
-    void show() {
+    void show_at_pointer() {
+        POINT pointer{};
+        GetCursorPos(&pointer);
+        show({pointer.x, pointer.y + below_pointer}, below_pointer + 4);
+        if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
+    }
+
+    // Without room there, it stands so much higher.
+    void show(draw::point corner, int above) {
         SetWindowTextW(window(), text_.c_str());
         const draw::size needed = draw::measure(font(), text_, options(), widest);
         const int width = needed.width + 2 * margin_across, height = needed.height + 2 * margin_down;
-        POINT pointer{};
-        GetCursorPos(&pointer);
         const int right = GetSystemMetrics(SM_CXSCREEN), bottom = GetSystemMetrics(SM_CYSCREEN);
-        const bool on_first = pointer.x < right && pointer.y < bottom;  // others have their own measures
-        const int x = on_first ? std::clamp(pointer.x, 0, std::max(0, right - width)) : pointer.x;
-        int y = pointer.y + below_pointer;
-        if (on_first && y + height > bottom) y = pointer.y - height - 4;
-        SetWindowPos(window(), HWND_TOP, x, y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
-        if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
+        // Other screens have their own measures.
+        if (corner.x < right && corner.y - above < bottom) {
+            corner.x = std::clamp(corner.x, 0, std::max(0, right - width));
+            if (corner.y + height > bottom) corner.y -= above + height;
+        }
+        SetWindowPos(window(), HWND_TOP, corner.x, corner.y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
     }
 
     HWND over_ = nullptr;
     draw::rectangle place_;
     std::u16string text_;
+    bool is_note_ = false;
     std::uint32_t last_ = 0;  // when one went
 };
 
@@ -132,6 +151,14 @@ void offer_tip(HWND window, const draw::rectangle& place, std::u16string_view te
     if (now && now != tip) now->end();
     current_tip() = tip->window();
     tip->offer(window, place, text);
+}
+
+void show_note(HWND window, std::u16string_view text) {
+    tip_control* const tip = tip_for(window);
+    if (!tip) return;
+    end_tip();
+    current_tip() = tip->window();
+    tip->show_note(window, text);
 }
 
 void end_tip() {

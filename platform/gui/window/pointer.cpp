@@ -29,7 +29,32 @@ void set_shape(HWND window, pointer_shape shape) {
         show_pointer(state.under_pointer, state.inside ? HTCLIENT : HTNOWHERE);
 }
 
+void show_on(top_part& top, const pointer_shape& shape) {
+    if (!top.shown || (top.pointer.stock == shape.stock && top.pointer.picture == shape.picture)) return;
+    top.pointer = shape;
+    if (shape.picture)
+        top.shown->pointer(*shape.picture, shape.hot_spot);
+    else
+        top.shown->pointer(shape.stock);
+}
+
+void show_everywhere(const pointer_shape& shape) {
+    std::vector<HWND> windows;
+    {
+        std::scoped_lock guard(win::the_desk().lock);
+        for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+            if (each->part && each->thread_id == win::this_thread_id()) windows.push_back(each->handle);
+    }
+    for (HWND each : windows)
+        if (top_part* const top = top_part_of(each)) show_on(*top, shape);
+}
+
 }  // namespace
+
+void show_pointer_now(int stock) { show_everywhere({stock, nullptr, {}}); }
+void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point hot_spot) {
+    show_everywhere({0, std::move(picture), hot_spot});
+}
 
 void show_pointer(HWND window, int hit) {
     top_part* const top = top_part_of(top_of(window));
@@ -41,12 +66,7 @@ void show_pointer(HWND window, int hit) {
         shape = its_part->pointer;
         break;
     }
-    if (top->pointer.stock == shape.stock && top->pointer.picture == shape.picture) return;
-    top->pointer = shape;
-    if (shape.picture)
-        top->shown->pointer(*shape.picture, shape.hot_spot);
-    else
-        top->shown->pointer(shape.stock);
+    show_on(*top, shape);
 }
 
 void set_pointer(HWND window, int stock) { set_shape(window, {stock, nullptr, {}}); }

@@ -1,0 +1,145 @@
+#include "shr/compound.h"
+
+#include <gsf/gsf.h>
+
+#include <algorithm>
+
+#include "shr/latelibrary.h"
+#include "shr/text.h"
+#include "win/utf8.h"
+
+namespace shr {
+
+namespace {
+
+const late_library& library() {
+    static const late_library it("libgsf-1.so.114");
+    return it;
+}
+#define GSF(function)                                                 \
+    ([] {                                                             \
+        static const auto found = LATE_FUNCTION(library(), function); \
+        return found;                                                 \
+    }())
+
+struct unref {
+    void operator()(void* object) const { GSF(g_object_unref)(object); }
+};
+template <typename Type>
+using owner = std::unique_ptr<Type, unref>;
+
+// What these objects descend from.
+template <typename To, typename From>
+To* as(From* object) {
+    return reinterpret_cast<To*>(object);
+}
+
+bool is_ready() {
+    static const bool ready = [] {
+        if (!library()) return false;
+        GSF(gsf_init)();
+        // It would tell the terminal what is wrong with a file.
+        constexpr auto all =
+            static_cast<GLogLevelFlags>(G_LOG_LEVEL_MASK | G_LOG_FLAG_FATAL | G_LOG_FLAG_RECURSION);
+        const auto be_quiet = [](const gchar*, GLogLevelFlags, const gchar*, gpointer) {};
+        for (const char* const from : {"libgsf", "libgsf:msole"})
+            GSF(g_log_set_handler)(from, all, be_quiet, nullptr);
+        return true;
+    }();
+    return ready;
+}
+
+// A damaged file may lead to one place from many, or in a circle: then there is more than it can hold.
+struct reader {
+    std::size_t bytes_left, members_left;
+
+    std::shared_ptr<compound_member> read(GsfInfile* folder, int depth) {
+        constexpr int deepest = 64;
+        const int count = GSF(gsf_infile_num_children)(folder);
+        auto made = std::make_shared<compound_member>();
+        made->is_folder = true;
+        if (depth > deepest ||
+            !GSF(gsf_infile_msole_get_class_id)(as<GsfInfileMSOle>(folder), made->class_id.data()))
+            return nullptr;
+        for (int i = 0; i < count; ++i) {
+            const char* const name = GSF(gsf_infile_name_by_index)(folder, i);
+            const owner<GsfInput> child(GSF(gsf_infile_child_by_index)(folder, i));
+            if (!name || !child || !members_left--) return nullptr;
+            const bool is_folder = GSF(gsf_infile_num_children)(as<GsfInfile>(child.get())) >= 0;
+            auto member = is_folder ? read(as<GsfInfile>(child.get()), depth + 1) : read_stream(child.get());
+            if (!member) return nullptr;
+            member->name = win::from_utf8(name);
+            made->members.push_back(std::move(member));
+        }
+        return made;
+    }
+
+    std::shared_ptr<compound_member> read_stream(GsfInput* stream) {
+        const auto size = static_cast<std::size_t>(GSF(gsf_input_size)(stream));
+        if (size > bytes_left) return nullptr;
+        bytes_left -= size;
+        auto made = std::make_shared<compound_member>();
+        made->bytes.resize(size);
+        if (size && !GSF(gsf_input_read)(stream, size, reinterpret_cast<guint8*>(made->bytes.data())))
+            return nullptr;
+        return made;
+    }
+};
+
+bool write_members(GsfOutfile* folder, const compound_member& from) {
+    GSF(gsf_outfile_msole_set_class_id)(as<GsfOutfileMSOle>(folder), from.class_id.data());
+    for (const auto& each : from.members) {
+        const owner<GsfOutput> child(
+            GSF(gsf_outfile_new_child)(folder, win::to_utf8(each->name).c_str(), each->is_folder));
+        if (!child) return false;
+        const bool is_written =
+            each->is_folder ? write_members(as<GsfOutfile>(child.get()), *each)
+                            : GSF(gsf_output_write)(child.get(), each->bytes.size(),
+                                                    reinterpret_cast<const guint8*>(each->bytes.data())) != 0;
+        if (!is_written || !GSF(gsf_output_close)(child.get())) return false;
+    }
+    return true;
+}
+
+bool is_same_name(std::u16string_view one, std::u16string_view other) {
+    return std::ranges::equal(one, other, {}, shr_fold_case, shr_fold_case);
+}
+
+}  // namespace
+
+std::shared_ptr<compound_member> compound_member::find(std::u16string_view member) const {
+    const auto found =
+        std::ranges::find_if(members, [&](const auto& each) { return is_same_name(each->name, member); });
+    return found == members.end() ? nullptr : *found;
+}
+
+bool compound_member::remove(const std::shared_ptr<compound_member>& member) {
+    return std::erase(members, member) > 0;
+}
+
+bool is_compound_name(std::u16string_view name) {
+    constexpr std::size_t longest = 31;
+    return !name.empty() && name.size() <= longest && name.find_first_of(u"/\\:!\0", 0, 5) == name.npos;
+}
+
+std::shared_ptr<compound_member> read_compound(std::string_view file) {
+    constexpr std::size_t smallest_member = 128;
+    if (!is_ready()) return nullptr;
+    const owner<GsfInput> bytes(GSF(gsf_input_memory_new)(reinterpret_cast<const guint8*>(file.data()),
+                                                          static_cast<gsf_off_t>(file.size()), false));
+    const owner<GsfInfile> root(bytes ? GSF(gsf_infile_msole_new)(bytes.get(), nullptr) : nullptr);
+    return root ? reader{file.size(), file.size() / smallest_member}.read(root.get(), 0) : nullptr;
+}
+
+std::optional<std::string> write_compound(const compound_member& root) {
+    if (!is_ready()) return std::nullopt;
+    const owner<GsfOutput> memory(GSF(gsf_output_memory_new)());
+    const owner<GsfOutfile> file(GSF(gsf_outfile_msole_new)(memory.get()));
+    if (!file || !write_members(file.get(), root) || !GSF(gsf_output_close)(as<GsfOutput>(file.get())))
+        return std::nullopt;
+    const auto* const bytes = GSF(gsf_output_memory_get_bytes)(as<GsfOutputMemory>(memory.get()));
+    const auto size = static_cast<std::size_t>(GSF(gsf_output_size)(memory.get()));
+    return std::string(reinterpret_cast<const char*>(bytes), size);
+}
+
+}  // namespace shr

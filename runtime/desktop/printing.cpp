@@ -1,0 +1,369 @@
+// Printing by scripts. Jobs and fonts go by numbers, and belong to the session.
+#include <algorithm>
+
+#include "app.h"
+#include "arguments.h"
+#include "controls.h"
+#include "printedjob.h"
+#include "sessionwindows.h"
+#include "shr/ansi.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+using namespace sysfunc;
+using desktop::printed_job;
+
+namespace {
+
+struct printing {
+    gui::printer_choice choice;  // of the next job
+    std::map<std::int32_t, std::unique_ptr<printed_job>> jobs;
+    std::int32_t last_number = 0;
+};
+
+printing* printing_of(COB_THIS* session) {
+    session_windows* const windows = windows_of(session);
+    return windows ? &windows->attached.get<printing>() : nullptr;
+}
+
+printed_job* job_of(COB_THIS* session, std::int32_t number) {
+    printing* const all = printing_of(session);
+    const auto found = all ? all->jobs.find(number) : decltype(all->jobs.begin()){};
+    return all && found != all->jobs.end() ? found->second.get() : nullptr;
+}
+
+HWND active_window(COB_THIS* session) {
+    const HWND active = FN_RtActiveWnd(session);
+    return FN_CtlDataFromHwnd(active) ? active : nullptr;
+}
+
+// For the functions whose first argument is a job. `call` reads the others and gives the result for the job;
+// it gets null when there is no such job, and must then read them all the same.
+template <typename Call>
+std::uint32_t with_job(COB_THIS* session, std::uint32_t count, const char16_t* name, Call call) {
+    if (is_refused(session, name)) return 0;
+    arguments given(session, count);
+    const std::int32_t number = given.long_number();
+    return call(given, job_of(session, number));
+}
+
+// `read` takes the other arguments and answers what is to be done with the job.
+template <typename Read>
+std::uint32_t give_done(COB_THIS* session, std::uint32_t count, const char16_t* name, Read read) {
+    return with_job(session, count, name, [&](arguments& given, printed_job* job) {
+        const auto step = read(given);
+        if (given.has_null()) return give_null(session, type_int);
+        return give_success(session, job && step(*job));
+    });
+}
+
+// `ask` gives a number that must fit 16 bits, and is -1 when it does not.
+template <typename Read>
+std::uint32_t give_measure(COB_THIS* session, std::uint32_t count, const char16_t* name, Read read) {
+    return with_job(session, count, name, [&](arguments& given, printed_job* job) {
+        const auto ask = read(given);
+        if (given.has_null()) return give_null(session, type_int);
+        const std::int32_t number = job ? ask(*job) : -1;
+        return give_int(
+            session, number < 0 || number > INT16_MAX ? std::int16_t{-1} : static_cast<std::int16_t>(number));
+    });
+}
+
+printed_job::place read_place(arguments& given) {
+    const std::int32_t x = given.int_number();
+    return {x, given.int_number()};
+}
+printed_job::box read_box(arguments& given) {
+    const printed_job::place corner = read_place(given), size = read_place(given);
+    return {corner.x, corner.y, size.x, size.y};
+}
+
+std::uint32_t give_shape(COB_THIS* session, std::uint32_t count, const char16_t* name,
+                         draw::shape_kind kind) {
+    return give_done(session, count, name, [kind](arguments& given) {
+        const printed_job::box where = read_box(given);
+        const printed_job::place corner =
+            kind == draw::shape_kind::rounded ? read_place(given) : printed_job::place{};
+        return [=, thickness = given.int_number()](printed_job& job) {
+            return job.shape(kind, where, corner, thickness);
+        };
+    });
+}
+
+// The forms of Print with a text: it ends its line when no place is told.
+std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_record* (&given)[4]) {
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
+    const bool tab_first = is_number(*given[1]);
+    const value_record* const text = given[tab_first ? 2 : 1];
+    const std::uint32_t second_tab = tab_first ? 3 : 2;
+    printed_job* const job = job_of(session, ot_get_long_value(session, given[0]));
+    const char16_t* const letters =
+        text && text->type == type_string ? ot_get_string_value(session, text) : nullptr;
+    if (!job || !letters) return give_success(session, false);
+    if (count == 2) return give_success(session, job->write_line(letters));
+    bool done = !tab_first || job->move_to(ot_get_int_value(session, given[1]));
+    done = done && job->write(letters);
+    if (done && second_tab < count) done = job->move_to(ot_get_int_value(session, given[second_tab]));
+    return give_success(session, done);
+}
+
+std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_record* (&given)[5]) {
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
+    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    printed_job* const job = job_of(session, ot_get_long_value(session, given[0]));
+    RECT inner{};
+    if (!job || !record || !GetClientRect(record->window, &inner)) return give_success(session, false);
+    std::int32_t numbers[4]{};
+    for (std::uint32_t i = 1; i < count; ++i) numbers[i - 1] = ot_get_int_value(session, given[i]);
+    return give_success(
+        session, job->put({inner.right, inner.bottom}, {numbers[0], numbers[1], numbers[2], numbers[3]},
+                          [&](draw::painter& on) { gui::paint_into(on, record->window); }));
+}
+
+// The session's own windows, the lowest first.
+void paint_screen(COB_THIS* session, draw::painter& on) {
+    const std::vector<HWND> own = FN_CtlDataListWindows(session);
+    if (own.empty()) return;
+    for (HWND each = GetWindow(GetAncestor(own[0], GA_ROOT), GW_HWNDLAST); each;
+         each = GetWindow(each, GW_HWNDPREV)) {
+        if (!std::ranges::count(own, each) || !IsWindowVisible(each) || IsIconic(each)) continue;
+        POINT corner{};
+        ClientToScreen(each, &corner);
+        const auto there = on.move_origin({corner.x, corner.y});
+        gui::paint_into(on, each);
+    }
+}
+
+// Each character is one byte, as codes for printers are written; a text with others is written in the usual
+// encoding.
+std::string bytes_of(std::u16string_view text) {
+    if (std::ranges::any_of(text, [](char16_t unit) { return unit > 0xFF; }))
+        return shr::to_ansi(text).value_or(std::string());
+    return {text.begin(), text.end()};
+}
+
+std::uint32_t choose_usual_printer(COB_THIS* session, const char16_t* name) {
+    if (is_refused(session, name)) return 0;
+    printing* const all = printing_of(session);
+    const HWND owner = active_window(session);
+    const auto chosen = all && owner ? gui::choose_printer(owner, all->choice) : std::nullopt;
+    if (chosen) all->choice.settings = chosen->settings;
+    return give_success(session, chosen.has_value());
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnPrintOpen(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"PrintOpen")) return 0;
+    arguments given(session, count);
+    const std::u16string title(given.has_more() ? given.text() : u"");
+    const bool asks = given.has_more() && given.enumerated();
+    if (given.has_null()) return give_null(session, type_long);
+    printing* const all = printing_of(session);
+    if (!all) return give_long(session, -1);
+    gui::printer_choice choice = all->choice;
+    if (asks) {
+        const auto chosen = gui::choose_printer(active_window(session), choice);
+        if (!chosen) return give_long(session, -1);
+        choice = *chosen;
+    }
+    auto job = printed_job::open(title, choice);
+    if (!job) return give_long(session, -1);
+    all->jobs[++all->last_number] = std::move(job);
+    return give_long(session, all->last_number);
+}
+
+OV_EXPORT std::uint32_t fnPrintClose(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"PrintClose")) return 0;
+    arguments given(session, count);
+    const std::int32_t number = given.long_number();
+    if (given.has_null()) return give_null(session, type_int);
+    if (!job_of(session, number)) return give_success(session, false);
+    const auto job = printing_of(session)->jobs.extract(number);
+    return give_success(session, job.mapped()->close());
+}
+
+OV_EXPORT std::uint32_t fnPrintCancel(COB_THIS* session, std::uint32_t count) {
+    constexpr std::uint32_t stop_printing = 1351;
+    if (is_refused(session, u"PrintCancel")) return 0;
+    arguments given(session, count);
+    const std::int32_t number = given.has_more() ? given.long_number() : 0;
+    if (given.has_null()) return give_null(session, type_int);
+    FN_RtBroadcast(session, system_type::gridlet::id, stop_printing, 0, 0);
+    if (count)
+        return give_success(session, job_of(session, number) && printing_of(session)->jobs.erase(number));
+    // Without a number the last one that is open.
+    printing* const all = printing_of(session);
+    if (!all || all->jobs.empty()) return give_success(session, false);
+    all->jobs.erase(std::prev(all->jobs.end()));
+    return give_success(session, true);
+}
+
+OV_EXPORT std::uint32_t fnPrintPage(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintPage",
+                     [](arguments&) { return [](printed_job& job) { return job.next_page(); }; });
+}
+
+OV_EXPORT std::uint32_t fnPrint(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"Print")) return 0;
+    arguments given(session, count);
+    const value_record* all[5]{};
+    for (std::uint32_t i = 0; i < std::min<std::size_t>(count, std::size(all)); ++i) all[i] = given.value();
+    const auto is_text = [](const value_record* value) { return value && value->type == type_string; };
+    if (count >= 3 && !is_text(all[1]) && !is_text(all[2])) return print_window(session, count, all);
+    const value_record* texts[]{all[0], all[1], all[2], all[3]};
+    return print_text(session, std::min(count, 4u), texts);
+}
+
+OV_EXPORT std::uint32_t fnPrintText(COB_THIS* session, std::uint32_t count) {
+    return give_measure(session, count, u"PrintText", [](arguments& given) {
+        const std::u16string_view text = given.text();
+        const printed_job::place where = read_place(given);
+        return [=, font = given.has_more() ? given.int_number() : -1](printed_job& job) {
+            const std::int32_t before = job.font_in_use();
+            if (font >= 0 && !job.use_font(font)) return -1;
+            const bool done = job.write(text, where);
+            job.use_font(before);
+            return done ? job.x() : -1;
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintWidth(COB_THIS* session, std::uint32_t count) {
+    return give_measure(session, count, u"PrintWidth", [](arguments& given) {
+        return [text = given.text()](printed_job& job) { return job.width_of(text); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintX(COB_THIS* session, std::uint32_t count) {
+    return give_measure(session, count, u"PrintX",
+                        [](arguments&) { return [](printed_job& job) { return job.x(); }; });
+}
+
+OV_EXPORT std::uint32_t fnPrintY(COB_THIS* session, std::uint32_t count) {
+    return give_measure(session, count, u"PrintY",
+                        [](arguments&) { return [](printed_job& job) { return job.y(); }; });
+}
+
+OV_EXPORT std::uint32_t fnPrintLine(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintLine", [](arguments& given) {
+        const printed_job::place from = read_place(given), to = read_place(given);
+        return
+            [=, thickness = given.int_number()](printed_job& job) { return job.line(from, to, thickness); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintRect(COB_THIS* session, std::uint32_t count) {
+    return give_shape(session, count, u"PrintRect", draw::shape_kind::rectangle);
+}
+OV_EXPORT std::uint32_t fnPrintOval(COB_THIS* session, std::uint32_t count) {
+    return give_shape(session, count, u"PrintOval", draw::shape_kind::oval);
+}
+OV_EXPORT std::uint32_t fnPrintRoundRect(COB_THIS* session, std::uint32_t count) {
+    return give_shape(session, count, u"PrintRoundRect", draw::shape_kind::rounded);
+}
+
+OV_EXPORT std::uint32_t fnPrintBitmap(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintBitmap", [session](arguments& given) {
+        const std::u16string_view name = given.text();
+        return [=, where = read_box(given)](printed_job& job) {
+            const auto picture = FN_ResPicture(session, name);
+            return picture && job.put(*picture, where);
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintScreen(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintScreen", [session](arguments& given) {
+        const printed_job::place corner = read_place(given),
+                                 size = given.has_more() ? read_place(given) : printed_job::place{0, 0};
+        return [=](printed_job& job) {
+            const FN_SCREEN screen = FN_GetScreen();
+            return screen.width > 0 &&
+                   job.put({screen.width, screen.height}, {corner.x, corner.y, size.x, size.y},
+                           [&](draw::painter& on) { paint_screen(session, on); });
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintDefineFont(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintDefineFont", [](arguments& given) {
+        const std::int32_t number = given.int_number();
+        draw::font_request request;
+        request.face = given.text();
+        const std::int32_t size = given.int_number();
+        request.weight = given.int_number();
+        const int pitch = given.enumerated(), family = given.enumerated();
+        request.pitch_and_family = static_cast<std::uint8_t>((pitch & 3) | (family & 7) << 4);
+        request.italic = given.enumerated() != 0;
+        request.underlined = given.enumerated() != 0;
+        return [=](printed_job& job) {
+            if (number < 1) return false;
+            job.define_font(number, printed_job::find_font(request, size));
+            return true;
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintSetFont(COB_THIS* session, std::uint32_t count) {
+    return give_measure(session, count, u"PrintSetFont", [](arguments& given) {
+        return [number = given.int_number()](printed_job& job) {
+            return job.use_font(number) ? job.line_height() : -1;
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintSetSpacing(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintSetSpacing", [](arguments& given) {
+        return [factor = given.double_number()](printed_job& job) {
+            if (!(factor > 0)) return false;
+            job.set_spacing(factor);
+            return true;
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintSend(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintSend", [](arguments& given) {
+        const std::u16string_view text = given.text();
+        if (given.has_more()) given.int_number();
+        return [text](printed_job& job) { return job.send(bytes_of(text)); };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintSetup(COB_THIS* session, std::uint32_t) {
+    return choose_usual_printer(session, u"PrintSetup");
+}
+OV_EXPORT std::uint32_t fnSetupPrinter(COB_THIS* session, std::uint32_t) {
+    return choose_usual_printer(session, u"SetupPrint");
+}
+
+OV_EXPORT std::uint32_t fnSetPrinter(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"SetPrinter")) return 0;
+    arguments given(session, count);
+    const std::u16string name(given.text());
+    printing* const all = printing_of(session);
+    if (given.has_null() || !all) return give_success(session, false);
+    const std::vector<draw::printer> printers = draw::find_printers();
+    const bool found = std::ranges::count(printers, name, &draw::printer::name) > 0;
+    if (found) all->choice.settings.printer = name;
+    return give_success(session, found);
+}
+
+OV_EXPORT std::uint32_t fnGetPrinter(COB_THIS* session, std::uint32_t) {
+    if (is_refused(session, u"GetPrinter")) return 0;
+    const printing* const all = printing_of(session);
+    if (all && !all->choice.settings.printer.empty()) return give_text(session, all->choice.settings.printer);
+    const std::vector<draw::printer> printers = draw::find_printers();
+    const auto usual = std::ranges::find(printers, true, &draw::printer::usual);
+    return give_text(session, usual == printers.end() ? u"" : usual->name);
+}
+
+OV_EXPORT std::uint32_t fnGetPrinters(COB_THIS* session, std::uint32_t) {
+    if (is_refused(session, u"GetPrinters")) return 0;
+    std::u16string names;
+    for (const draw::printer& each : draw::find_printers()) names.append(each.name).append(u"\r\n");
+    return give_text(session, names);
+}

@@ -1,0 +1,72 @@
+#include "document.h"
+
+#include <algorithm>
+
+#include "win/path.h"
+#include "win/replacement.h"
+
+namespace ole {
+
+namespace {
+
+bool is_same(const struct stat& a, const struct stat& b) {
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+           a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+}
+
+}  // namespace
+
+bool document::hold() {
+    file_ = {};
+    const std::uint32_t wanted = access_ == access::read ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE;
+    file_ = CreateFileW(path_, wanted, sharing_, OPEN_EXISTING);
+    return file_ && file_.is_plain() && fstat(file_.descriptor(), &seen_) == 0;
+}
+
+std::shared_ptr<document> document::open(std::u16string_view path, access how, std::uint32_t sharing) {
+    std::shared_ptr<document> made(new document(path, how, sharing));
+    if (!made->hold()) return nullptr;
+    const std::optional<std::string> bytes = made->file_.read_rest();
+    made->root_ = bytes ? shr::read_compound(*bytes) : nullptr;
+    return made->root_ ? made : nullptr;
+}
+
+std::shared_ptr<document> document::create(std::u16string_view path, std::uint32_t sharing,
+                                           std::shared_ptr<shr::compound_member> root) {
+    std::shared_ptr<document> made(new document(path, access::read_write, sharing));
+    made->root_ = std::move(root);
+    const std::optional<std::string> bytes = shr::write_compound(*made->root_);
+    if (!bytes) return nullptr;
+    const bool replaces = win::is_plain_file(path);
+    if (!(replaces ? made->hold() && made->write(*bytes) : win::create_file(path, *bytes)) || !made->hold())
+        return nullptr;
+    return made;
+}
+
+// Beside the old file, which it then replaces. One that can't be replaced by a file that looks the same, as
+// among colleagues who share a folder, is written in place, when the disk has the room.
+bool document::write(const std::string& bytes) {
+    const std::string path = win::without_links(win::native_path(path_));
+    if (win::replacement next(path); next && next.resemble(seen_))
+        return next.contents().write(bytes) && next.put(true);
+    const auto size = static_cast<std::int64_t>(bytes.size());
+    return file_.reserve(0, size) && file_.seek(0, FILE_BEGIN) == 0 && file_.write(bytes) &&
+           file_.resize(size);
+}
+
+bool document::save() {
+    if (!changed_) return true;
+    struct stat now;
+    if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
+    const std::optional<std::string> bytes = shr::write_compound(*root_);
+    if (!bytes || !write(*bytes) || !hold()) return false;
+    changed_ = false;
+    return true;
+}
+
+bool document::is_taken(const shr::compound_member& member) const {
+    return taken_.contains(&member) ||
+           std::ranges::any_of(member.members, [this](const auto& each) { return is_taken(*each); });
+}
+
+}  // namespace ole

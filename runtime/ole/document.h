@@ -1,0 +1,58 @@
+// A compound file that storages are open in. Its members are in memory; the file changes when it is saved, as
+// a whole or not at all.
+#pragma once
+
+#include <sys/stat.h>
+
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "shr/compound.h"
+#include "win/file.h"
+
+namespace ole {
+
+enum class access : std::int32_t { read_write, read, write };
+constexpr bool reads(access how) { return how != access::write; }
+constexpr bool writes(access how) { return how != access::read; }
+
+class document {
+  public:
+    // The file is there from now on; null when it can't be read, or is no compound file. What others may do
+    // meanwhile is told as for all files.
+    static std::shared_ptr<document> open(std::u16string_view path, access how, std::uint32_t sharing);
+    // In place of a file that may be there already.
+    static std::shared_ptr<document> create(std::u16string_view path, std::uint32_t sharing,
+                                            std::shared_ptr<shr::compound_member> root);
+
+    const std::shared_ptr<shr::compound_member>& root() const { return root_; }
+    bool is_writable() const { return writes(access_); }
+    void has_changed() { changed_ = true; }
+    bool changed() const { return changed_; }
+    // False when somebody else has changed the file since, or it can't be written; it is as before then.
+    [[nodiscard]] bool save();
+
+    // What is open can be neither opened again nor removed.
+    bool take(const shr::compound_member* member) { return taken_.insert(member).second; }
+    void give_back(const shr::compound_member* member) { taken_.erase(member); }
+    bool is_taken(const shr::compound_member& member) const;
+
+  private:
+    document(std::u16string_view path, access how, std::uint32_t sharing)
+        : path_(path), access_(how), sharing_(sharing) {}
+    bool hold();
+    bool write(const std::string& bytes);
+
+    std::u16string path_;
+    access access_;
+    std::uint32_t sharing_;
+    win::file file_;
+    struct stat seen_ {};  // as we have read or written it
+    std::shared_ptr<shr::compound_member> root_;
+    std::set<const shr::compound_member*> taken_;
+    bool changed_ = false;
+};
+
+}  // namespace ole

@@ -1,0 +1,87 @@
+// Storages and streams of scripts: folders and streams of compound files.
+//
+// Storages form a tree. One lives as long as its script object, a storage within it or an open stream needs
+// it. Changes reach the file when the outermost storage is saved or closed; when that fails, all stays open.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "document.h"
+
+namespace ole {
+
+// All operations answer 0 when they are done, -9 when they have failed, and what stands beside them.
+class stream;
+
+class storage {
+  public:
+    // A file, or a folder within another storage. -1: there is no such file, or it is no compound file;
+    // -2: the other storage is closed; -3: anything else.
+    int open(std::u16string_view name, access how, std::int32_t sharing, storage* within);
+    int save();   // -1: it is closed
+    int close();  // saves first
+    // Goes on in a copy with that name. -2: the name; -3: the other storage is closed; -6: it can't be
+    // written.
+    int save_as(std::u16string_view name, storage* within);
+    // The script object has gone; false when something still needs the storage.
+    bool release();
+
+    // -1: closed, -2: no such member, -4: it is open, or may not be changed, -6: there is one with that name.
+    int has_member(std::u16string_view name, bool& found) const;
+    int remove_member(std::u16string_view name);
+    int rename_member(std::u16string_view old_name, std::u16string_view name);
+
+    bool is_open() const { return folder_ != nullptr; }
+    bool lies_in(const storage& other) const {
+        return this == &other || (parent_ && parent_->lies_in(other));
+    }
+    const std::u16string& name() const { return name_; }
+
+  private:
+    friend class stream;
+    ~storage() = default;
+    int open_file(std::u16string_view name, access how, std::int32_t sharing);
+    int open_within(std::u16string_view name, access how, std::int32_t sharing, storage& within);
+    void settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound_member> folder, storage* within);
+    bool may_write() const { return writes(access_) && document_->is_writable(); }
+    void close_streams();
+    void leave();  // closes all within it, without saving
+    int find_to_change(std::u16string_view name, std::shared_ptr<shr::compound_member>& found) const;
+
+    std::shared_ptr<document> document_;
+    std::shared_ptr<shr::compound_member> folder_;  // null while it is closed
+    storage* parent_ = nullptr;
+    std::vector<storage*> inner_;
+    std::vector<stream*> streams_;
+    std::u16string name_;
+    access access_ = access::read_write;
+    int references_ = 1;
+};
+
+class stream {
+  public:
+    ~stream() { close(); }
+
+    // -1: there is none; -3: it is open already; -4: the storage is closed; -5: it is in use, or may not be
+    // changed; -6: the name.
+    int open(storage& in, std::u16string_view name, access how);
+    int close();  // -1: it is closed, here and below
+    int read(std::span<char> room, std::size_t& count);
+    int write(std::string_view bytes);
+    int seek(std::int32_t distance, std::int32_t origin);
+    int length(std::int32_t& size) const;
+
+    const std::u16string& name() const { return name_; }
+
+  private:
+    storage* storage_ = nullptr;
+    std::shared_ptr<shr::compound_member> member_;
+    std::u16string name_;
+    access access_ = access::read_write;
+    std::size_t position_ = 0;
+};
+
+}  // namespace ole

@@ -1,0 +1,104 @@
+#include "shr/compound.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "win/utf8.h"
+
+namespace {
+
+using member = std::shared_ptr<shr::compound_member>;
+
+member made(std::u16string name, bool is_folder, std::string bytes = {}) {
+    auto it = std::make_shared<shr::compound_member>();
+    it->name = std::move(name);
+    it->is_folder = is_folder;
+    it->bytes = std::move(bytes);
+    return it;
+}
+
+// "name:size(...) ", in the order of names.
+std::string listed(const shr::compound_member& folder) {
+    std::vector<std::string> all;
+    for (const auto& each : folder.members)
+        all.push_back(win::to_utf8(each->name) + ":" +
+                      std::to_string(std::hash<std::string>()(each->bytes) % 1000) +
+                      (each->is_folder ? "(" + listed(*each) + ")" : "") + " ");
+    std::ranges::sort(all);
+    std::string text;
+    for (const std::string& each : all) text += each;
+    return text;
+}
+
+void fill(shr::compound_member& folder, std::mt19937& random, int depth) {
+    for (unsigned i = 0; i < random() % 12; ++i) {
+        const bool is_folder = depth < 3 && random() % 4 == 0;
+        auto each = made(u"ä" + win::from_utf8(std::to_string(i)), is_folder);
+        // Below and above the size from which streams have blocks of their own.
+        if (!is_folder) each->bytes.assign(random() % 9000, static_cast<char>(random()));
+        if (is_folder) fill(*each, random, depth + 1);
+        folder.members.push_back(std::move(each));
+    }
+}
+
+TEST(CompoundFiles, ComeBackAsTheyWere) {
+    std::mt19937 random(5);
+    for (int round = 0; round < 50; ++round) {
+        shr::compound_member root;
+        root.is_folder = true;
+        root.class_id[3] = static_cast<std::uint8_t>(round);
+        fill(root, random, 0);
+        const auto bytes = shr::write_compound(root);
+        ASSERT_TRUE(bytes);
+        const member again = shr::read_compound(*bytes);
+        ASSERT_TRUE(again);
+        EXPECT_EQ(listed(*again), listed(root));
+        EXPECT_EQ(again->class_id, root.class_id);
+    }
+}
+
+TEST(CompoundFiles, DamagedOnesAreRefusedOrRead) {
+    std::mt19937 random(6);
+    shr::compound_member root;
+    root.is_folder = true;
+    fill(root, random, 0);
+    const std::string whole = shr::write_compound(root).value();
+    EXPECT_FALSE(shr::read_compound(""));
+    EXPECT_FALSE(shr::read_compound("no compound file, but long enough for a head of one"));
+    for (int round = 0; round < 2000; ++round) {
+        std::string bytes = whole;
+        for (int i = 0; i < 8; ++i) bytes[random() % bytes.size()] = static_cast<char>(random());
+        if (round % 4 == 0) bytes.resize(random() % bytes.size());
+        shr::read_compound(bytes);
+    }
+}
+
+TEST(CompoundFiles, Names) {
+    EXPECT_TRUE(shr::is_compound_name(u"\5SummaryInformation"));
+    for (const std::u16string name :
+         {u"", u"a/b", u"a\\b", u"a:b", u"a!", u"12345678901234567890123456789012"})
+        EXPECT_FALSE(shr::is_compound_name(name));
+    shr::compound_member root;
+    root.members.push_back(made(u"Ärger", false));
+    EXPECT_TRUE(root.find(u"äRGER"));
+    EXPECT_FALSE(root.find(u"Ärge"));
+}
+
+// By another program's eyes.
+TEST(CompoundFiles, OthersReadThem) {
+    shr::compound_member root;
+    root.is_folder = true;
+    root.members.push_back(made(u"Folder", true));
+    root.members[0]->members.push_back(made(u"Text", false, "hello"));
+    const std::string file = testing::TempDir() + "compound.doc";
+    std::ofstream(file, std::ios::binary) << shr::write_compound(root).value();
+    const std::string command = "/usr/bin/python3 -c \"import olefile; assert olefile.OleFileIO('" + file +
+                                "').openstream('Folder/Text').read() == b'hello'\"";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    std::filesystem::remove(file);
+}
+
+}  // namespace

@@ -1,0 +1,87 @@
+// A print server of a test's own, in a temporary folder, with one printer, "office", that keeps what it gets
+// in a file.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <thread>
+
+namespace tests {
+
+class print_server {
+  public:
+    print_server() {
+        namespace fs = std::filesystem;
+        char folder[] = "/tmp/orvant-print-XXXXXX";
+        if (!mkdtemp(folder)) return;
+        folder_ = folder;
+        for (const char* const each : {"spool", "cache", "run", "log", "root", "bin", "bin/backend", "out"})
+            fs::create_directory(folder_ / each);
+        for (const fs::path& each : {folder_, folder_ / "out"}) fs::permissions(each, fs::perms::all);
+        const std::string in = folder_.string();
+        std::ofstream(folder_ / "cupsd.conf")
+            << "Listen " << in << "/socket\nWebInterface No\nBrowsing No\nDefaultAuthType None\n"
+            << "<Location />\nOrder allow,deny\nAllow all\n</Location>\n"
+            << "<Policy default>\n<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
+        std::ofstream(folder_ / "cups-files.conf")
+            << "ServerBin " << in << "/bin\nServerRoot " << in << "/root\nRequestRoot " << in
+            << "/spool\nCacheDir " << in << "/cache\nStateDir " << in << "/run\nTempDir " << in
+            << "/spool\nAccessLog " << in << "/log/access\nErrorLog " << in << "/log/error\nPageLog " << in
+            << "/log/page\n";
+        // What carries the bytes to the printer. Its arguments are job, user, title, copies, options and
+        // file.
+        const fs::path backend = folder_ / "bin/backend/keep";
+        std::ofstream(backend) << "#!/bin/sh\n[ $# -lt 5 ] && exit 0\numask 0\necho $4 >" << in
+                               << "/out/copies\ncat ${6:+\"$6\"} >" << in << "/out/part && mv " << in
+                               << "/out/part " << in << "/out/printed\n";
+        fs::permissions(backend, fs::perms::owner_all | fs::perms::group_read | fs::perms::group_exec |
+                                     fs::perms::others_read | fs::perms::others_exec);
+        fs::create_symlink("/usr/lib/cups/daemon", folder_ / "bin/daemon");
+        setenv("CUPS_SERVER", (in + "/socket").c_str(), 1);
+        process_ = fork();
+        if (!process_) {
+            execlp("/usr/sbin/cupsd", "cupsd", "-f", "-c", (in + "/cupsd.conf").c_str(), "-s",
+                   (in + "/cups-files.conf").c_str(), nullptr);
+            _exit(127);
+        }
+        const std::string add = "lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && lpadmin -d office";
+        for (int tries = 0; tries < 100 && std::system(add.c_str()) != 0; ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    ~print_server() {
+        if (process_ > 0) {
+            kill(process_, SIGTERM);
+            waitpid(process_, nullptr, 0);
+        }
+        std::error_code none;
+        std::filesystem::remove_all(folder_, none);
+        unsetenv("CUPS_SERVER");
+    }
+    print_server(const print_server&) = delete;
+
+    // What the printer gets next.
+    std::filesystem::path next() {
+        const std::filesystem::path printed = folder_ / "out/printed",
+                                    mine = folder_ / ("job" + std::to_string(++jobs_));
+        for (int tries = 0; tries < 200 && !std::filesystem::exists(printed); ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        std::error_code failure;
+        std::filesystem::rename(printed, mine, failure);
+        EXPECT_FALSE(failure) << "nothing was printed";
+        return mine;
+    }
+
+  private:
+    std::filesystem::path folder_;
+    pid_t process_ = -1;
+    int jobs_ = 0;
+};
+
+}  // namespace tests
