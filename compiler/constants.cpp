@@ -357,6 +357,12 @@ void set_initial(name_scope& scope, value_record& variable, const value_type& ty
     if (type.is_array && value.kind == expression_kind::list)
         return store_list(scope, variable, type, as<list_use>(value), word);
     const literal* known = constant_of(scope, value);
+    // An item may have the name of a field around it, as `center` has of windows.
+    if (!known && value.kind == expression_kind::name && as<name_use>(value).word &&
+        is_enumeration(unit, type)) {
+        known = find_item(unit, value.line, as<name_use>(value).word);
+        if (known && known->type.code != type.code) known = nullptr;
+    }
     // Nothing would tell any more that the variable takes all types.
     if (type.code == type_any && !(known && known->is_null))
         return unit.errors.add(value.line, message::any_with_value, {word->text});

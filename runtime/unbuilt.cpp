@@ -11,7 +11,6 @@
 #include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
-#include "menus.h"
 #include "objects.h"
 #include "ole.h"
 #include "reflection.h"
@@ -36,48 +35,20 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
 bool FN_ShowControlHelp(COB_THIS*, OB_OBJECT*, const char16_t*, std::int32_t) { return false; }
 
 // controls.h, and controlfamilies.def
-FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA&, OB_OBJECT*) { return nullptr; }
-bool FN_CtlDetachDynamic(FN_CTLDATA*) { return false; }
-void FN_CtlRebuildControlArray(FN_CTLDATA&) {}
 
 namespace {
 const struct : control_family { } no_family; }  // namespace
-const control_family& calendars() { return no_family; }
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& edit_masks() { return no_family; }
-const control_family& edits() { return no_family; }
-const control_family& graphs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
-const control_family& labels() { return no_family; }
 const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
-const control_family& pictures() { return no_family; }
-const control_family& ranges() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
-const control_family& shapes() { return no_family; }
 const control_family& status_bars() { return no_family; }
-const control_family& tabs() { return no_family; }
-const control_family& tree_views() { return no_family; }
-const control_family& user_objects() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
-void FN_ListViewMoveSelected(FN_CTLDATA&) {}
-void FN_TreeViewSortByType(FN_CTLDATA&) {}
-void FN_TreeViewDeleteSelected(FN_CTLDATA&) {}
-std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA&) { return 0; }
-bool FN_TabInsertPage(FN_CTLDATA&) { return false; }
-void FN_TabUpdatePage(FN_CTLDATA&, attribute) {}
-void FN_TabResize(FN_CTLDATA&) {}
-bool FN_TabSelect(FN_CTLDATA&, std::int32_t) { return false; }
-void FN_TabCreateAllPages(FN_CTLDATA&) {}
-bool FN_TabCycle(FN_CTLDATA&, bool) { return false; }
-std::int32_t FN_TabItemAtCursor(FN_CTLDATA&) { return -1; }
-bool FN_MonthCalUpdateSelection(FN_CTLDATA&) { return false; }
-void FN_MonthCalShowBoldDates(FN_CTLDATA&, LPARAM) {}
-bool FN_DatePickerValueChanged(FN_CTLDATA&, LPARAM) { return false; }
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // events.h
@@ -100,20 +71,6 @@ void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
 void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// menus.h
-bool FN_WndCreateMenuBar(FN_CTLDATA&) { return true; }
-void FN_WndDestroyMenuBar(FN_CTLDATA&) {}
-OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA&) { return nullptr; }
-rtmen* FN_MenuDataFromId(COB_THIS*, std::uint16_t) { return nullptr; }
-rtmen* FN_MenuDataFromObInst(COB_THIS*, OB_OBJECT*) { return nullptr; }
-bool FN_EvtRouteMenu(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) { return false; }
-void FN_FieldUpdateMenuItem(COB_THIS*, OB_OBJECT*, attribute) {}
-toolbar_room FN_WndToolbarRoom(FN_CTLDATA&) { return {}; }
-void FN_WndToolBarActivate(FN_CTLDATA&, bool) {}
-void FN_WndToolBarSize(FN_CTLDATA&) {}
-bool FN_TranslateAccelerators(COB_THIS*, const MSG*) { return false; }
-LRESULT FN_ToolBarHandleNotify(HWND, std::int32_t, WPARAM) { return 0; }
 
 // objects.h
 void ob_mark_extension_session_references(COB_THIS*) {}
@@ -139,11 +96,3 @@ std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uin
 }
 void FN_WndUpdateFrame(FN_CTLDATA&) {}
 void FN_WndSetMicroHelp(HWND, std::u16string_view) {}
-void FN_WndOnScroll(FN_CTLDATA&, std::uint32_t, WPARAM) {}
-void FN_WndUpdateScrollRanges(FN_CTLDATA&) {}
-void FN_WndSetTip(FN_CTLDATA&, std::u16string_view) {}
-void FN_DrawObjectsPaint(FN_CTLDATA&, draw::painter&) {}
-void FN_DrawObjectInvalidate(FN_CTLDATA&) {}
-std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS*, std::u16string_view) { return nullptr; }
-void FN_ResSetPointer(COB_THIS*, HWND, std::u16string_view) {}
-void FN_ResSetIcon(COB_THIS*, HWND, std::u16string_view) {}

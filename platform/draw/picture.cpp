@@ -1,6 +1,8 @@
 #include "draw/picture.h"
 
 #include <cstring>
+#include <map>
+#include <mutex>
 #include <utility>
 
 #include "draw/cairo.h"
@@ -11,6 +13,41 @@ namespace draw {
 picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std::max(area.height, 0)} {
     frames_.push_back(
         {std::vector<std::uint32_t>(static_cast<std::size_t>(area_.width) * area_.height, ground.pixel())});
+}
+
+// Its sizes stay, since others may be painting them.
+struct picture::drawing {
+    std::function<void(painter&, int)> draw;
+    std::mutex lock;
+    std::map<std::pair<int, int>, picture> sizes;
+
+    const picture& of(size wanted) {
+        // Beyond this size nobody sees that it is scaled.
+        constexpr int largest = 256;
+        if (const int longer = std::max(wanted.width, wanted.height); longer > largest) {
+            const double part = static_cast<double>(largest) / longer;
+            wanted = {static_cast<int>(wanted.width * part), static_cast<int>(wanted.height * part)};
+        }
+        wanted = {std::max(wanted.width, 1), std::max(wanted.height, 1)};
+        const std::lock_guard guard(lock);
+        const auto [found, is_new] = sizes.try_emplace({wanted.width, wanted.height}, wanted);
+        if (is_new) {
+            painter on(found->second);
+            const int side = std::min(wanted.width, wanted.height);
+            const auto middle = on.move_origin({(wanted.width - side) / 2, (wanted.height - side) / 2});
+            draw(on, side);
+        }
+        return found->second;
+    }
+};
+
+picture::picture(int usual, std::function<void(painter&, int)> draw) : picture({usual, usual}) {
+    {
+        painter on(*this);
+        draw(on, usual);
+    }
+    drawing_ = std::make_shared<drawing>();
+    drawing_->draw = std::move(draw);
 }
 
 colour picture::at(point place, int frame) const {
@@ -27,6 +64,7 @@ colour picture::at(point place, int frame) const {
 }
 
 const picture& picture::for_size(size wanted) const {
+    if (drawing_) return wanted == area_ ? *this : drawing_->of(wanted);
     const auto fits = [&](const picture& one) {
         return one.area_.width >= wanted.width && one.area_.height >= wanted.height;
     };

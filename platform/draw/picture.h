@@ -1,11 +1,13 @@
 // Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and pointers. An animated one holds all its frames, an
-// icon all its sizes, of which the fitting one is drawn.
+// icon all its sizes, of which the fitting one is drawn. One that is made of lines is drawn anew in each
+// size.
 //
 // Threads may share a picture as long as nobody writes to its pixels.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -16,11 +18,17 @@
 
 namespace draw {
 
+class painter;
+
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
+    // A square one, which `draw` paints anew for each size that somebody wants. In a longer area it stands in
+    // the middle. Threads call it one by one.
+    picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
+    bool is_drawn() const { return drawing_ != nullptr; }  // anew for each size
     int frames() const { return static_cast<int>(frames_.size()); }
     int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: stays
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
@@ -49,6 +57,8 @@ class picture {
     std::vector<frame> frames_;
     std::optional<point> hot_spot_;
     std::vector<std::shared_ptr<const picture>> sizes_;
+    struct drawing;
+    std::shared_ptr<drawing> drawing_;
 };
 
 // Null for what no decoder knows, and for damaged ones. Of an icon or a pointer with several sizes, `wanted`

@@ -47,6 +47,8 @@ class control {
     std::intptr_t tell_parent(std::uint16_t code);
     std::intptr_t notify_parent(NMHDR& header);
     std::intptr_t notify_parent(std::int32_t code);
+    // Answers WM_SETFOCUS and WM_KILLFOCUS, and tells them by WM_NOTIFY.
+    std::intptr_t notify_focus(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
 
   private:
     friend struct control_life;

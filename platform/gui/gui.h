@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/control.h"
+#include "gui/dialogs.h"
 #include "gui/frames.h"
 #include "gui/keys.h"
 #include "gui/menu.h"

@@ -185,6 +185,9 @@ class painting {
 
 // The window and all that it contains, for printing and dragging.
 void paint_into(draw::painter& target, HWND window);
+// What a window looks like now, painted once on another one: above its content, below its children. It stays
+// until that place is painted again.
+void paint_once(HWND on, draw::point place, HWND window);
 
 // An outline or a picture that follows the pointer above all else, and takes no input.
 class overlay {
@@ -221,5 +224,7 @@ bool run_messages_until(bool (*done)(void*), void* argument);
 // Whether windows can be shown, and, when not, why.
 bool has_screen();
 std::u16string why_no_screen();
+// Whether somebody is there to answer. In memory it takes a test that plays the user.
+bool has_user();
 
 }  // namespace gui

@@ -3,6 +3,7 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "menus.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -72,10 +73,13 @@ void window_has_gone(const kept_control& window) {
     const HWND handle = window->window;
     for (HWND* each : {&windows.active, &windows.current})
         if (*each == handle) *each = nullptr;
-    // The object ends with its window, whoever else holds it.
-    const objmgr::object_in_use object(session, window->object);
+    // The object and its menu end with the window, whoever else holds them.
+    const objmgr::object_in_use object(session, window->object), menu(session, FN_WndGetMenuObject(*window));
+    FN_WndDestroyMenuBar(*window);
     FN_CtlDataDestroyWindow(window.get());
-    if (object && !session->rtdata->restart) ob_destroy_obinst(session, object);
+    if (session->rtdata->restart) return;
+    if (object) ob_destroy_obinst(session, object);
+    if (menu && !FN_MenuDataFromObInst(session, menu)) ob_destroy_obinst(session, menu);
 }
 
 }  // namespace app

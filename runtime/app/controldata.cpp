@@ -4,6 +4,7 @@
 #include "callscopes.h"
 #include "controls.h"
 #include "linker.h"
+#include "menus.h"
 #include "sessionwindows.h"
 
 namespace {
@@ -94,7 +95,8 @@ FN_CTLDATA* FN_CtlDataFromHwnd(HWND window) {
 }
 
 FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
-    if (!object || !windows_of(session)) return nullptr;
+    if (!object || !windows_of(session) || (object->runtime_class && object->runtime_class->is_menu))
+        return nullptr;
     const visible_class* its_class = find_visible_class(ob_get_obinst_system_class(session, object));
     if (!its_class) return nullptr;
     const std::int32_t handle = visible_fields(session, object, *its_class).number(attribute::handle);
@@ -108,6 +110,7 @@ FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
 
 void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;
+    if (object->runtime_class && object->runtime_class->is_menu) return FN_MenuObjectEnds(session, object);
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
     if (!record) return;
     ob_clear_instance_ref_no_del(session, &record->object);

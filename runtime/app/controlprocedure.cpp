@@ -1,6 +1,9 @@
 // The one procedure that stands before those of all controls.
 #include "app.h"
 #include "controls.h"
+#include "ctlmethods.h"
+#include "draw/painter.h"
+#include "gui/controls/common.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -33,6 +36,30 @@ void tell_focus(const kept_control& record, bool has_it) {
     if (code != control_kind::no_code) FN_CtlNotifyParent(record->window, code);
 }
 
+// The window's event `drawitem` may draw texts, pictures and picture buttons in place of the control.
+bool is_drawn_by_script(const kept_control& record) {
+    constexpr std::uint32_t kind = 0x0F;
+    FN_CTLDATA* const window = record->window_around();
+    if (!window || window->events->slot_of(ovm_drawitem) == no_event) return false;
+    if (record->its_class.control != std::u16string_view(u"button") ||
+        (gui::style_of(record->window).style & kind) != BS_OWNERDRAW)
+        return false;
+    const gui::painting on(record->window);
+    DRAWITEMSTRUCT item{};
+    item.CtlType = gui::ODT_BUTTON;
+    item.CtlID = static_cast<std::uint32_t>(GetDlgCtrlID(record->window));
+    item.itemAction = gui::ODA_DRAWENTIRE;
+    item.itemState = (IsWindowEnabled(record->window) ? 0 : gui::ODS_DISABLED) |
+                     (GetFocus() == record->window ? gui::ODS_FOCUS : 0);
+    item.hwndItem = record->window;
+    item.hDC = on->number();
+    GetClientRect(record->window, &item.rcItem);
+    bool handled = false;
+    FN_EvtDispatchMessage(window, WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item), ovm_drawitem,
+                          &handled);
+    return handled;
+}
+
 // Steps that all controls take; true when the message goes no further.
 bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     session_windows& windows = *windows_of(record->session);
@@ -40,6 +67,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_MOVE: store_place(*record); return false;
         case WM_SIZE: store_size(*record); return false;
         case WM_SHOWWINDOW: store_visible(*record, wparam); return false;
+        case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);
             tell_focus(record, true);
@@ -64,9 +92,10 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 void store_place(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
     const RECT area = place_of(record);
+    const draw::point origin = FN_CtlOrigin(record.holder);
     const visible_fields fields(record);
-    set_units(fields, attribute::x, area.left, x_pixels_to_units);
-    set_units(fields, attribute::y, area.top, y_pixels_to_units);
+    set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
+    set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);
 }
 
 void store_size(FN_CTLDATA& record) {
@@ -78,7 +107,8 @@ void store_size(FN_CTLDATA& record) {
 }
 
 void store_visible(FN_CTLDATA& record, bool visible) {
-    if (record.object) visible_fields(record).set(attribute::visible, visible);
+    // The page of a tab is hidden while another one is shown, and still visible to its program.
+    if (record.object && !FN_TabHasPage(record)) visible_fields(record).set(attribute::visible, visible);
     FN_WndForgetTabOrder(record);
 }
 
@@ -112,6 +142,7 @@ LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM 
         return answer;
     }
     if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
-    if (record && app::take_common_step(record, message, wparam, lparam)) return 0;
+    // Whoever hands on a key hears that it was taken.
+    if (record && app::take_common_step(record, message, wparam, lparam)) return message == WM_KEYDOWN;
     return app::finish(record, behind, window, message, wparam, lparam);
 }

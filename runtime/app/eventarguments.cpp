@@ -18,11 +18,17 @@ bool FN_WriteMemory(LPARAM address, const void* source, std::size_t size) {
     return address && !win::guard([=] { std::memcpy(reinterpret_cast<void*>(address), source, size); });
 }
 
+std::u16string FN_ReadText(LPARAM address, std::size_t most) {
+    std::u16string text;
+    char16_t unit = 0;
+    for (; text.size() < most && FN_ReadMemory(address, &unit, sizeof unit) && unit; address += sizeof unit)
+        text += unit;
+    return text;
+}
+
 namespace app {
 
 namespace {
-
-constexpr std::size_t longest_text = 0x10000;
 
 bool is_across(argument_source source) {
     return source == argument_source::rectangle_left || source == argument_source::rectangle_right ||
@@ -64,12 +70,11 @@ event_arguments::event_arguments(COB_THIS* session, OB_OBJECT* object, std::uint
       wparam_(wparam),
       lparam_(lparam),
       declared_(event == no_event ? std::span<const event_argument>() : arguments_of_event(event)) {
-    bool tells = false;
     for (std::size_t i = 0; i < declared_.size(); ++i) {
         values_[i] = value_of(declared_[i]);
-        tells |= declared_[i].source == argument_source::told;
+        is_told_ |= declared_[i].source == argument_source::told;
     }
-    if (tells && control_) control_->family.tell_arguments(*control_, event, lparam, values());
+    if (is_told_ && control_) control_->family.tell_arguments(*control_, event, lparam, values());
     for (std::size_t i = 0; i < declared_.size(); ++i) {
         if (!declared_[i].by_reference) continue;
         variables_[i] = values_[i];
@@ -102,15 +107,6 @@ value_record event_arguments::number(const event_argument& declared, std::int64_
     }
 }
 
-std::u16string event_arguments::text_at(std::size_t room) const {
-    std::u16string text;
-    char16_t unit = 0;
-    for (LPARAM at = lparam_; text.size() < room && FN_ReadMemory(at, &unit, sizeof unit) && unit;
-         at += sizeof unit)
-        text += unit;
-    return text;
-}
-
 std::int64_t event_arguments::plain_source(argument_source source) {
     using enum argument_source;
     switch (source) {
@@ -137,9 +133,11 @@ value_record event_arguments::value_of(const event_argument& declared) {
         value_record text{0, value_word::heap, type_string};
         const bool is_there = lparam_ && (declared.source == text_l || declared.source == buffer_w);
         if (!is_there && declared.source != told) text.flags |= value_flag::null;
-        if (is_there)
-            text.set_pointer(ob_dup_string(
-                session_, text_at(declared.source == buffer_w ? wparam_ : longest_text).c_str()));
+        if (is_there) {
+            const std::u16string read =
+                declared.source == buffer_w ? FN_ReadText(lparam_, wparam_) : FN_ReadText(lparam_);
+            text.set_pointer(ob_dup_string(session_, read.c_str()));
+        }
         return text;
     }
     if (declared.source == dragged) {
@@ -173,7 +171,7 @@ void event_arguments::write_back() {
         if (each.source == buffer_w) {
             write_text(value, wparam_);
         } else if (each.source == text_l) {
-            const std::size_t old = text_at(longest_text).size();
+            const std::size_t old = FN_ReadText(lparam_).size();
             if (old) write_text(value, old + 1);
         } else if (each.source >= rectangle_left && each.source <= rectangle_bottom) {
             if (!has_sides && !FN_ReadMemory(lparam_, sides, sizeof sides)) return;
@@ -183,6 +181,9 @@ void event_arguments::write_back() {
         }
     }
     if (has_sides) FN_WriteMemory(lparam_, sides, sizeof sides);
+    if (is_told_ && control_)
+        control_->family.take_arguments(*control_, event_, lparam_,
+                                        std::span(variables_).first(declared_.size()));
 }
 
 }  // namespace app

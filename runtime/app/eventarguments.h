@@ -24,7 +24,6 @@ class event_arguments {
     value_record value_of(const event_argument& declared);
     value_record number(const event_argument& declared, std::int64_t value) const;
     std::int64_t plain_source(argument_source source);
-    std::u16string text_at(std::size_t room) const;
     void write_text(const value_record& value, std::size_t room);
 
     COB_THIS* session_;
@@ -33,6 +32,7 @@ class event_arguments {
     WPARAM wparam_;
     LPARAM lparam_;
     std::span<const event_argument> declared_;
+    bool is_told_ = false;  // some of them by the control's family
     std::array<value_record, most> values_{};
     std::array<value_record, most> variables_{};  // that are passed by reference
 };

@@ -8,6 +8,7 @@
 #include "controls.h"
 #include "eventarguments.h"
 #include "linker.h"
+#include "menus.h"
 #include "objects.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
@@ -21,6 +22,8 @@ class window_of_event {
     window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(windows_of(session)) {
         FN_CTLDATA* record = windows_ ? FN_CtlDataFromObInst(session, object) : nullptr;
         FN_CTLDATA* around = record ? record->window_around() : nullptr;
+        const rtmen* item = windows_ && !record ? FN_MenuDataFromObInst(session, object) : nullptr;
+        if (item) around = item->window;
         if (!around) return;
         is_set_ = true;
         before_ = std::exchange(windows_->current, around->window);

@@ -47,6 +47,25 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     return std::ranges::count(with_letters, control.class_id());
 }
 
+// A letter of a text that nobody can click on is for the control behind it, as that of a group box is for
+// the button that is chosen in there.
+HWND led_to(const FN_CTLDATA& label) {
+    if (label.class_id() == system_type::groupbox::id)
+        if (const HWND button = FN_RadioButtonIn(label)) return button;
+    const std::vector<FN_CTLDATA*>& all = label.holder->parts;
+    for (auto each = std::ranges::find(all, &label) + 1; each < all.end(); ++each)
+        if ((*each)->window && can_press(**each) && visible_fields(**each).number(attribute::taborder) &&
+            (*each)->family.is_tab_stop(**each))
+            return (*each)->window;
+    return nullptr;
+}
+
+bool leads_on(const FN_CTLDATA& control) {
+    const bool is_text = control.class_id() == system_type::statictext::id;
+    return control.class_id() == system_type::groupbox::id ||
+           (is_text && control.events->slot_of(ovm_bnclicked) == no_event);
+}
+
 void press(HWND button) {
     SendMessageW(button, WM_KEYDOWN, VK_SPACE, 0);
     if (IsWindow(button)) PostMessageW(button, WM_KEYUP, VK_SPACE, 0);
@@ -95,9 +114,13 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     }
     FN_CTLDATA* found = find_part(*around, has_letter);
     if (!found) return false;
+    if (leads_on(*found)) {
+        const HWND next = led_to(*found);
+        if (next) SetFocus(next);
+        return next;
+    }
     const HWND chosen = found->window;
-    const bool is_pressed =
-        found->class_id() != system_type::groupbox::id && found->class_id() != system_type::radiobutton::id;
+    const bool is_pressed = found->class_id() != system_type::radiobutton::id;
     SetFocus(chosen);
     if (is_pressed && IsWindow(chosen)) press(chosen);
     return true;

@@ -28,7 +28,7 @@ notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
 LRESULT FN_EvtRouteNotify(HWND, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const notification told = read(message, wparam, lparam);
     const kept_control sender(FN_CtlDataFromHwnd(told.sender));
-    if (!sender) return FN_ToolBarHandleNotify(told.sender, told.code, wparam);
+    if (!sender || sender->as_window) return FN_ToolBarHandleNotify(told.sender, told.code, wparam);
     if (!sender->its_class.kind) return 0;
     std::uint16_t event = sender->its_class.kind->event_of_code(told.code);
     event = sender->family.tells(*sender, told.code, event, lparam);

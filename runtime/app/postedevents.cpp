@@ -132,38 +132,82 @@ bool post(COB_THIS* session, OB_REQUEST* request) {
     return request && ob_add_request(session, request) >= 0;
 }
 
-// Null when an argument is; the call is without an event when the class has none.
-struct read_call {
-    std::unique_ptr<event_call> call;
-    bool is_null = false, has_event = false;
-};
-read_call read(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    read_call result{std::make_unique<event_call>(session, session->current_object)};
-    const value_record* event = given.value();
-    if (!given.has_null()) result.has_event = result.call->find(*event);
-    if (given.has_more()) {
-        const auto wparam = static_cast<WPARAM>(given.longptr_number());
-        const value_record* lparam = given.value();
-        if (!given.has_null()) result.call->give(wparam, *lparam);
+// What a script asks for; of which objects is told later.
+class event_request {
+  public:
+    event_request(COB_THIS* session, std::uint32_t count) : session_(session) {
+        arguments given(session, count);
+        if (const value_record* event = given.value()) event_ = *event;
+        if (given.has_more()) {
+            has_parameters_ = true;
+            wparam_ = static_cast<WPARAM>(given.longptr_number());
+            if (const value_record* lparam = given.value()) lparam_ = *lparam;
+        }
+        is_null_ = given.has_null();
     }
-    result.is_null = given.has_null();
-    return result;
+
+    bool is_null() const { return is_null_; }
+    // Null when the object's class has no such event.
+    std::unique_ptr<event_call> call_of(OB_OBJECT* object) const {
+        auto call = std::make_unique<event_call>(session_, object);
+        if (!call->find(event_)) return nullptr;
+        if (has_parameters_) call->give(wparam_, lparam_);
+        return call;
+    }
+    bool trigger(OB_OBJECT* object) const {
+        const auto call = call_of(object);
+        return call && call->run();
+    }
+    bool post_to(OB_OBJECT* object) const {
+        auto call = call_of(object);
+        return call && post(session_, slots::make<posted_event>(std::move(call)));
+    }
+
+  private:
+    COB_THIS* session_;
+    value_record event_{}, lparam_{};
+    WPARAM wparam_ = 0;
+    bool has_parameters_ = false, is_null_ = false;
+};
+
+// For each page of the tab whose method this is. True when it succeeds for one.
+template <typename Call>
+bool for_any_page(COB_THIS* session, const Call& call) {
+    const FN_CTLDATA* tab = FN_CtlDataFromObInst(session, session->current_object);
+    if (!tab) return false;
+    const std::vector<kept_control> pages(tab->parts.begin(), tab->parts.end());
+    bool succeeds = false;
+    for (const kept_control& each : pages)
+        if (each && call(each->object)) succeeds = true;
+    return succeeds;
 }
 
 }  // namespace
 
 OV_EXPORT std::uint32_t fnTriggerEvent(COB_THIS* session, std::uint32_t count) {
-    const read_call request = read(session, count);
-    if (request.is_null) return give_null(session, type_int);
-    return give_success(session, request.has_event && request.call->run());
+    const event_request request(session, count);
+    if (request.is_null()) return give_null(session, type_int);
+    return give_success(session, request.trigger(session->current_object));
 }
 
 OV_EXPORT std::uint32_t fnPostEvent(COB_THIS* session, std::uint32_t count) {
-    read_call request = read(session, count);
-    if (request.is_null) return give_null(session, type_boolean);
-    return give_boolean(
-        session, request.has_event && post(session, slots::make<posted_event>(std::move(request.call))));
+    const event_request request(session, count);
+    if (request.is_null()) return give_null(session, type_boolean);
+    return give_boolean(session, request.post_to(session->current_object));
+}
+
+OV_EXPORT std::uint32_t fnTCTabTriggerEvent(COB_THIS* session, std::uint32_t count) {
+    const event_request request(session, count);
+    if (request.is_null()) return give_null(session, type_int);
+    return give_success(session,
+                        for_any_page(session, [&](OB_OBJECT* page) { return request.trigger(page); }));
+}
+
+OV_EXPORT std::uint32_t fnTCTabPostEvent(COB_THIS* session, std::uint32_t count) {
+    const event_request request(session, count);
+    if (request.is_null()) return give_null(session, type_boolean);
+    return give_boolean(session,
+                        for_any_page(session, [&](OB_OBJECT* page) { return request.post_to(page); }));
 }
 
 bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {

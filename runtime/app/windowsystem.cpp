@@ -28,6 +28,7 @@ void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
     if (!windows_of(session) || !windows_of(session)->controls.seen()) return;
     session->stop_requested = 1;
     windows_of(session)->suspended = state;
+    windows_of(session)->all_close = true;
     const std::vector<HWND> windows = FN_CtlDataListWindows(session);
     for (auto each = windows.rbegin(); each != windows.rend(); ++each) PostMessageW(*each, WM_CLOSE, 0, 0);
 }
@@ -39,7 +40,7 @@ void FN_RtCloseWindows(COB_THIS* session) {
     for (auto each = windows.rbegin(); each != windows.rend(); ++each)
         if (FN_CtlDataFromHwnd(*each)) DestroyWindow(*each);
     windows_of(session)->suspended = suspended;
-    windows_of(session)->had_windows = false;
+    windows_of(session)->had_windows = windows_of(session)->all_close = false;
 }
 
 void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::uint32_t message, std::uintptr_t first,

@@ -15,7 +15,7 @@ set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated
             ${generated}/classattributes.h ${generated}/classtables.inc)
 add_custom_command(OUTPUT ${headers}
   COMMAND make_type_header ${folder} ${generated}
-  DEPENDS ${declarations})
+  DEPENDS make_type_header ${declarations})
 target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated})
 

@@ -85,9 +85,10 @@ class table_writer {
         out_ << "};\nconstexpr kind_row kind_rows[] = {\n" << rows.str() << "};\n";
     }
 
+    // What has a name in the window layer the control tells itself.
     static std::string code_for(const control_kind& kind, std::string_view ending) {
         for (const control_kind::row& each : kind.codes)
-            if (narrow(each.event).ends_with(ending)) return each.number;
+            if (narrow(each.event).ends_with(ending) && std::isdigit(each.number[0])) return each.number;
         return "control_kind::no_code";
     }
 

@@ -1,6 +1,7 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
 #include "controls.h"
+#include "menus.h"
 #include "objects.h"
 #include "systemtypes.h"
 #include "units.h"
@@ -19,26 +20,25 @@ std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across
 }
 
 void add_border(const visible_fields& fields, control_styles& styles) {
-    if (!fields.has(attribute::borderstyle)) return;
-    const bool is_shown = !fields.has(attribute::border) || fields.is_true(attribute::border);
-    switch (is_shown ? fields.number(attribute::borderstyle) : 0) {
+    // Buttons have none around them, only edges inside.
+    if (!fields.has(attribute::borderstyle) || !fields.is_true(attribute::border)) return;
+    switch (fields.number(attribute::borderstyle)) {
         case borderstyle::item::borderbox: styles.style |= WS_BORDER; break;
         case borderstyle::item::border3d: styles.extended_style |= WS_EX_CLIENTEDGE; break;
         default: break;  // edges inside of the control are its family's
     }
 }
 
-draw::font_request font_of(const visible_fields& fields) {
+draw::font_request request_of(const visible_fields& fields, const font_attributes& names) {
     enum pitch : std::int32_t { fixed = 1, variable = 2 };
     constexpr unsigned family_shift = 4;
     draw::font_request request;
-    request.face = fields.text(attribute::facename);
-    request.weight = fields.number(attribute::fontweight);
-    request.italic = fields.is_true(attribute::italic);
-    request.underlined = fields.is_true(attribute::underline);
-    request.char_set = static_cast<std::uint8_t>(fields.number(attribute::fontcharacterset));
-    const std::int32_t pitch = fields.number(attribute::fontpitch),
-                       family = fields.number(attribute::fontfamily);
+    request.face = fields.text(names.face);
+    request.weight = fields.number(names.weight);
+    request.italic = fields.is_true(names.italic);
+    request.underlined = fields.is_true(names.underline);
+    request.char_set = static_cast<std::uint8_t>(fields.number(names.character_set));
+    const std::int32_t pitch = fields.number(names.pitch), family = fields.number(names.family);
     request.pitch_and_family =
         static_cast<std::uint8_t>((pitch == fixed || pitch == variable ? pitch : 0) |
                                   (family >= 1 && family <= 5 ? family << family_shift : 0));
@@ -55,6 +55,12 @@ bool fades_text_alone(std::uint16_t class_id) {
 }
 
 }  // namespace
+
+draw::point FN_CtlOrigin(FN_CTLDATA* holder) {
+    if (!holder || !holder->as_window || holder->as_window->is_frame()) return {};
+    const toolbar_room room = FN_WndToolbarRoom(*holder);
+    return {room.left, room.top};
+}
 
 draw::rectangle FN_CtlPlace(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
@@ -79,19 +85,25 @@ control_styles FN_CtlStyles(const visible_fields& fields, const control_family& 
     return styles;
 }
 
+std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names) {
+    return FN_ResFont(request_of(fields, names), fields.number(names.size));
+}
+
 void FN_CtlSetLook(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     constexpr int window_text = 8;
     const visible_fields fields(record);
     gui::look look;
-    if (fields.has(attribute::facename))
-        look.font = FN_ResFont(font_of(fields), fields.number(attribute::textsize));
+    if (fields.has(attribute::facename)) look.font = FN_CtlFont(fields);
     look.text = draw::colour::of_number(GetSysColor(window_text));
     if (fields.has(attribute::textcolor)) look.text = colour_of_script(fields.number(attribute::textcolor));
     if (fields.has(attribute::backcolor)) {
         const std::int32_t ground = fields.number(attribute::backcolor);
         look.see_through = (static_cast<std::uint32_t>(ground) & transparent_colour) != 0;
         look.background = colour_of_script(ground);
+    } else if (record.class_id() == datepicker::id) {
+        constexpr int window_ground = 5;
+        look.background = draw::colour::of_number(GetSysColor(window_ground));
     } else if (record.holder && record.holder->window) {
         // Buttons have no ground of their own.
         look.background = gui::look_of(record.holder->window).background;

@@ -160,3 +160,11 @@ void FN_RadioGroupsBuild(FN_CTLDATA& holder) {
     for (FN_CTLDATA* each : holder.parts)
         if (is_radio_button(*each) && each->window) each->attached.get<radio_group>().box = find_box(*each);
 }
+
+HWND FN_RadioButtonIn(const FN_CTLDATA& box) {
+    for (FN_CTLDATA* each : box.holder->parts)
+        if (is_radio_button(*each) && each->attached.get<radio_group>().box == box.window &&
+            family.is_tab_stop(*each))
+            return each->window;
+    return nullptr;
+}

@@ -22,6 +22,13 @@ std::int32_t visible_fields::number_at(std::uint8_t field) const {
     }
 }
 
+double visible_fields::real(attribute name) const {
+    if (!has(name)) return 0;
+    value_record value{};
+    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    return value.is_null() || value.is_array() ? 0 : ot_get_double_value(session_, &value);
+}
+
 std::u16string visible_fields::text(attribute name) const {
     if (!has(name)) return {};
     value_record value{};
@@ -63,6 +70,15 @@ std::vector<std::int32_t> visible_fields::numbers(attribute name) const {
     return all;
 }
 
+std::optional<shr_datetime> visible_fields::date(attribute name) const {
+    if (!has(name)) return {};
+    value_record value{};
+    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    if (value.is_null() || value.is_array()) return {};
+    const auto* date = static_cast<const shr_datetime*>(ot_get_valptr(session_, &value));
+    return date ? std::optional(*date) : std::nullopt;
+}
+
 void visible_fields::set(attribute name, std::int32_t number) const {
     if (!has(name)) return;
     const std::uint8_t field = its_class_->field_of(name);
@@ -80,6 +96,11 @@ void visible_fields::set(attribute name, std::u16string_view text) const {
     if (!has(name)) return;
     ob_set_ptr_field(session_, object_, its_class_->field_of(name),
                      ob_dup_string(session_, std::u16string(text).c_str()));
+}
+
+void visible_fields::set(attribute name, const shr_datetime& date) const {
+    if (has(name))
+        ob_set_ptr_field(session_, object_, its_class_->field_of(name), ob_dup_time(session_, &date));
 }
 
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field) {

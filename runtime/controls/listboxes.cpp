@@ -5,6 +5,7 @@
 #include "gui/controls/listbox.h"
 #include "gui/keys.h"
 #include "objects.h"
+#include "typedtexts.h"
 
 namespace {
 
@@ -30,26 +31,19 @@ void fill(FN_CTLDATA& list, std::uint32_t add, std::uint32_t set_data) {
 const struct : control_family {
     void made(FN_CTLDATA& list) const override {
         const kept_control kept(&list);
-        if (const std::vector<std::int32_t> stops = visible_fields(list).numbers(attribute::tabstops);
-            !stops.empty() && (stops.size() > 1 || stops[0]))
-            SendMessageW(list.window, LB_SETTABSTOPS, stops.size(), reinterpret_cast<LPARAM>(stops.data()));
+        set_tab_stops(list, LB_SETTABSTOPS);
         if (kept) fill(list, LB_ADDSTRING, LB_SETITEMDATA);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
-        if (changed == attribute::tabstops) made(list);
+        if (changed == attribute::tabstops) set_tab_stops(list, LB_SETTABSTOPS);
     }
+    bool takes_text() const override { return true; }
     std::int32_t chosen_item(FN_CTLDATA& list) const override {
         const LRESULT row = SendMessageW(list.window, LB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
     }
     std::int32_t pointed_item(FN_CTLDATA& list) const override { return FN_ListBoxItemAtCursor(list); }
 } list_box_family;
-
-std::u16string text_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
 
 const struct : control_family {
     void choose_styles(const visible_fields& fields, control_styles& styles) const override {
@@ -77,15 +71,15 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
                                 LPARAM) const override {
         const kept_control kept(&list);
-        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed(list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed_text(list);
         if (!kept) return 0;
         return {};
     }
     // The attribute tells what people see before a script asks for it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS)
-            visible_fields(list).set(attribute::text, text_of(list.window));
-        if (code == CBN_KILLFOCUS) tell_typed(list);
+            visible_fields(list).set(attribute::text, FN_CtlText(list.window));
+        if (code == CBN_KILLFOCUS) tell_typed_text(list);
         return event;
     }
     void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,
@@ -94,18 +88,15 @@ const struct : control_family {
         const event_result modified = FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
         if (modified && modified.answer) result = modified;
     }
+    bool takes_text() const override { return true; }
     std::int32_t chosen_item(FN_CTLDATA& list) const override {
         const LRESULT row = SendMessageW(list.window, CB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
     }
 
   private:
-    // Once for what was typed, when the user has done with it.
-    static void tell_typed(FN_CTLDATA& list) {
-        const HWND edit = gui::combo_box::edit_of(list.window);
-        if (!edit || !SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
-        SendMessageW(edit, EM_SETMODIFY, 0, 0);
-        FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
+    static void tell_typed_text(FN_CTLDATA& list) {
+        if (const HWND edit = gui::combo_box::edit_of(list.window)) tell_typed(list, edit, ovm_cbnmodified);
     }
     static WPARAM limit_of(const FN_CTLDATA& list) {
         return static_cast<std::uint16_t>(visible_fields(list).number(attribute::limit));

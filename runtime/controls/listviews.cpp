@@ -3,17 +3,12 @@
 #include "controls.h"
 #include "ctlmethods.h"
 #include "gui/keys.h"
-#include "objects.h"
+#include "toldvalues.h"
 
 namespace {
 
 // Attached once its rows are there, which later steps keep.
 struct has_rows {};
-
-void set(value_record& value, std::int64_t number) {
-    const bool is_small = value.kind() == storage_kind::inline16;
-    value.bits = is_small ? static_cast<std::uint16_t>(number) : static_cast<std::uint32_t>(number);
-}
 
 // What a change of a row's state was about.
 void tell_change(const gui::NMLISTVIEW& what, std::span<value_record> values) {
@@ -53,9 +48,7 @@ const struct : control_family {
     }
     std::uint16_t tells(FN_CTLDATA& view, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
-        gui::NMLVKEYDOWN pressed{};
-        if (code == LVN_KEYDOWN && FN_ReadMemory(lparam, &pressed, sizeof pressed) &&
-            pressed.wVKey == VK_DELETE)
+        if (code == LVN_KEYDOWN && told_by<gui::NMLVKEYDOWN>(lparam).wVKey == VK_DELETE)
             FN_ListViewDeleteSelected(view);
         return event;
     }
@@ -64,43 +57,25 @@ const struct : control_family {
         // The control takes the new label when it is answered so; a script answers when it refuses.
         if (code == LVN_ENDLABELEDITW) result.answer = !result.answer;
     }
+    bool takes_text() const override { return true; }
     std::int32_t pointed_item(FN_CTLDATA& view) const override { return FN_ListViewItemAtCursor(view); }
 
     void tell_arguments(FN_CTLDATA& view, std::uint16_t event, LPARAM lparam,
                         std::span<value_record> values) const override {
         if (values.empty()) return;
         if (event == ovm_lvnkeydown) {
-            gui::NMLVKEYDOWN pressed{};
-            FN_ReadMemory(lparam, &pressed, sizeof pressed);
-            set(values[0], pressed.wVKey);
-            if (values.size() > 1) set(values[1], pressed.flags);
+            tell_key(told_by<gui::NMLVKEYDOWN>(lparam), values);
         } else if (event == ovm_lvnbeginlabeledit || event == ovm_lvnendlabeledit) {
-            gui::NMLVDISPINFOW edited{};
-            FN_ReadMemory(lparam, &edited, sizeof edited);
+            const auto edited = told_by<gui::NMLVDISPINFOW>(lparam);
             set(values[0], edited.item.iItem + 1);
-            if (values.size() > 1) tell_label(view, edited, values[1]);
+            if (values.size() > 1) set_text(view.session, values[1], edited.item.pszText);
         } else {
-            gui::NMLISTVIEW what{};
-            FN_ReadMemory(lparam, &what, sizeof what);
+            const auto what = told_by<gui::NMLISTVIEW>(lparam);
             if (event == ovm_lvnitemchanged || event == ovm_lvnitemchanging)
                 tell_change(what, values);
             else
                 set(values[0], (event == ovm_lvncolumnclick ? what.iSubItem : what.iItem) + 1);
         }
-    }
-
-  private:
-    // Null when the user has given up.
-    static void tell_label(const FN_CTLDATA& view, const gui::NMLVDISPINFOW& edited, value_record& value) {
-        std::u16string label;
-        char16_t unit = 0;
-        for (auto at = reinterpret_cast<LPARAM>(edited.item.pszText);
-             at && FN_ReadMemory(at, &unit, sizeof unit) && unit; at += sizeof unit)
-            label += unit;
-        if (edited.item.pszText)
-            value.set_pointer(ob_dup_string(view.session, label.c_str()));
-        else
-            value.flags |= value_flag::null;
     }
 } family;
 

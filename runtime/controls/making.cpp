@@ -5,7 +5,9 @@
 #include "arrays.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "gui/controls/button.h"
+#include "gui/tips.h"
 #include "linker.h"
 #include "sessionwindows.h"
 #include "windows.h"
@@ -32,10 +34,11 @@ HWND make_substitute(const FN_CTLDATA& record, const control_styles& styles, con
     return made;
 }
 
-HWND make_window(const FN_CTLDATA& record, HWND parent) {
+HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
+    const HWND parent = holder.window;
     const visible_fields fields(record);
     const control_styles styles = FN_CtlStyles(fields, record.family);
-    const draw::rectangle place = FN_CtlPlace(fields);
+    const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder));
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
         return make_substitute(record, styles, place, parent);
@@ -58,7 +61,7 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (!record) return nullptr;
     if (record->its_class.control) {
         // Its parent is told, which may run a script.
-        const HWND window = make_window(*record, holder.window);
+        const HWND window = make_window(*record, holder);
         if (!window || !kept_holder) {
             if (window) DestroyWindow(window);
             windows_of(session)->controls.end(record.get());
@@ -73,10 +76,14 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
         give_number(*record);
         FN_CtlSetLook(*record);
         FN_ResSetPointer(session, record->window, visible_fields(*record).text(attribute::pointer));
+        if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
+            gui::set_tip(record->window, tip);
         FN_CtlSubclass(*record);
     }
     record->family.made(*record);
-    if (record && !FN_CtlCreateAll(*record)) FN_CtlFree(record.get());
+    if (record && record->family.fills_at_once(*record) && !FN_CtlCreateAll(*record))
+        FN_CtlFree(record.get());
+    if (record) record->family.filled(*record);
     return record ? record.get() : nullptr;
 }
 
@@ -101,9 +108,10 @@ bool FN_CtlCreateAll(FN_CTLDATA& holder) {
 }
 
 void FN_CtlFree(FN_CTLDATA* record) {
-    const kept_control kept(record);
+    const kept_control kept(record), holder(record->holder);
     if (record->window) DestroyWindow(record->window);
     if (kept) FN_CtlDataDestroyWindow(record);
+    if (holder && holder->class_id() == system_type::tab::id) FN_TabShowAny(*holder);
 }
 
 void FN_CtlSubclass(FN_CTLDATA& record) {

@@ -2,6 +2,7 @@
 // `default` is set, or whichever has the focus.
 #include "controls.h"
 #include "gui/controls/button.h"
+#include "shownpicture.h"
 #include "systemtypes.h"
 
 namespace {
@@ -44,13 +45,26 @@ void choose_one(FN_CTLDATA& button, attribute name, HWND& chosen) {
     chosen = is_set ? button.window : nullptr;
 }
 
+bool is_picture_button(const FN_CTLDATA& button) {
+    return button.class_id() == system_type::picturebutton::id;
+}
+
+void show_face(FN_CTLDATA& button) {
+    if (is_picture_button(button))
+        show_picture_button(button);
+    else if (visible_fields(button).is_true(attribute::flat))
+        gui::button::draw_flat(button.window);
+}
+
 const struct : control_family {
     void choose_styles(const visible_fields& fields, control_styles& styles) const override {
         if (fields.is_true(attribute::flat)) styles.style |= BS_OWNERDRAW;
     }
 
     void made(FN_CTLDATA& button) const override {
-        if (visible_fields(button).is_true(attribute::flat)) gui::button::draw_flat(button.window);
+        const kept_control kept(&button);
+        show_face(button);
+        if (!kept) return;
         window_state* window = state_around(button);
         if (!window) return;
         // The first one that is made keeps it.
@@ -73,8 +87,8 @@ const struct : control_family {
             choose_one(button, changed, window->default_button);
             let_enter_press(*window, window->default_button);
         }
-        if (changed == attribute::flat && visible_fields(button).is_true(changed))
-            gui::button::draw_flat(button.window);
+        picture_assigned(button, changed);
+        show_face(button);
     }
 
     std::optional<LRESULT> take(FN_CTLDATA& button, std::uint32_t message, WPARAM wparam,

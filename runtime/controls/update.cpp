@@ -2,9 +2,12 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "gui/numbers.h"
+#include "gui/tips.h"
 #include "linker.h"
 #include "menus.h"
 #include "sessionwindows.h"
@@ -13,8 +16,6 @@
 #include "windows.h"
 
 namespace {
-
-constexpr std::uint32_t cannot_assign = 20526;
 
 // A control that can't have the focus any more gives it to another one of its window.
 void change_tab_order(const kept_control& control, bool had_focus) {
@@ -47,7 +48,7 @@ void enable(const kept_control& control, bool enabled) {
 }
 
 void place(const kept_control& control) {
-    const draw::rectangle area = FN_CtlPlace(visible_fields(*control));
+    const draw::rectangle area = FN_CtlPlace(visible_fields(*control)).moved(FN_CtlOrigin(control->holder));
     MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
 }
 
@@ -69,7 +70,9 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
     const visible_fields fields(*control);
     const HWND window = control->window;
     switch (changed) {
-        case attribute::visible: show(control, fields.is_true(changed)); return true;
+        case attribute::visible:
+            if (!FN_TabHasPage(*control)) show(control, fields.is_true(changed));
+            return true;
         case attribute::enabled: enable(control, fields.is_true(changed)); return true;
         case attribute::x:
         case attribute::y:
@@ -85,6 +88,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::pointer:
             FN_ResSetPointer(control->session, window, fields.text(changed));
             return true;
+        case attribute::tiptext: gui::set_tip(window, fields.text(changed)); return true;
         case attribute::icon: FN_ResSetIcon(control->session, window, fields.text(changed)); return true;
         case attribute::textsize:
         case attribute::fontweight:
@@ -133,11 +137,6 @@ std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return name;
 }
 
-bool is_menu(COB_THIS* session, OB_OBJECT* object) {
-    const ob_class_id kind = ob_get_obinst_system_class(session, object);
-    return kind == system_type::menu::id || kind == system_type::menucascade::id;
-}
-
 }  // namespace
 
 bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
@@ -146,15 +145,16 @@ bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
     const bool can =
         found.changed != attribute::handle && found.control->family.can_assign(*found.control, found.changed);
     if (can) return true;
-    rt_formatted_error(session, cannot_assign, name_of_field(session, object, field).c_str());
+    rt_formatted_error(session, error::cannot_assign_field, name_of_field(session, object, field).c_str());
     return false;
 }
 
 std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
     sql::field_changed(session, object, field);
+    if (object == session->appl_object) FN_ToolBarApplicationAssigned(session, field);
     const shown_field found = find_field(session, object, field);
     if (!found.control) {
-        if (found.changed != attribute::none_ && is_menu(session, object))
+        if (found.changed != attribute::none_ && object->runtime_class->is_menu)
             FN_FieldUpdateMenuItem(session, object, found.changed);
         return 1;
     }

@@ -1,12 +1,32 @@
 // Windows, as far as their attributes go.
+#include "callscopes.h"
 #include "controls.h"
+#include "engine.h"
 #include "gui/window.h"
+#include "linker.h"
+#include "menus.h"
 #include "windows.h"
 
 namespace {
 
+constexpr std::uint32_t cannot_assign = 20526;
+
 window_type type_of(const visible_fields& fields) {
     return static_cast<window_type>(fields.number(attribute::windowtype));
+}
+
+// No other name can be assigned.
+void take_menu_away(FN_CTLDATA& window) {
+    COB_THIS* session = window.session;
+    const visible_fields fields(window);
+    const objmgr::object_in_use menu(session, fields.object(attribute::menuobject));
+    if (!fields.text(attribute::menuname).empty()) {
+        fields.set(attribute::menuname, menu ? ob_get_obinst_record(menu)->class_name : u"");
+        rt_formatted_error(session, cannot_assign, u"menuname");
+        return;
+    }
+    FN_WndDestroyMenuBar(window);
+    if (menu) ob_destroy_obinst(session, menu);
 }
 
 const struct : control_family {
@@ -22,11 +42,28 @@ const struct : control_family {
 
     // The menu of an open window changes by a function, which keeps the object and what shows in step.
     bool can_assign(const FN_CTLDATA& window, attribute changed) const override {
-        const bool is_scrolled = changed == attribute::hscrollbar || changed == attribute::vscrollbar;
-        return changed != attribute::menuobject && !(is_scrolled && window.as_window->is_frame());
+        const window_state& state = *window.as_window;
+        switch (changed) {
+            case attribute::menuobject: return false;
+            case attribute::menuname: return FN_WndMenu(window) && !state.is_frame() && !state.is_sheet();
+            case attribute::hscrollbar:
+            case attribute::vscrollbar: return !state.is_frame();
+            default: return true;
+        }
     }
 
     void assigned(FN_CTLDATA& window, attribute changed) const override {
+        switch (changed) {
+            case attribute::hscrollbar:
+            case attribute::vscrollbar:
+            case attribute::unitsperline:
+            case attribute::linesperpage:
+            case attribute::unitspercolumn:
+            case attribute::columnsperpage: return FN_WndUpdateScrollRanges(window);
+            default: break;
+        }
+        if (changed == attribute::menuname) return take_menu_away(window);
+        FN_ToolBarFieldAssigned(window, changed);
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};

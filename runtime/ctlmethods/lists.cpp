@@ -1,5 +1,7 @@
 // Methods of list boxes and drop-downs.
+#include "controls.h"
 #include "ctlmethods.h"
+#include "errornumbers.h"
 #include "gui/controls/combobox.h"
 #include "gui/controls/listbox.h"
 #include "method.h"
@@ -58,12 +60,7 @@ std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_pla
         what.text ? send(list.window, rows.select_text, start.value_or(item_place{}).place, *what.text)
                   : send(list.window, rows.select, what.place.place);
     // The attribute tells what people see.
-    if (kept && !rows.sorts_inserted) {
-        std::u16string shown(static_cast<std::size_t>(GetWindowTextLengthW(list.window)) + 1, 0);
-        shown.resize(static_cast<std::size_t>(
-            GetWindowTextW(list.window, shown.data(), static_cast<int>(shown.size()))));
-        if (kept) visible_fields(list).set(attribute::text, shown);
-    }
+    if (kept && !rows.sorts_inserted) visible_fields(list).set(attribute::text, FN_CtlText(list.window));
     return chosen + 1;
 }
 
@@ -138,9 +135,8 @@ std::u16string text_of_drop_down(HWND list, item_place at) { return gui::combo_b
 // Some need an object, where the others fail without one.
 template <typename Call>
 std::uint32_t needing_object(COB_THIS* session, Call call) {
-    constexpr std::uint32_t null_object = 20502;
     if (session->current_object) return call();
-    rt_error(session, null_object);
+    rt_error(session, error::null_object);
     return 0;
 }
 

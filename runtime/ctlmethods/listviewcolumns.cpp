@@ -62,33 +62,18 @@ bool set(HWND view, item_place at, std::u16string_view title, alignment across, 
 
 std::int64_t count(HWND view) { return list_view::count_columns(view); }
 
-constexpr picture_fields fields_of[]{
-    {attribute::largepicturewidth, attribute::largepictureheight, attribute::largepicturemaskcolor},
-    {attribute::smallpicturewidth, attribute::smallpictureheight, attribute::smallpicturemaskcolor},
-    {attribute::statepicturewidth, attribute::statepictureheight, attribute::statepicturemaskcolor}};
-
-template <int kind>
-std::int64_t add_picture(FN_CTLDATA& view, std::u16string_view name) {
-    std::shared_ptr<draw::picture_list> pictures = list_view::pictures(view.window, kind);
-    const std::int32_t place = ctlmethods::add_picture(view, pictures, name, fields_of[kind]);
-    if (place >= 0) list_view::set_pictures(view.window, kind, pictures);
-    return place;
-}
-
-template <int kind>
-bool remove_picture(HWND view, item_place at) {
-    std::shared_ptr<draw::picture_list> pictures = list_view::pictures(view, kind);
-    if (!ctlmethods::remove_picture(pictures, at.place)) return false;
-    list_view::set_pictures(view, kind, pictures);
-    return true;
-}
-
-template <int kind>
-bool remove_pictures(HWND view) {
-    if (!list_view::pictures(view, kind)) return false;
-    list_view::set_pictures(view, kind, nullptr);
-    return true;
-}
+constexpr picture_room large{
+    list_view::pictures,
+    list_view::set_pictures,
+    gui::LVSIL_NORMAL,
+    {attribute::largepicturewidth, attribute::largepictureheight, attribute::largepicturemaskcolor}};
+constexpr picture_room small{
+    list_view::pictures,
+    list_view::set_pictures,
+    gui::LVSIL_SMALL,
+    {attribute::smallpicturewidth, attribute::smallpictureheight, attribute::smallpicturemaskcolor}};
+constexpr picture_room state{list_view::pictures, list_view::set_pictures, gui::LVSIL_STATE,
+                             state_picture_fields};
 
 bool set_overlay(HWND view, std::int32_t number, item_place picture) {
     const auto has = [&](int kind) {
@@ -110,23 +95,23 @@ OV_METHOD(fnLVGetColumn, success, get)
 OV_METHOD(fnLVSetColumn, success, set)
 OV_METHOD(fnLVTotalColumns, small_number, count)
 
-OV_METHOD(fnLVAddLargePicture, small_place, add_picture<gui::LVSIL_NORMAL>)
-OV_METHOD(fnLVAddSmallPicture, small_place, add_picture<gui::LVSIL_SMALL>)
-OV_METHOD(fnLVAddStatePicture, small_place, add_picture<gui::LVSIL_STATE>)
-OV_METHOD(fnLVDeleteLargePicture, success, remove_picture<gui::LVSIL_NORMAL>)
-OV_METHOD(fnLVDeleteSmallPicture, success, remove_picture<gui::LVSIL_SMALL>)
-OV_METHOD(fnLVDeleteStatePicture, success, remove_picture<gui::LVSIL_STATE>)
-OV_METHOD(fnLVDeleteLargePictures, success, remove_pictures<gui::LVSIL_NORMAL>)
-OV_METHOD(fnLVDeleteSmallPictures, success, remove_pictures<gui::LVSIL_SMALL>)
-OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<gui::LVSIL_STATE>)
+OV_METHOD(fnLVAddLargePicture, small_place, add_picture_to<large>)
+OV_METHOD(fnLVAddSmallPicture, small_place, add_picture_to<small>)
+OV_METHOD(fnLVAddStatePicture, small_place, add_picture_to<state>)
+OV_METHOD(fnLVDeleteLargePicture, success, remove_picture_from<large>)
+OV_METHOD(fnLVDeleteSmallPicture, success, remove_picture_from<small>)
+OV_METHOD(fnLVDeleteStatePicture, success, remove_picture_from<state>)
+OV_METHOD(fnLVDeleteLargePictures, success, remove_pictures<large>)
+OV_METHOD(fnLVDeleteSmallPictures, success, remove_pictures<small>)
+OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<state>)
 OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
 
 // ctlmethods.h
 void FN_ListViewAddPictures(FN_CTLDATA& list) {
     for (const std::u16string& name : visible_fields(list).texts(attribute::largepicturenames))
-        add_picture<gui::LVSIL_NORMAL>(list, name);
+        add_picture_to<large>(list, name);
     for (const std::u16string& name : visible_fields(list).texts(attribute::smallpicturenames))
-        add_picture<gui::LVSIL_SMALL>(list, name);
+        add_picture_to<small>(list, name);
     for (const std::u16string& name : visible_fields(list).texts(attribute::statepicturenames))
-        add_picture<gui::LVSIL_STATE>(list, name);
+        add_picture_to<state>(list, name);
 }

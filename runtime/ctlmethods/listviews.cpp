@@ -2,9 +2,10 @@
 #include "gui/controls/listview.h"
 
 #include "ctlmethods.h"
-#include "listviewitems.h"
 #include "method.h"
 #include "objects.h"
+#include "rowvalues.h"
+#include "sorting.h"
 #include "systemtypes.h"
 #include "units.h"
 
@@ -16,7 +17,6 @@ namespace {
 namespace list_view = gui::list_view;
 using item_field = system_type::listviewitem::field;
 
-enum class sort_type : std::int16_t { unsorted, up, down, by_event };
 enum class direction : std::int16_t { left, up, right, down, all };
 
 std::int64_t count(HWND view) { return send(view, LVM_GETITEMCOUNT); }
@@ -70,10 +70,6 @@ std::int32_t sort_in_last(FN_CTLDATA& view) {
                         return rank(a) - rank(b);
                     }});
     return place.value_or(last);
-}
-
-sort_type sort_type_of(const FN_CTLDATA& view) {
-    return static_cast<sort_type>(visible_fields(view).number(attribute::sorttype));
 }
 
 // Answers where it stands then, or -1. A sorted view decides that itself.
@@ -337,6 +333,18 @@ void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
     const kept_control kept(&list);
     for (std::int64_t row; kept && (row = first_selected(list.window)) >= 0;)
         if (!remove_row(list, {static_cast<std::int32_t>(row)})) return;
+}
+
+void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
+    if (visible_fields(list).is_true(attribute::fixedlocations)) return;
+    const HWND view = list.window;
+    for (std::int64_t row = first_selected(view); row >= 0;
+         row = send(view, LVM_GETNEXTITEM, row, gui::LVIS_SELECTED)) {
+        POINT place{};
+        send(view, LVM_GETITEMPOSITION, row, reinterpret_cast<std::intptr_t>(&place));
+        place = {place.x + way.x, place.y + way.y};
+        send(view, LVM_SETITEMPOSITION32, row, reinterpret_cast<std::intptr_t>(&place));
+    }
 }
 
 std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA& list) {

@@ -9,11 +9,12 @@
 // done when an argument is null, which makes the result null, or when the control is not there, which is a
 // failure. A body may have run scripts that destroyed the control: it looks again before it goes on.
 //
-// The first parameter of a body is the control's window, or its record. The others:
+// The first parameter of a body is the control's window, or its record; kept_control for those that serve
+// shapes, too, which have no window. The others:
 //
 //     item_place             counts from 1 for scripts, from 0 here
 //     std::u16string_view    lent; a 0 stands behind its end
-//     std::int32_t, bool, an enumeration of the class texts, OB_OBJECT*
+//     std::int32_t, bool, an enumeration of the class texts, shr_datetime, OB_OBJECT*
 //     sysfunc::variable      passed by reference
 //     std::optional<...>     may be left out
 //     text_or_place          either
@@ -47,7 +48,8 @@ enum class answer {
     small_number,  // int
     success,       // int: 1 or -1
     success_long,
-    text  // string
+    truth,  // boolean
+    text    // string
 };
 
 template <typename Type>
@@ -65,6 +67,8 @@ Type read([[maybe_unused]] COB_THIS* session, sysfunc::arguments& given) {
         return given.enumerated() != 0;
     } else if constexpr (std::is_enum_v<Type>) {
         return static_cast<Type>(given.enumerated());
+    } else if constexpr (std::is_same_v<Type, shr_datetime>) {
+        return given.datetime();
     } else if constexpr (std::is_same_v<Type, OB_OBJECT*>) {
         return given.object();
     } else if constexpr (std::is_same_v<Type, sysfunc::variable>) {
@@ -86,6 +90,7 @@ inline std::uint32_t give(COB_THIS* session, answer kind, std::int64_t result) {
     switch (kind) {
         case answer::success: return sysfunc::give_success(session, result > 0);
         case answer::success_long: return sysfunc::give_long(session, result > 0 ? 1 : -1);
+        case answer::truth: return sysfunc::give_boolean(session, result > 0);
         case answer::small_place:
         case answer::small_number: return sysfunc::give_int(session, static_cast<std::int16_t>(told));
         default: return sysfunc::give_long(session, told);
@@ -97,6 +102,7 @@ inline std::uint32_t give(COB_THIS* session, answer, const std::u16string& resul
 
 constexpr std::uint16_t type_of(answer kind) {
     return kind == answer::text                                                              ? type_string
+           : kind == answer::truth                                                           ? type_boolean
            : kind == answer::place || kind == answer::number || kind == answer::success_long ? type_long
                                                                                              : type_int;
 }
@@ -110,7 +116,8 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
     if (!object || given.has_null()) return sysfunc::give_null(session, type_of(kind));
     FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
     using told = std::conditional_t<std::is_same_v<Result, std::u16string>, std::u16string, std::int64_t>;
-    if (!record || !record->window) {
+    constexpr bool serves_shapes = std::is_same_v<Control, kept_control>;
+    if (!record || (!record->window && !serves_shapes)) {
         if constexpr (std::is_same_v<told, std::u16string>)
             return give(session, kind, told());
         else
@@ -120,6 +127,8 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
         [&](Parameters&... each) -> told {
             if constexpr (std::is_same_v<Control, HWND>)
                 return body(record->window, each...);
+            else if constexpr (serves_shapes)
+                return body(kept_control(record), each...);
             else
                 return body(*record, each...);
         },
@@ -130,6 +139,28 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
 #define OV_METHOD(name, kind, body)                                              \
     OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {       \
         return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
+    }
+
+// Methods that tell their failures apart: an int that is never null, as the body gives it, or one of these.
+struct failures {
+    std::int16_t without_control, with_null;
+};
+
+template <typename... Parameters>
+std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed,
+                         int (*body)(FN_CTLDATA&, Parameters...)) {
+    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    std::tuple<Parameters...> values{read<Parameters>(session, given)...};
+    if (!record || !record->window) return sysfunc::give_int(session, failed.without_control);
+    if (given.has_null()) return sysfunc::give_int(session, failed.with_null);
+    const int result = std::apply([&](Parameters&... each) { return body(*record, each...); }, values);
+    return sysfunc::give_int(session, static_cast<std::int16_t>(result));
+}
+
+#define OV_CODED_METHOD(name, without_control, with_null, body)                            \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t given) {                 \
+        return ctlmethods::call_coded(session, given, {without_control, with_null}, body); \
     }
 
 // Most questions are a message.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "method.h"
+#include "units.h"
 #include "windows.h"
 
 namespace ctlmethods {
@@ -15,6 +17,14 @@ std::optional<draw::colour> key_of(const draw::picture& picture, std::int32_t ma
         std::ranges::any_of(picture.pixels(), [](std::uint32_t pixel) { return pixel < opaque; });
     if (tells || static_cast<std::uint32_t>(mask) & transparent_colour) return std::nullopt;
     return colour_of_script(mask);
+}
+
+// On what holds the control, where it stays until that place is painted again.
+bool draw_control(FN_CTLDATA& control, std::int32_t x, std::int32_t y) {
+    gui::paint_once(GetParent(control.window),
+                    {FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)},
+                    control.window);
+    return true;
 }
 
 }  // namespace
@@ -44,3 +54,5 @@ bool remove_picture(std::shared_ptr<draw::picture_list>& list, std::int32_t plac
 }
 
 }  // namespace ctlmethods
+
+OV_METHOD(fnDraw, success, ctlmethods::draw_control)

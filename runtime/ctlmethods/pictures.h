@@ -7,6 +7,7 @@
 
 #include "controls.h"
 #include "draw/picturelist.h"
+#include "method.h"
 
 namespace ctlmethods {
 
@@ -15,11 +16,47 @@ struct picture_fields {
 };
 inline constexpr picture_fields row_picture_fields{attribute::picturewidth, attribute::pictureheight,
                                                    attribute::picturemaskcolor};
+inline constexpr picture_fields state_picture_fields{
+    attribute::statepicturewidth, attribute::statepictureheight, attribute::statepicturemaskcolor};
 
 // Makes the list when there is none. Answers the place from 0 on, or -1 for a name that gives no picture.
 std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
                          std::u16string_view name, const picture_fields& fields);
 // An empty list goes.
 bool remove_picture(std::shared_ptr<draw::picture_list>& list, std::int32_t place);
+
+// One of the lists that a kind of view has, for methods that change it:
+//
+//     constexpr picture_room large{list_view::pictures, list_view::set_pictures, gui::LVSIL_NORMAL, {...}};
+//     OV_METHOD(fnLVAddLargePicture, small_place, add_picture_to<large>)
+struct picture_room {
+    std::shared_ptr<draw::picture_list> (*get)(HWND, int);
+    void (*set)(HWND, int, std::shared_ptr<draw::picture_list>);
+    int number;
+    picture_fields fields;
+};
+
+template <const picture_room& room>
+std::int64_t add_picture_to(FN_CTLDATA& view, std::u16string_view name) {
+    std::shared_ptr<draw::picture_list> pictures = room.get(view.window, room.number);
+    const std::int32_t place = add_picture(view, pictures, name, room.fields);
+    if (place >= 0) room.set(view.window, room.number, pictures);
+    return place;
+}
+
+template <const picture_room& room>
+bool remove_picture_from(HWND view, item_place at) {
+    std::shared_ptr<draw::picture_list> pictures = room.get(view, room.number);
+    if (!remove_picture(pictures, at.place)) return false;
+    room.set(view, room.number, pictures);
+    return true;
+}
+
+template <const picture_room& room>
+bool remove_pictures(HWND view) {
+    if (!room.get(view, room.number)) return false;
+    room.set(view, room.number, nullptr);
+    return true;
+}
 
 }  // namespace ctlmethods

@@ -7,10 +7,10 @@
 #include "linker.h"
 #include "loader.h"
 #include "openentry.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t trace_io = 21, trace_compiler = 56;
 constexpr std::uint32_t no_group = 627, not_accessible = 718, not_scannable = 719;
 
 using compile_blocks = std::uint32_t(compiler_context* context, std::uint16_t group_id,
@@ -52,13 +52,13 @@ enum read_result : std::uint32_t { read_done, library_not_opened, entry_not_ther
 read_result read_source(COB_THIS* session, const char16_t* library, const std::u16string& name,
                         std::u16string& source) {
     if (std::uint32_t failure = ob_open_lib_for_read(session, library)) {
-        trace_line(session, trace_io, "Error %d opening lib %s for source entry %s\n", failure, library,
+        trace_line(session, trace::io, "Error %d opening lib %s for source entry %s\n", failure, library,
                    name.c_str());
         return library_not_opened;
     }
     std::uint32_t failure = ob_open_entry_for_read(session, name.c_str());
     if (failure) {
-        trace_line(session, trace_io, "Error %d accessing info on source entry %s\n", failure, name.c_str());
+        trace_line(session, trace::io, "Error %d accessing info on source entry %s\n", failure, name.c_str());
     } else {
         source.resize(session->entry->size / sizeof(char16_t));
         std::memcpy(source.data(), session->entry->buffer, source.size() * sizeof(char16_t));
@@ -89,7 +89,7 @@ class entry_compiler {
         group_ = ob_new_group(session_, library_, entry_, lock_none,
                               pass == compile_declarations ? load_development_only : load_full);
         if (!group_) {
-            trace_line(session_, trace_io, "Internal Overflow\n");
+            trace_line(session_, trace::io, "Internal Overflow\n");
             return fail(no_group, nullptr);
         }
         if (modified) group_->modified = modified;
@@ -119,10 +119,10 @@ class entry_compiler {
     std::int32_t compile_source(compile_blocks& compile, const std::u16string& source, std::uint32_t pass) {
         source_blocks found(session_, source, group_->subpool);
         if (!found.count()) {
-            trace_line(session_, trace_io, "Error %d scanning source\n", not_scannable);
+            trace_line(session_, trace::io, "Error %d scanning source\n", not_scannable);
             return fail(not_scannable, std::u16string(objmgr::name_part(source_name_)).c_str());
         }
-        trace_line(session_, trace_compiler, "Found %d source blocks for %s.\n", found.count(),
+        trace_line(session_, trace::compiler, "Found %d source blocks for %s.\n", found.count(),
                    source_name_.c_str());
         std::vector<std::uint32_t> kinds;
         for (std::uint32_t i = 0; i < found.count(); ++i) kinds.push_back(found.blocks()[i].kind);

@@ -1,12 +1,12 @@
 #include "compilerlibrary.h"
 
 #include "engine.h"
+#include "errornumbers.h"
 #include "shr/dynlib.h"
 
 namespace {
 
 constexpr char16_t compiler_name[] = u"vazov190.dll";
-constexpr std::uint32_t library_missing = 20514, entry_missing = 20515;
 
 HMODULE compiler_module() {
     static const HMODULE module = shr_load_library(compiler_name);
@@ -31,9 +31,9 @@ void* devtools::find_compiler_function(COB_THIS* session, const char16_t* name) 
     HMODULE module = compiler_module();
     void* found = module ? shr_get_proc_address(module, name) : nullptr;
     if (!module)
-        rt_formatted_error(session, library_missing, compiler_name);
+        rt_formatted_error(session, error::library_missing, compiler_name);
     else if (!found)
-        rt_formatted_error(session, entry_missing, name);
+        rt_formatted_error(session, error::external_call_failed, name);
     return found;
 }
 

@@ -1,9 +1,8 @@
 // Cuts a source text into its blocks, which the compiler's scanner finds.
 #include "compilerlibrary.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_always = 0;
 
 using make_scanner = source_scanner*(shr_trace_context* trace, shr_heap* heap);
 using scan_text = std::uint32_t(source_scanner* scanner, source_reader read);
@@ -70,7 +69,7 @@ char16_t** ob_scan_source_blocks(COB_THIS* session, const char16_t* text, std::u
     if (!make || !scan || !release) return nullptr;
     std::unique_ptr<source_scanner, free_scanner*> scanner(make(session->trace, session->heap), release);
     if (!scan_with(scanner.get(), scan, text)) {
-        trace_line(session, trace_always, "Error scanning object source\n");
+        trace_line(session, trace::always, "Error scanning object source\n");
         return nullptr;
     }
     auto allocate = [session](std::size_t bytes) {

@@ -5,14 +5,12 @@
 #include "assign.h"
 #include "classes.h"
 #include "conversion.h"
+#include "errornumbers.h"
 #include "objects.h"
 
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529, many_dimensions = 20561,
-                        no_value = 20563, cannot_convert_unset = 20591;
 
 ob_group* group_of_class(COB_THIS* session, std::uint16_t type) {
     return is_system_class(type) ? session->system_typedef_group : session->current_group;
@@ -24,15 +22,15 @@ const char16_t* name_of(COB_THIS* session, ob_group* group, std::uint16_t type) 
 }
 
 std::int32_t refuse(COB_THIS* session, const char16_t* held, std::uint16_t wanted,
-                    std::uint32_t message = cannot_convert) {
+                    std::uint32_t message = error::cannot_convert) {
     return static_cast<std::int32_t>(
         rt_formatted_error(session, message, held, name_of(session, session->current_group, wanted)));
 }
 std::int32_t refuse(COB_THIS* session, const value_record& held, std::uint16_t wanted) {
-    if (held.is_array()) return fail(session, non_array_expected);
-    if (held.type == type_void) return fail(session, no_value);
+    if (held.is_array()) return fail(session, error::non_array_expected);
+    if (held.type == type_void) return fail(session, error::no_value);
     return refuse(session, values::type_name(session, held), wanted,
-                  held.type == type_any ? cannot_convert_unset : cannot_convert);
+                  held.type == type_any ? error::cannot_convert_unset : error::cannot_convert);
 }
 
 template <std::uint16_t target>
@@ -66,7 +64,7 @@ std::int32_t make_object(COB_THIS* session, expr_stack_slot& slot, std::uint16_t
     auto* array = slot.value.pointer<ob_array>();
     std::uint32_t dimensions = array ? array->dimensions : 0;
     if (dimensions != 1)
-        return static_cast<std::int32_t>(rt_formatted_error(session, many_dimensions, dimensions));
+        return static_cast<std::int32_t>(rt_formatted_error(session, error::many_dimensions, dimensions));
     OB_OBJECT* object = ot_convert_array_to_object(session, array, type);
     if (!object) return stop;
     slot.group_id = current_group_id(session);

@@ -4,6 +4,7 @@
 // when an operand is.
 #pragma once
 
+#include "errornumbers.h"
 #include "operands.h"
 
 namespace engine {
@@ -47,7 +48,7 @@ struct exponentiation {
 template <std::uint16_t type, typename Operation>
 inline std::uint32_t error_beside_null(const expr_stack_slot& right) {
     if constexpr (type == type_double && std::is_same_v<Operation, division>)
-        return right.value.is_null() || number_in<type>(right) == 0 ? numbers::divide_by_zero : 0;
+        return right.value.is_null() || number_in<type>(right) == 0 ? error::divide_by_zero : 0;
     return 0;
 }
 

@@ -1,5 +1,6 @@
 // The opcodes of +=, -=, *=, ++ and --.
 #include "any.h"
+#include "errornumbers.h"
 #include "targets.h"
 
 namespace {
@@ -14,7 +15,7 @@ numbers::outcome<T> compute(const T& a, const T& b) {
     } else if constexpr (std::is_same_v<T, float>) {
         double result = Operation::of(double{a}, double{b}).value;
         bool overflows = std::fabs(result) > std::numeric_limits<float>::max();
-        return {static_cast<float>(result), overflows ? numbers::overflow : 0};
+        return {static_cast<float>(result), overflows ? error::overflow : 0};
     } else {
         return Operation::of(a, b);
     }

@@ -1,6 +1,7 @@
 // Opcodes that steer a routine: jumps, returning, try statements and their finally blocks.
 #include "assign.h"
 #include "classes.h"
+#include "errornumbers.h"
 #include "exceptions.h"
 #include "loop.h"
 #include "results.h"
@@ -10,8 +11,6 @@
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t null_object = 20502, halt_in_server = 20605, lost_return = 25014;
 
 // Whether the exception is of the class, which a group names in its own terms.
 bool is_of_class(COB_THIS* session, OB_OBJECT* exception, std::uint16_t group_id, ob_class_id class_id) {
@@ -56,7 +55,7 @@ OPCODE(jumpfalse) {
 }
 
 OPCODE(halt) {
-    if (rt_in_server_component(session)) return fail(session, halt_in_server);
+    if (rt_in_server_component(session)) return fail(session, error::halt_in_server);
     ot_halt(session, ip[1] == 0);
     return stop;
 }
@@ -91,7 +90,7 @@ OPCODE(catch_exception) {
 OPCODE(throw_exception) {
     auto* exception = operand(session, 1).value.pointer<OB_OBJECT>();
     if (!exception || operand(session, 1).value.is_null()) {
-        std::int32_t status = fail(session, null_object);
+        std::int32_t status = fail(session, error::null_object);
         drop(session);
         return status;
     }
@@ -115,7 +114,7 @@ OPCODE(return_sub) {
         jump(session, gosub->return_at);
         exception->state = try_state::finished;
     } else {
-        status = fail(session, lost_return);
+        status = fail(session, error::lost_return);
     }
     if (gosub) ob_pop_gosub(session);
     return status;

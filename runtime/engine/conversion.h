@@ -1,6 +1,7 @@
 // Conversions of an operand in its place.
 #pragma once
 
+#include "errornumbers.h"
 #include "operands.h"
 
 // EACH(source, target) for all pairs of numbers, with the names that opcodes have for them.
@@ -48,8 +49,7 @@ inline void empty(COB_THIS* session, expr_stack_slot& slot, bool frees = false) 
 // The operand, which is empty, takes over a text, blob or array. There must be one unless it is null.
 inline std::int32_t put_data(COB_THIS* session, expr_stack_slot& slot, const void* data, std::uint16_t type,
                              bool null) {
-    constexpr std::uint32_t out_of_memory = 20608;
-    std::int32_t status = data || null ? go_on : fail(session, out_of_memory);
+    std::int32_t status = data || null ? go_on : fail(session, error::out_of_memory);
     slot.value = {0, static_cast<std::uint16_t>(value_word::heap | (data ? 0 : value_flag::null)), type};
     slot.value.set_pointer(data);
     own(slot);

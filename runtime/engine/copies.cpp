@@ -1,11 +1,10 @@
 // Opcodes that join texts and blobs, and that give operands values of their own.
+#include "errornumbers.h"
 #include "targets.h"
 
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t size_exceeded = 20516;
 
 void put_result(COB_THIS* session, expr_stack_slot* result, void* cell, std::uint16_t type) {
     if (result->value.bits) objmgr::release_result(session, *result);
@@ -44,7 +43,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     if (!growing) {
         auto* start = static_cast<const char16_t*>(ot_get_valptr(session, &left.value));
         char16_t* joined = ot_string_cat(session, start, text);
-        if (!joined) fail(session, size_exceeded);
+        if (!joined) fail(session, error::size_exceeded);
         return joined;
     }
     std::uint32_t length = values::text_length(session, right);
@@ -82,7 +81,7 @@ OPCODE(cat_binary) {
     if (!((left.flags | right.flags) & value_flag::null)) {
         joined = ot_binary_cat(session, static_cast<const ob_blob*>(ot_get_valptr(session, &left)),
                                static_cast<const ob_blob*>(ot_get_valptr(session, &right)));
-        if (!joined) fail(session, size_exceeded);
+        if (!joined) fail(session, error::size_exceeded);
     }
     put_result(session, result, joined, type_blob);
     return go_on;

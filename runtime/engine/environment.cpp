@@ -11,7 +11,6 @@
 #include "shr/ansi.h"
 #include "stepping.h"
 #include "systemtypes.h"
-#include "win/utf8.h"
 
 namespace {
 
@@ -69,10 +68,4 @@ std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     }
     session->close_event_ran = session->stop_requested = 1;
     return 0;
-}
-
-// Without windows it is a text on the terminal.
-std::uint32_t rt_message_box(const char16_t* text, const char16_t* title, std::uint32_t) {
-    std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
-    return 1;
 }

@@ -4,21 +4,19 @@
 // goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
 // Then the run ends.
 #include "app.h"
+#include "errornumbers.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "prototypes.h"
 #include "routineexec.h"
 #include "runstate.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 #include "transactions.h"
 
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t error_title = 20100, fatal_error_title = 20101, application_terminated = 20103,
-                        unhandled_exception = 20596;
-constexpr std::uint32_t trace_always = 0, trace_shutdown = 32;
 
 // An error whose texts stay, whatever scripts do meanwhile. Those that there is no memory for are empty.
 class kept_error {
@@ -60,10 +58,10 @@ rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin,
     if (!session->pending_exception) return *session->run->current_error;
     rt_error_record error;
     if (!read_exception(session, session->pending_exception, &error)) {
-        text = message_text(unhandled_exception);
+        text = message_text(error::unhandled_exception);
         error = place_of(session, origin);
         append_place(session, origin, text);
-        error.number = rt_normalize_error_id(session, unhandled_exception);
+        error.number = rt_normalize_error_id(session, error::unhandled_exception);
         error.text = text.c_str();
     }
     return error;
@@ -92,20 +90,20 @@ bool has_system_error(COB_THIS* session) {
 // The text that a script gave its own error does not tell where that was thrown.
 void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
-    std::uint32_t title = error.number < first_fatal_message ? error_title : fatal_error_title;
+    std::uint32_t title = error.number < first_fatal_message ? error::title : error::fatal_title;
     std::u16string text = error.text;
     if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
-    trace_line(session, trace_always, "%s\n", text.c_str());
+    trace_line(session, trace::always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
     if (session->error_flags & no_message_box) return;
-    rt_message_box(formatted_message(application_terminated, text.c_str()).c_str(),
-                   formatted_message(title, std::uint32_t{error.number}).c_str(), 0);
+    rt_message_box(session, formatted_message(error::application_terminated, text.c_str()).c_str(),
+                   formatted_message(title, std::uint32_t{error.number}).c_str());
 }
 
 void shut_down(COB_THIS* session) {
     sql::roll_back_all(session);
     FN_RtTerminate(session, 1);
-    trace_line(session, trace_shutdown, "Terminating shutdown code\n");
+    trace_line(session, trace::invocation, "Terminating shutdown code\n");
 }
 
 void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
@@ -149,7 +147,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
     tell(session, *error, origin);
-    trace_line(session, trace_shutdown, "Initiating shutdown code\n");
+    trace_line(session, trace::invocation, "Initiating shutdown code\n");
     if (!session->debugger) shut_down(session);
     session->stop_requested = 1;
 }

@@ -11,6 +11,7 @@
 
 #include "calls.h"
 #include "classes.h"
+#include "errornumbers.h"
 #include "linker.h"
 #include "loader.h"
 #include "loop.h"
@@ -28,9 +29,6 @@ namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t at_line_in_event = 20104, at_line_in_function = 20105, of_object_of_group = 20106,
-                        of_object = 20107;
-constexpr std::uint32_t null_object = 20502;
 constexpr std::size_t longest_message = 999;
 
 std::u16string formatted_text(std::uint32_t message, va_list arguments) {
@@ -73,7 +71,8 @@ std::uint32_t raise(COB_THIS* session, std::uint32_t message, std::u16string tex
     if (session->run->is_trying) return session->run->has_failed = true;
     rt_error_record error = describe(session, message, text);
     // List controls fire this event for items that are gone.
-    if (message == null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged") return 1;
+    if (message == error::null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged")
+        return 1;
     return rt_error_using_struct(session, &error, nullptr);
 }
 
@@ -117,17 +116,17 @@ void append_place(COB_THIS* session, const ob_script_line& where, std::u16string
     const rt_error_record place = place_of(session, where);
     const char16_t* marked = marked_name(session, group, where);
     bool is_event = marked && marked != objmgr::without_mark(marked);
-    message += formatted_message(is_event ? at_line_in_event : at_line_in_function, std::uint32_t{place.line},
-                                 place.routine_name);
+    message += formatted_message(is_event ? error::at_line_in_event : error::at_line_in_function,
+                                 std::uint32_t{place.line}, place.routine_name);
     if (is_event || group->system_type != system_type::function_object::id)
         message += shr_text_same_name(place.class_name, place.group_name)
-                       ? formatted_message(of_object, place.class_name)
-                       : formatted_message(of_object_of_group, place.class_name, place.group_name);
+                       ? formatted_message(error::of_object, place.class_name)
+                       : formatted_message(error::of_object_of_group, place.class_name, place.group_name);
     message.resize(std::min(message.size(), longest_message));
 }
 
 bool tells_place(std::u16string_view message) {
-    const std::u16string_view pattern = win::find_string(at_line_in_event);
+    const std::u16string_view pattern = win::find_string(error::at_line_in_event);
     return message.find(pattern.substr(0, pattern.find(u'%'))) != message.npos;
 }
 

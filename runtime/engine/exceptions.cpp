@@ -1,18 +1,18 @@
 #include "exceptions.h"
 
 #include "engine.h"
+#include "errornumbers.h"
 #include "objects.h"
 #include "runstate.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_exceptions = 20, out_of_memory = 20608;
 
 template <typename Record>
 Record* push_record(COB_THIS* session, Record*& innermost, const Record& record) {
     auto* pushed = static_cast<Record*>(shr_heap_alloc(session->heap, sizeof(Record), 0));
     if (!pushed) {
-        rt_error(session, out_of_memory);
+        rt_error(session, error::out_of_memory);
         return nullptr;
     }
     *pushed = record;
@@ -56,8 +56,8 @@ void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to) {
 }  // namespace engine
 
 std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::uint32_t finally_at) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_push_exception");
-    trace_line(session, trace_exceptions, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n",
+    shr::trace_scope trace(session->trace, trace::general, "ob_push_exception");
+    trace_line(session, trace::general, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n",
                catch_at, finally_at, session->nesting_depth);
     auto operands = static_cast<std::uint32_t>(session->expr_stack_top - session->expr_stack_base);
     rt_exception_record* record = push_record(
@@ -69,10 +69,10 @@ std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::
 }
 
 rt_exception_record* ob_pop_exception(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_exception");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pop_exception");
     rt_exception_record* record = session->run->exception_stack;
     if (!record) return nullptr;
-    trace_line(session, trace_exceptions, "Popping catchLoc = %x, finallyLoc = %04x, routine_level = %d\n",
+    trace_line(session, trace::general, "Popping catchLoc = %x, finallyLoc = %04x, routine_level = %d\n",
                record->catch_at, record->finally_at, record->level);
     if (session->run->caught_exception && !session->pending_exception)
         engine::move_exception(session, &session->run->caught_exception, &session->pending_exception);
@@ -81,18 +81,18 @@ rt_exception_record* ob_pop_exception(COB_THIS* session) {
 }
 
 rt_exception_record* ob_get_routine_exception(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_get_routine_exception");
+    shr::trace_scope trace(session->trace, trace::general, "ob_get_routine_exception");
     return of_running_routine(session, session->run->exception_stack);
 }
 
 void ob_pop_routine_exceptions(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_routine_exceptions");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pop_routine_exceptions");
     while (of_running_routine(session, session->run->exception_stack)) ob_pop_exception(session);
 }
 
 std::uint32_t ob_push_gosub(COB_THIS* session, std::uint32_t return_at) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_push_gosub");
-    trace_line(session, trace_exceptions, "Pushing returnLoc = %x, routine_level = %d\n", return_at,
+    shr::trace_scope trace(session->trace, trace::general, "ob_push_gosub");
+    trace_line(session, trace::general, "Pushing returnLoc = %x, routine_level = %d\n", return_at,
                session->nesting_depth);
     rt_gosub_record* record = push_record(session, session->run->gosub_stack,
                                           {nullptr, return_at, session->nesting_depth, nullptr});
@@ -102,10 +102,10 @@ std::uint32_t ob_push_gosub(COB_THIS* session, std::uint32_t return_at) {
 }
 
 rt_gosub_record* ob_pop_gosub(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_gosub");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pop_gosub");
     rt_gosub_record* record = session->run->gosub_stack;
     if (!record) return nullptr;
-    trace_line(session, trace_exceptions, "Popping gosub stack returnLoc = %x, routine_level = %d\n",
+    trace_line(session, trace::general, "Popping gosub stack returnLoc = %x, routine_level = %d\n",
                record->return_at, record->level);
     if (session->run->caught_exception)
         engine::hold_exception(session, &record->saved, nullptr);
@@ -115,11 +115,11 @@ rt_gosub_record* ob_pop_gosub(COB_THIS* session) {
 }
 
 rt_gosub_record* ob_get_routine_gosub(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_get_routine_gosub");
+    shr::trace_scope trace(session->trace, trace::general, "ob_get_routine_gosub");
     return of_running_routine(session, session->run->gosub_stack);
 }
 
 void ob_pop_routine_gosubs(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_exceptions, "ob_pop_routine_gosubs");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pop_routine_gosubs");
     while (of_running_routine(session, session->run->gosub_stack)) ob_pop_gosub(session);
 }

@@ -7,6 +7,7 @@
 // variables keep what it wrote before.
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "nativearguments.h"
 #include "nativelibraries.h"
 #include "prototypes.h"
@@ -18,9 +19,6 @@
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t unsupported_type = 20510, library_missing = 20514, call_failed = 20515,
-                        bad_signature = 20542, out_of_memory = 20608;
 
 // Options follow the name in the alias, each behind a semicolon.
 bool ot_extcall_is_unicode(const char16_t* alias) {
@@ -66,7 +64,8 @@ shr_dllcall_owner signature_of(const ob_group* group, const ob_prototype& protot
     shr_dllcall_owner signature = signature_of(group, prototype);
     if (!signature) {
         const char16_t* missing = shr_dllcall_missing_library();
-        rt_formatted_error(session, missing ? library_missing : bad_signature, missing ? missing : name);
+        rt_formatted_error(session, missing ? error::library_missing : error::bad_signature,
+                           missing ? missing : name);
         return nullptr;
     }
     ob_bound_entry* entry = bind_entry(session, group, library, alias,
@@ -91,14 +90,14 @@ bool ot_extcall_set_result(native_values& native, const char16_t* name, std::uin
     COB_THIS* session = native.session();
     if (type == type_void) return true;
     if (type == type_blob) {
-        rt_formatted_error(session, unsupported_type, name);
+        rt_formatted_error(session, error::unsupported_type, name);
         return false;
     }
     if (native.has_data(type)) {
         value_record value{0, value_word::heap, type};
         value.set_pointer(result_cell(native, type, word));
         if (!value.bits) {
-            rt_error(session, out_of_memory);
+            rt_error(session, error::out_of_memory);
             return false;
         }
         ot_set_return_val(session, &value);
@@ -130,7 +129,7 @@ std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id
     const bool is_declared = count == parameters.size();
     if (is_declared && !arguments.build({operands, count}, parameters.data())) return 0;
     if (!is_declared || !can_return(native, prototype)) {
-        rt_formatted_error(session, unsupported_type, name);
+        rt_formatted_error(session, error::unsupported_type, name);
         return 0;
     }
 
@@ -140,6 +139,6 @@ std::uint32_t ot_run_dllfunccall(COB_THIS* session, ob_group* group, ob_class_id
     if (crash) shr_log_exception(&*crash, "ot_run_dllfunccall");
     const bool has_result = ot_extcall_set_result(native, name, prototype.return_type, result);
     arguments.write_back();
-    if (crash || native.met_bad_address()) rt_formatted_error(session, call_failed, name);
+    if (crash || native.met_bad_address()) rt_formatted_error(session, error::external_call_failed, name);
     return has_result;
 }

@@ -2,12 +2,12 @@
 // and is null when an operand is.
 #include "any.h"
 #include "conversion.h"
+#include "errornumbers.h"
+#include "tracecategories.h"
 
 namespace {
 
 using namespace engine;
-
-constexpr std::uint32_t negative_value = 20505;
 
 template <std::uint16_t type, typename Function>
 std::int32_t apply(COB_THIS* session, Function function) {
@@ -19,7 +19,7 @@ std::int32_t apply(COB_THIS* session, Function function) {
 // The function has no value below the limit.
 std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(double)) {
     if (operand(session, 1).value.is_null()) return go_on;
-    return allowed ? apply<type_double>(session, function) : fail(session, negative_value);
+    return allowed ? apply<type_double>(session, function) : fail(session, error::negative_value);
 }
 
 // Where the operation does not take place, the first operand stays.
@@ -81,7 +81,7 @@ std::int32_t take_half(COB_THIS* session, unsigned shift) {
 }
 
 std::int32_t report_unwritten(COB_THIS* session, const char* message, std::uint32_t line) {
-    trace_line(session, 0, "Internal Error: %S", message);
+    trace_line(session, trace::always, "Internal Error: %S", message);
     shr_internal_error(message, "intrinsics", line);
     return go_on;
 }

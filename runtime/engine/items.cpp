@@ -1,13 +1,12 @@
 // Opcodes that turn subscripts into positions, and take items of arrays. Positions count from 0; 0xFFFFFFFF
 // is none.
+#include "errornumbers.h"
 #include "operands.h"
 
 namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t null_object = 20502, boundary_exceeded = 20503, null_subscript = 20508,
-                        not_assignable = 20546, invalid_subscript = 20566;
 constexpr std::uint32_t no_position = 0xFFFFFFFF;
 
 void put_position(expr_stack_slot& slot, std::uint32_t position, bool null = false) {
@@ -21,8 +20,8 @@ std::int32_t find_position(COB_THIS* session, expr_stack_slot& subscript, std::i
     bool null = subscript.value.is_null(), inside = value >= lower && value <= upper;
     std::uint32_t steps = static_cast<std::uint32_t>(value) - static_cast<std::uint32_t>(lower);
     put_position(subscript, null || !inside ? no_position : stride * steps + partial);
-    if (null) return fail(session, null_subscript);
-    return inside ? go_on : fail(session, boundary_exceeded);
+    if (null) return fail(session, error::null_subscript);
+    return inside ? go_on : fail(session, error::boundary_exceeded);
 }
 
 // Whether a position past the end is an error of its own, or left to the array: an unbounded one grows.
@@ -39,7 +38,7 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
     auto* items = array.is_array() ? array.pointer<ob_array>() : nullptr;
     if (array.is_null() || !items || position.is_null() || position.as_ulong() == no_position) return nullptr;
     if (check == bounds::check && position.as_ulong() >= items->size()) {
-        *status = fail(session, boundary_exceeded);
+        *status = fail(session, error::boundary_exceeded);
         return nullptr;
     }
     return array_item(items, position.as_ulong());
@@ -77,7 +76,7 @@ std::int32_t take_item(COB_THIS* session, bounds check, std::uint32_t null_error
 template <std::uint16_t type>
 std::int32_t take_number(COB_THIS* session, bounds check) {
     std::int32_t status;
-    if (const value_record* item = find_item(session, check, null_object, &status))
+    if (const value_record* item = find_item(session, check, error::null_object, &status))
         push_number<type>(session, *item);
     else
         numbers::put<type>(push(session), numbers::zero<numbers::number<type>>, true);
@@ -87,7 +86,7 @@ std::int32_t take_number(COB_THIS* session, bounds check) {
 
 std::int32_t take_any(COB_THIS* session, bounds check) {
     std::int32_t status;
-    if (const value_record* item = find_item(session, check, null_object, &status))
+    if (const value_record* item = find_item(session, check, error::null_object, &status))
         push_any(session, *item, operand(session, 2).group_id);
     else
         push_null_item(session);
@@ -138,7 +137,7 @@ OPCODE(index_longlong) { return take_number<type_longlong>(session, bounds::grow
 OPCODE(index_dec) { return take_number<type_decimal>(session, bounds::grow); }
 OPCODE(index_any) { return take_any(session, bounds::grow); }
 
-OPCODE(index_err_chk) { return take_item(session, bounds::check, null_object); }
+OPCODE(index_err_chk) { return take_item(session, bounds::check, error::null_object); }
 OPCODE(index_err_chk_dbl) { return take_number<type_double>(session, bounds::check); }
 OPCODE(index_err_chk_longlong) { return take_number<type_longlong>(session, bounds::check); }
 OPCODE(index_err_chk_dec) { return take_number<type_decimal>(session, bounds::check); }
@@ -146,7 +145,7 @@ OPCODE(index_err_chk_any) { return take_any(session, bounds::check); }
 
 OPCODE(index_lv) {
     std::int32_t status;
-    if (value_record* item = find_place(session, not_assignable, &status)) {
+    if (value_record* item = find_place(session, error::not_assignable, &status)) {
         const expr_stack_slot& array = operand(session, 2);
         if (item->type == type_decimal)
             item->flags = static_cast<std::uint16_t>((item->flags & ~value_flag::detail) |
@@ -165,7 +164,7 @@ OPCODE(index_lv) {
 
 OPCODE(index_rp) {
     std::int32_t status;
-    value_record* item = find_place(session, null_object, &status);
+    value_record* item = find_place(session, error::null_object, &status);
     ot_refpak* packet = item ? ot_build_simple_refpak(session, item, group_of_item(session)) : nullptr;
     if (packet) {
         packet->item_index = 1;
@@ -173,7 +172,7 @@ OPCODE(index_rp) {
     } else {
         // An array that could not grow has said so.
         if (!session->pending_exception || operand(session, 2).value.is_null())
-            fail(session, invalid_subscript);
+            fail(session, error::invalid_subscript);
         push_null_item(session);
         status = stop;
     }

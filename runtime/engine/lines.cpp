@@ -4,10 +4,9 @@
 #include "loop.h"
 #include "opcodes.h"
 #include "runstate.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_execution = 31, trace_first_pcode = 34, trace_last_pcode = 36;
 
 constexpr const char* instruction_lines[] = {"Executing pcode #%d (%s) at line %d\n",
                                              "Executing pcode #%d (%s %d) at\tline %d\n",
@@ -57,8 +56,8 @@ std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place) {
 }
 
 bool traces_execution(const COB_THIS* session) {
-    return profiles_lines(session) || shr_trace_category_on(session->trace, trace_execution) ||
-           shr_trace_category_on(session->trace, trace_first_pcode);
+    return profiles_lines(session) || shr_trace_category_on(session->trace, trace::lines) ||
+           shr_trace_category_on(session->trace, trace::pcode);
 }
 
 }  // namespace engine
@@ -93,10 +92,10 @@ void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line) {
 
 void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction) {
     std::uint32_t line = rt_get_current_line(session);
-    if (category >= trace_first_pcode && category <= trace_last_pcode) {
+    if (category >= trace::pcode && category <= trace::last_pcode) {
         write_instruction(session, category, instruction, line);
     } else if (line != session->run->trace_last_line) {
-        trace_line(session, trace_execution, "Executing instruction at line %d\n", line);
+        trace_line(session, trace::lines, "Executing instruction at line %d\n", line);
         if (profiles_lines(session)) _ob_trace_event(session, 2, 3, line);
     }
     rt_set_trace_last_line(session, line);

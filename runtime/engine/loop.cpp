@@ -5,17 +5,18 @@
 // try statement of the routine, or ends the routine with it.
 #include "loop.h"
 
+#include "errornumbers.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "opcodes.h"
 #include "results.h"
 #include "runstate.h"
+#include "tracecategories.h"
 #include "translation/frames.h"
 #include "translation/translations.h"
 
 namespace {
 
-constexpr std::uint32_t trace_calls = 30, trace_lines = 31, trace_pcode = 34;
 constexpr std::uint32_t nowhere = 0xFFFFFFFF;
 
 enum class ending { none, finished, exception, stopped };
@@ -155,8 +156,8 @@ class activation {
 
     bool watch() {
         if (engine::traces_execution(session_)) {
-            bool whole = shr_trace_category_on(session_->trace, trace_pcode);
-            rt_trace_instruction(session_, whole ? trace_pcode : trace_lines, session_->pcode_pc);
+            bool whole = shr_trace_category_on(session_->trace, trace::pcode);
+            rt_trace_instruction(session_, whole ? trace::pcode : trace::lines, session_->pcode_pc);
         }
         if (session_->debugger && rt_debug_hook(session_) != 1) session_->routine_failed = 1;
         if (session_->run->debugger_jump == nowhere) return !session_->routine_failed;
@@ -171,7 +172,7 @@ class activation {
 
 void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
     engine::jump(session, place);
-    trace_line(session, trace_calls, message);
+    trace_line(session, trace::calls, message);
 }
 
 }  // namespace
@@ -183,7 +184,7 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
     if (opcode.run(session, instruction, session, result, 0) == 1 || session->pending_exception) return;
     session->routine_failed = 1;
     if (!session->stop_requested)
-        trace_line(session, trace_calls, "%s ends the routine without an error\n",
+        trace_line(session, trace::calls, "%s ends the routine without an error\n",
                    rt_pcode_name_index(*instruction));
 }
 
@@ -217,7 +218,7 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
 }
 
 ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_blk* code) {
-    constexpr std::uint32_t usual_growth = 20, unsound_code = 25010;
+    constexpr std::uint32_t usual_growth = 20;
     caller_state caller(session);
     const ob_routine_instance* routine = session->current_routine_instance;
     session->run->line_table_index = 0;
@@ -231,7 +232,7 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
         session->stop_requested && !session->run->in_close_event ? status::stopping : status::ok;
     engine::prepared_code prepared = engine::prepare(session, code);
     if (!prepared.is_sound) {
-        rt_error(session, unsound_code);
+        rt_error(session, error::damaged_code);
         return status::ok;
     }
     if (!objmgr::has_room(session, prepared.deepest + usual_growth)) return status::unwound;
@@ -243,7 +244,7 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
     ob_pop_routine_exceptions(session);
     if (session->expr_stack_top != entry_top && ended == ending::finished && !prepared.translation) {
         // An expression leaves its value; what a routine leaves goes with its frame.
-        trace_line(session, trace_calls, "stack size changed during a routine call\n");
+        trace_line(session, trace::calls, "stack size changed during a routine call\n");
         return outcome;
     }
     objmgr::cut_stack(session, entry_top);

@@ -4,6 +4,7 @@
 // of another group may have changed since; so in development the number is looked up by name, until it is
 // settled.
 #include "classes.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "linker.h"
 #include "operands.h"
@@ -12,7 +13,6 @@ namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t null_object = 20502, boundary_exceeded = 20503, unresolved_property = 20513;
 constexpr std::uint32_t settled = no_offset;
 
 struct named_field {
@@ -47,7 +47,7 @@ void settle(named_field* field, std::uint16_t number) {
         ob_type_field_ref(session, &group, &class_id, static_cast<const char16_t*>(constant(session, name)),
                           session->current_group, class_of(session->running_class_handle), &reference);
     if (found == no_index)
-        fail(session, unresolved_property);
+        fail(session, error::unresolved_property);
     else if (session->linking->is_active)
         settle(field, found);
     return found;
@@ -75,7 +75,7 @@ field_place find_place(COB_THIS* session, const expr_stack_slot& object, const e
     if (place.object)
         place.number = number_of(session, place.object, reference.value);
     else
-        fail(session, null_object);
+        fail(session, error::null_object);
     return place;
 }
 
@@ -183,7 +183,7 @@ OPCODE(dot_fld_update_index_rp) {
     if (!field)
         ;
     else if (position.is_null() || position.as_ulong() == no_position)
-        fail(session, boundary_exceeded);
+        fail(session, error::boundary_exceeded);
     else if (ot_get_field_item_lv(session, field.object, field.number, position.as_ulong()))
         packet = ot_build_obinst_field_refpak(session, 0, class_group_of(session, field.object), field.object,
                                               field.number, position.as_ulong());
@@ -207,7 +207,7 @@ OPCODE(create_using) {
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &name.value));
     std::int32_t status;
     if (name.value.is_null() || !text) {
-        status = fail(session, null_object);
+        status = fail(session, error::null_object);
         push_null(session, no_class, no_index);
     } else {
         status = create_named(session, text);

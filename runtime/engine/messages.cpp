@@ -6,7 +6,7 @@ namespace engine {
 
 namespace {
 
-#define MESSAGE(number, text) {number, u"" text},
+#define MESSAGE(number, text, ...) {number, u"" text},
 constexpr win::string_entry messages[] = {
 #include "../../resources/messages.def"
 };

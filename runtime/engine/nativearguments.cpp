@@ -6,6 +6,7 @@
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "shr/datetime.h"
 #include "shr/text.h"
 #include "variables.h"
@@ -13,9 +14,6 @@
 namespace engine {
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502, unsupported_type = 20510, no_instance = 20568,
-                        wrong_reference = 20585;
 
 bool is_block(const value_record& value) { return value.is_array() || is_structure(value); }
 bool is_enumerated(const value_record& value) { return is_class_type(value.type) && !holds_object(value); }
@@ -58,7 +56,7 @@ bool native_arguments::build(std::span<expr_stack_slot> operands, const ob_proto
         passed word;
         if ((parameters[i].mode() == pass_reference) !=
             (value.reference_mode() == value_flag::reference_packet))
-            word = refuse(wrong_reference);
+            word = refuse(error::wrong_reference);
         else if (parameters[i].mode() == pass_reference)
             word = by_reference(value);
         else if (i == attributes && value.type == type_string && !value.is_array() && !value.is_null() &&
@@ -82,11 +80,12 @@ native_arguments::passed native_arguments::by_value(expr_stack_slot& operand,
     value_record& value = operand.value;
     if (value.is_array()) make_own(native_, operand, parameter.mode());
     if (is_block(value)) return as_block(value, nullptr);
-    if (parameter.is_array()) return value.is_null() ? passed(0) : refuse(unsupported_type);
-    if (is_class_type(parameter.type) && value.is_null() && !is_enumerated(value)) return refuse(no_instance);
-    if (!native_.size_of(parameter.type)) return refuse(unsupported_type);
+    if (parameter.is_array()) return value.is_null() ? passed(0) : refuse(error::unsupported_type);
+    if (is_class_type(parameter.type) && value.is_null() && !is_enumerated(value))
+        return refuse(error::no_instance);
+    if (!native_.size_of(parameter.type)) return refuse(error::unsupported_type);
     if (native_.has_data(parameter.type)) {
-        if (value.type != parameter.type && !value.is_null()) return refuse(unsupported_type);
+        if (value.type != parameter.type && !value.is_null()) return refuse(error::unsupported_type);
         make_own(native_, operand, parameter.mode());
     }
     return native_.word_of(value, parameter.type);
@@ -105,7 +104,7 @@ std::uint64_t native_arguments::as_list_of_texts(const value_record& text) {
 native_arguments::passed native_arguments::as_block(value_record& value, native_block* kept) {
     if (value.is_array() && value.is_null()) return 0;
     const std::optional<native_block> block = put_block(native_, value, is_packed_, kept);
-    if (!block) return refuse(no_instance);
+    if (!block) return refuse(error::no_instance);
     if (kept) *kept = *block;
     return word_at(block->bytes.data());
 }
@@ -113,9 +112,9 @@ native_arguments::passed native_arguments::as_block(value_record& value, native_
 native_arguments::passed native_arguments::by_reference(const value_record& operand) {
     reference& kept = references_.emplace_back(reference{operand.pointer<ot_refpak>()});
     value_record* variable = objmgr::packet_target(native_.session(), *kept.packet);
-    if (!variable) return refuse(kept.packet->target ? wrong_reference : null_object);
+    if (!variable) return refuse(kept.packet->target ? error::wrong_reference : error::null_object);
     if (is_block(*variable)) return as_block(*variable, &kept.block);
-    if (!native_.size_of(variable->type) && !is_enumerated(*variable)) return refuse(unsupported_type);
+    if (!native_.size_of(variable->type) && !is_enumerated(*variable)) return refuse(error::unsupported_type);
     return kept.address = place_of(*variable, kept);
 }
 

@@ -6,6 +6,7 @@
 
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "prototypes.h"
 #include "runstate.h"
 #include "shr/dynlib.h"
@@ -18,8 +19,6 @@ struct ob_loaded_library {
 };
 
 namespace {
-
-constexpr std::uint32_t library_missing = 20514, entry_missing = 20515;
 
 COB_THIS* root_of(COB_THIS* session) {
     while (session->parent) session = session->parent;
@@ -62,14 +61,14 @@ void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, con
     std::uint32_t status = 1;
     HMODULE module = ot_get_dll_handle(session, library, &status);
     if (!module) {
-        rt_formatted_error(session, library_missing, library);
+        rt_formatted_error(session, error::library_missing, library);
         return nullptr;
     }
     // Options follow the name.
     std::u16string name(entry);
     name.resize(std::min(name.find(u';'), name.size()));
     void* found = shr_get_proc_address(module, name.c_str());
-    if (!found) rt_formatted_error(session, entry_missing, entry);
+    if (!found) rt_formatted_error(session, error::external_call_failed, entry);
     return found;
 }
 
@@ -111,7 +110,7 @@ void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype
     void* found = nullptr;
     if (prototype.alias == no_offset) {
         found = shr_get_proc_address(vmGetInstance(), exported);
-        if (!found) rt_formatted_error(session, entry_missing, exported);
+        if (!found) rt_formatted_error(session, error::external_call_failed, exported);
     } else if (auto* entry = engine::bind_entry(session, group, exported, names->text(prototype.alias))) {
         found = entry->address;
     }

@@ -2,6 +2,7 @@
 
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "shr/ansi.h"
 #include "win/guard.h"
 
@@ -9,7 +10,6 @@ namespace engine {
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608;
 constexpr char replacement = '?';
 
 std::size_t units_of_first(std::u16string_view text) {
@@ -193,7 +193,7 @@ void native_values::finish() {
     for (const auto& [target, text] : new_texts_) {
         char16_t* cell = text ? ob_dup_string(session_, text->c_str()) : nullptr;
         if (text && !cell)
-            rt_error(session_, out_of_memory);
+            rt_error(session_, error::out_of_memory);
         else
             values::store_cell(session_, target, cell, !cell);
     }

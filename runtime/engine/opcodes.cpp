@@ -1,5 +1,6 @@
 // The tables made from opcodes.def, and the stack effects that depend on operand words.
 #include "opcodes.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -135,7 +136,7 @@ std::int32_t ob_get_pcode_stack_effect(COB_THIS* session, const std::uint16_t* i
     std::int32_t effect = *instruction < opcode_count ? engine::stack_effect(instruction) : varies;
     if (effect != varies) return effect;
     constexpr char message[] = "Missing case in ob_get_pcode_stack_effect";
-    trace_line(session, 0, "Internal Error: %S\n", message);
+    trace_line(session, trace::always, "Internal Error: %S\n", message);
     shr_internal_error(message, "rtengine", __LINE__);
     return varies;
 }

@@ -5,10 +5,9 @@
 #include "request.h"
 #include "routineexec.h"
 #include "runstate.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_calls = 30;
 
 class RT_POSTED_CALL_INFO final : public OB_REQUEST {
   public:
@@ -30,7 +29,7 @@ class RT_POSTED_CALL_INFO final : public OB_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
         std::uint32_t outer = std::exchange(session->run->runs_posted_call, 1);
-        trace_line(session, trace_calls, "Starting posted function or event\n");
+        trace_line(session, trace::calls, "Starting posted function or event\n");
         std::uint32_t result = routine_ran;
         if (target_.kind == target_class || target_.object)
             result = rtRoutineExec(session, &target_, arguments_, count_, slot_, is_event_, strict_);

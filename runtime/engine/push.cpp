@@ -4,6 +4,7 @@
 // the operand's own cell, what an any variable holds, as an lvalue, and as a reference packet.
 #include "assign.h"
 #include "classes.h"
+#include "errornumbers.h"
 #include "operands.h"
 #include "systemtypes.h"
 #include "variables.h"
@@ -12,7 +13,6 @@ namespace {
 
 using namespace engine;
 
-constexpr std::uint32_t null_object = 20502, no_parent = 20543;
 constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
 // A variable's record, and the group that its type is named in. No record: the variable can't be had.
@@ -223,7 +223,7 @@ OPCODE(push_parent) {
         push_instance(session, parent);
     else
         push_object(session, nullptr, no_class, no_index);
-    return parent ? go_on : fail(session, object ? no_parent : null_object);
+    return parent ? go_on : fail(session, object ? error::no_parent : error::null_object);
 }
 
 OPCODE(push_nth_parent) {
@@ -234,7 +234,7 @@ OPCODE(push_nth_parent) {
         push_instance(session, object);
     else
         push_object(session, nullptr, no_class, no_index);
-    return object ? go_on : fail(session, null_object);
+    return object ? go_on : fail(session, error::null_object);
 }
 
 OPCODE(push_primary) {
@@ -243,7 +243,7 @@ OPCODE(push_primary) {
         push_instance(session, ob_get_primary_rtinst(session, object));
     else
         push_object(session, nullptr, no_class, no_index);
-    return object ? go_on : fail(session, null_object);
+    return object ? go_on : fail(session, error::null_object);
 }
 
 // The class whose function is called next.

@@ -1,17 +1,12 @@
 // Opcodes that have a number, but never had a meaning: the family `none`.
 #include "engine.h"
+#include "errornumbers.h"
 #include "opcodes.h"
-
-namespace {
-
-constexpr std::uint32_t internal_failure = 25010;
-
-}  // namespace
 
 #define REFUSE(name)                                                                             \
     std::int32_t sm_##name(COB_THIS* session, const std::uint16_t*, COB_THIS*, expr_stack_slot*, \
                            std::int32_t) {                                                       \
-        rt_error(session, internal_failure);                                                     \
+        rt_error(session, error::damaged_code);                                                  \
         return 0;                                                                                \
     }
 #define HANDLER_none(name) , REFUSE(name)

@@ -1,4 +1,5 @@
 #include "results.h"
+#include "errornumbers.h"
 
 namespace engine {
 
@@ -10,7 +11,7 @@ bool take_call_result(COB_THIS* session, expr_stack_slot* result) {
     if (!returned || !(returned->flags & expr_stack_slot::is_set)) return true;
     if (has_overflown(*returned)) {
         returned->value.bits = 0;
-        fail(session, numbers::overflow);
+        fail(session, error::overflow);
         return false;
     }
     copy_slot(*result, *returned);

@@ -5,6 +5,7 @@
 #include "callscopes.h"
 #include "classes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "linker.h"
 #include "loader.h"
 #include "prototypes.h"
@@ -12,8 +13,6 @@
 #include "rtdata.h"
 
 namespace {
-
-constexpr std::uint32_t bad_arguments = 20551;
 
 struct called_class {
     const OB_RUNTIME_CLASS* runtime_class = nullptr;
@@ -113,7 +112,7 @@ std::uint32_t rtRoutineExec(COB_THIS* session, const rt_call_target* target, val
     if (!operands || !routine) return routine_failed;
     if (strict && !objmgr::prepare_arguments(session, routine, count, true)) {
         if (!is_event)
-            rt_formatted_error(session, bad_arguments,
+            rt_formatted_error(session, error::bad_arguments,
                                objmgr::plain_name(routine.group, routine.prototype()));
         return routine_mismatch;
     }
@@ -130,7 +129,7 @@ std::uint32_t rtRoutineExecByName(COB_THIS* session, const char16_t* name, const
     bool is_elsewhere = called.object && called.object->isRemote();
     std::uint32_t result = is_elsewhere ? forward(session, called, name, arguments, count, is_event)
                                         : run_named(session, called, name, arguments, count, is_event);
-    if (result == routine_mismatch && !silent) rt_formatted_error(session, bad_arguments, name);
+    if (result == routine_mismatch && !silent) rt_formatted_error(session, error::bad_arguments, name);
     return result;
 }
 

@@ -51,6 +51,8 @@ class variable {
     void set_text(std::u16string_view text) const;
     void set_blob(std::span<const std::byte> bytes) const;
     void set_long(std::int32_t number) const;
+    // The type: type_date, type_time or type_datetime.
+    void set_datetime(std::uint16_t type, const shr_datetime& value) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;
     void set_null() const;
@@ -166,6 +168,9 @@ inline std::uint32_t give_long(COB_THIS* session, std::int32_t number) {
 }
 inline std::uint32_t give_ulong(COB_THIS* session, std::uint32_t number) {
     return give_plain(session, {number, value_word::inline32, type_ulong});
+}
+inline std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
+    return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
 }
 // A number of any type. A null one keeps its value where it has no cell.
 template <std::uint16_t type>

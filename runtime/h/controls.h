@@ -14,6 +14,7 @@
 #include "controldata.h"
 #include "events.h"
 #include "gui/window.h"
+#include "shr/datetime.h"
 
 // The fields of a visible object by the names of its attributes. What its class does not have, and what is
 // null, reads as 0 or empty, and is not written. Writing changes the object alone, not what people see.
@@ -29,13 +30,16 @@ class visible_fields {
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
+    double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
     // Of an array; a single empty text stands for none.
     std::vector<std::u16string> texts(attribute name) const;
     std::vector<std::int32_t> numbers(attribute name) const;
+    std::optional<shr_datetime> date(attribute name) const;  // with its time
     void set(attribute name, std::int32_t number) const;
     void set(attribute name, std::u16string_view text) const;
+    void set(attribute name, const shr_datetime& date) const;
 
     std::int32_t number_at(std::uint8_t field) const;
 
@@ -57,6 +61,10 @@ class control_family {
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
+    // Whether what it holds is made with it. A page of a tab may wait until somebody wants to see it.
+    virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
+    // What it holds has been made.
+    virtual void filled(FN_CTLDATA&) const {}
     // A field was assigned that has no common step, or whose step was not all.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
     virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
@@ -69,7 +77,8 @@ class control_family {
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
     // Whether the Tab key stops here, when place and state of the control allow it.
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
-    // Letters are typed into it. In other controls they choose the one that has the letter underlined.
+    // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
+    // underlined.
     virtual bool takes_text() const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
@@ -86,6 +95,8 @@ class control_family {
     virtual std::int32_t pointed_item(FN_CTLDATA&) const { return -1; }
     // Fills the values of the arguments that the notification tells; they have their declared types.
     virtual void tell_arguments(FN_CTLDATA&, std::uint16_t, LPARAM, std::span<value_record>) const {}
+    // After the event: the same arguments with what it has put into those that are passed by reference.
+    virtual void take_arguments(FN_CTLDATA&, std::uint16_t, LPARAM, std::span<const value_record>) const {}
 
   protected:
     ~control_family() = default;
@@ -118,8 +129,19 @@ void FN_CtlRebuildControlArray(FN_CTLDATA& holder);
 
 // The steps of the common attributes.
 control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
-void FN_CtlSetLook(FN_CTLDATA& record);                     // font, colours, transparency
+void FN_CtlSetLook(FN_CTLDATA& record);  // font, colours, transparency
+// The attributes that describe a font.
+struct font_attributes {
+    attribute face = attribute::facename, size = attribute::textsize, weight = attribute::fontweight,
+              character_set = attribute::fontcharacterset, pitch = attribute::fontpitch,
+              family = attribute::fontfamily, italic = attribute::italic, underline = attribute::underline;
+};
+std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names = {});
+// Places in a window count from here, since its toolbars push aside what it holds.
+draw::point FN_CtlOrigin(FN_CTLDATA* holder);
 draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+
+std::u16string FN_CtlText(HWND window);  // as its control has it
 
 // A field of the application's object as text; empty when no application runs.
 std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);

@@ -71,4 +71,5 @@ bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPA
 // What a message points to. Scripts send any number, so it is read and written through these: false, and
 // nothing happens, when the memory is not there.
 bool FN_ReadMemory(LPARAM address, void* target, std::size_t size);
+std::u16string FN_ReadText(LPARAM address, std::size_t most = 0x10000);  // up to its end
 bool FN_WriteMemory(LPARAM address, const void* source, std::size_t size);

@@ -13,12 +13,11 @@
 #include <limits>
 #include <type_traits>
 
+#include "errornumbers.h"
 #include "shr/decimal.h"
 #include "value.h"
 
 namespace numbers {
-
-inline constexpr std::uint32_t divide_by_zero = 20501, overflow = 20525, broken_power_of_negative = 20527;
 
 template <typename T>
 struct outcome {
@@ -182,13 +181,13 @@ inline number<type> read_as(COB_THIS* session, const value_record& record) {
 // A result that is the largest finite number counts as overflow; an infinite one does not.
 template <std::floating_point T>
 inline outcome<T> checked(T value) {
-    return {value, value == std::numeric_limits<T>::max() ? overflow : 0};
+    return {value, value == std::numeric_limits<T>::max() ? error::overflow : 0};
 }
 
 inline outcome<shr_dec> compute(shr_dec* (*operation)(shr_dec*, const shr_dec*, const shr_dec*),
                                 const shr_dec& a, const shr_dec& b) {
     outcome<shr_dec> result;
-    result.error = operation(&result.value, &a, &b) ? 0 : overflow;
+    result.error = operation(&result.value, &a, &b) ? 0 : error::overflow;
     return result;
 }
 
@@ -214,14 +213,14 @@ inline outcome<T> multiply(T a, T b) {
 }
 inline outcome<float> multiply(float a, float b) {
     double product = double{a} * b;
-    return {static_cast<float>(product), product >= std::numeric_limits<float>::max() ? overflow : 0};
+    return {static_cast<float>(product), product >= std::numeric_limits<float>::max() ? error::overflow : 0};
 }
 inline outcome<double> multiply(double a, double b) { return checked(a * b); }
 inline outcome<shr_dec> multiply(const shr_dec& a, const shr_dec& b) { return compute(shr_dec_mul, a, b); }
 
 template <std::floating_point T>
 inline outcome<T> divide(T a, T b) {
-    if (b == 0) return {0, divide_by_zero};
+    if (b == 0) return {0, error::divide_by_zero};
     return checked(a / b);
 }
 // Integers are divided as doubles.
@@ -230,25 +229,25 @@ inline outcome<double> divide(T a, T b) {
     return divide(static_cast<double>(a), static_cast<double>(b));
 }
 inline outcome<shr_dec> divide(const shr_dec& a, const shr_dec& b) {
-    if (shr_dec_compare(&b, &shr_dec_zero) == 0) return {shr_dec_zero, divide_by_zero};
+    if (shr_dec_compare(&b, &shr_dec_zero) == 0) return {shr_dec_zero, error::divide_by_zero};
     return compute(shr_dec_div, a, b);
 }
 
 // With the sign of the dividend.
 template <std::integral T>
 inline outcome<T> remainder(T a, T b) {
-    if (b == 0) return {0, divide_by_zero};
+    if (b == 0) return {0, error::divide_by_zero};
     // The processor faults on the smallest number by -1.
     if (std::is_signed_v<T> && b == static_cast<T>(-1)) return {0};
     return {static_cast<T>(a % b)};
 }
 template <std::floating_point T>
 inline outcome<T> remainder(T a, T b) {
-    if (b == 0) return {0, divide_by_zero};
+    if (b == 0) return {0, error::divide_by_zero};
     return {std::fmod(a, b)};
 }
 inline outcome<shr_dec> remainder(const shr_dec& a, const shr_dec& b) {
-    if (shr_dec_compare(&b, &shr_dec_zero) == 0) return {shr_dec_zero, divide_by_zero};
+    if (shr_dec_compare(&b, &shr_dec_zero) == 0) return {shr_dec_zero, error::divide_by_zero};
     return compute(shr_dec_mod, a, b);
 }
 
@@ -262,19 +261,19 @@ inline outcome<T> power(T base, T exponent) {
     return {convert<T>(std::pow(static_cast<double>(base), static_cast<double>(exponent)))};
 }
 inline outcome<float> power(float base, float exponent) {
-    if (has_no_power(base, exponent)) return {0, broken_power_of_negative};
+    if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     double result = std::pow(double{base}, double{exponent});
-    if (result >= std::numeric_limits<float>::max()) return {0, overflow};
+    if (result >= std::numeric_limits<float>::max()) return {0, error::overflow};
     return {static_cast<float>(result)};
 }
 inline outcome<double> power(double base, double exponent) {
     if (exponent == 2) return checked(base * base);
-    if (has_no_power(base, exponent)) return {0, broken_power_of_negative};
+    if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     return checked(std::pow(base, exponent));
 }
 inline outcome<shr_dec> power(const shr_dec& base, const shr_dec& exponent) {
     if (has_no_power(shr_dec_to_double(&base), shr_dec_to_double(&exponent)))
-        return {shr_dec_zero, broken_power_of_negative};
+        return {shr_dec_zero, error::broken_power_of_negative};
     return compute(shr_dec_power, base, exponent);
 }
 

@@ -4,6 +4,7 @@
 // also when it fails, crashes or is dropped. What goes wrong in it is the caller's error, never the target's.
 #pragma once
 
+#include "errornumbers.h"
 #include "marshaling.h"
 #include "request.h"
 
@@ -27,7 +28,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     virtual std::uint32_t exceptionRaised() { return 0; }
 
     // What tells of a failure that has no error of its own.
-    static constexpr std::uint32_t call_failed = 20535, access_failed = 20539;
 
   protected:
     OB_OBJECT_REQUEST(OB_IMARSHALING* marshaler, std::uint32_t failure_message);
@@ -49,7 +49,7 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
   public:
     OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous)
-        : OB_OBJECT_REQUEST(marshaler, call_failed), synchronous_(synchronous) {}
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed), synchronous_(synchronous) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
@@ -73,7 +73,8 @@ class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
 
 class OV_INTERFACE OB_OREQ_SET_PROP final : public OB_OBJECT_REQUEST {
   public:
-    explicit OB_OREQ_SET_PROP(OB_IMARSHALING* marshaler) : OB_OBJECT_REQUEST(marshaler, access_failed) {}
+    explicit OB_OREQ_SET_PROP(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
@@ -82,7 +83,8 @@ class OV_INTERFACE OB_OREQ_SET_PROP final : public OB_OBJECT_REQUEST {
 
 class OV_INTERFACE OB_OREQ_GET_PROP final : public OB_OBJECT_REQUEST {
   public:
-    explicit OB_OREQ_GET_PROP(OB_IMARSHALING* marshaler) : OB_OBJECT_REQUEST(marshaler, access_failed) {}
+    explicit OB_OREQ_GET_PROP(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::property_access_failed) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
@@ -93,7 +95,8 @@ class OV_INTERFACE OB_OREQ_GET_PROP final : public OB_OBJECT_REQUEST {
 // The caller's count of the export goes with the object, and stays when that fails.
 class OV_INTERFACE OB_OREQ_DESTROY final : public OB_OBJECT_REQUEST {
   public:
-    explicit OB_OREQ_DESTROY(OB_IMARSHALING* marshaler) : OB_OBJECT_REQUEST(marshaler, call_failed) {}
+    explicit OB_OREQ_DESTROY(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
@@ -102,7 +105,8 @@ class OV_INTERFACE OB_OREQ_DESTROY final : public OB_OBJECT_REQUEST {
 
 class OV_INTERFACE OB_OREQ_RELEASE final : public OB_OBJECT_REQUEST {
   public:
-    explicit OB_OREQ_RELEASE(OB_IMARSHALING* marshaler) : OB_OBJECT_REQUEST(marshaler, call_failed) {}
+    explicit OB_OREQ_RELEASE(OB_IMARSHALING* marshaler)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override { return marshaler_->releaseTarget(); }

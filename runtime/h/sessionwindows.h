@@ -2,6 +2,8 @@
 // it. What belongs to one subsystem is attached, not added here.
 #pragma once
 
+#include <atomic>
+
 #include "controldata.h"
 #include "rtdata.h"
 
@@ -16,7 +18,10 @@ struct session_windows {
     std::uint32_t suspended = 0;            // messages fire no event
     bool application_is_active = false;     // its object is there; else assignments change objects alone
     bool had_windows = false;               // a program that has shown one ends with the last
+    std::atomic<bool> was_seen{false};      // from the first window on, messages are dialogs
+    bool all_close = false;                 // they have been told to, by a halt or an error
     bool was_in_front = false;              // the first window comes to the foreground, others don't
+    bool asks = false;                      // a message box of a script is open
     bool drops_menu_key = false;            // a control has taken the letter typed with Alt
     POINT last_move{INT32_MIN, INT32_MIN};  // of the pointer, on the screen
 

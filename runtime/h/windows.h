@@ -8,6 +8,7 @@
 #include "controldata.h"
 #include "draw/colour.h"
 #include "draw/font.h"
+#include "draw/geometry.h"
 #include "draw/picture.h"
 
 namespace draw {
@@ -58,15 +59,16 @@ void FN_WndForgetTabOrder(FN_CTLDATA& control);
 HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards);
 // Numbers of radio buttons by their group boxes; after any of them has moved.
 void FN_RadioGroupsBuild(FN_CTLDATA& holder);
+// The radio button that gets the focus in place of its group box; null in boxes without any.
+HWND FN_RadioButtonIn(const FN_CTLDATA& box);
 
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
-// An empty text takes the control's tip away.
-void FN_WndSetTip(FN_CTLDATA& control, std::u16string_view text);
 // Drawing objects of a window or user object; who changes one calls the second.
 void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
 void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
+void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);  // their fields tell it, as those of controls
 
 // The string, number and object that windows hand each other in the global variable "message". A null value
 // makes all three null.

@@ -2,6 +2,7 @@
 // parameter like others. The events see them in a form of their own, taken apart and with literals; nothing
 // that is found out for that decides what runs.
 #include "embeddedsql.h"
+#include "errornumbers.h"
 #include "rows.h"
 #include "shr/textview.h"
 
@@ -71,7 +72,7 @@ std::int32_t rtdb_selectblob(COB_THIS* session, std::uint32_t reference, std::ui
     connected over = connect_through(session, transaction);
     if (!over) return over.answer;
     stored_select select(session, reference, input_count, {into, into_count});
-    if (select.variables.type(0) != type_blob) return refuse(*over, message::no_blob, select.text), 1;
+    if (select.variables.type(0) != type_blob) return refuse(*over, error::no_blob, select.text), 1;
 
     command query(with_verb(u"select", select.text));
     if (!query.take_values(*over, {inputs, input_count})) return 1;
@@ -87,8 +88,8 @@ std::int32_t rtdb_updateblob(COB_THIS* session, std::uint32_t reference, std::ui
     if (!over) return over.answer;
     const ob_conpool& pool = current_pool(session);
     std::u16string text = stored_text(pool, item_at<record>(pool, reference), input_count + 1);
-    if (blob->type != type_blob || blob->is_array()) return refuse(*over, message::no_blob, text), 1;
-    if (blob->is_null()) return refuse(*over, message::null_blob, text), 1;
+    if (blob->type != type_blob || blob->is_array()) return refuse(*over, error::no_blob, text), 1;
+    if (blob->is_null()) return refuse(*over, error::null_blob, text), 1;
 
     std::vector<value_record> values{*blob};
     values.insert(values.end(), inputs, inputs + input_count);

@@ -2,6 +2,7 @@
 
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "systemtypes.h"
 
 namespace sql {
@@ -13,14 +14,14 @@ connected raise(COB_THIS* session, std::uint32_t error) {
 }
 
 connected connect_through(COB_THIS* session, OB_OBJECT* transaction) {
-    return transaction ? connected{resolve(session, transaction)} : raise(session, message::null_object);
+    return transaction ? connected{resolve(session, transaction)} : raise(session, error::null_object);
 }
 
 connected connect_through_staging_area(COB_THIS* session, OB_OBJECT* staging_area) {
-    if (!staging_area) return raise(session, message::null_object);
+    if (!staging_area) return raise(session, error::null_object);
     value_record held{};
     staging_area->getField(staging_field::transaction, &held);
-    if (!holds_object(held) || !held.bits) return raise(session, message::not_prepared);
+    if (!holds_object(held) || !held.bits) return raise(session, error::not_prepared);
     return connect_through(session, held.pointer<OB_OBJECT>());
 }
 
@@ -60,7 +61,7 @@ bool command::take_values(rtdb_transaction& over, input_list inputs, std::size_t
     }
     if (inputs.empty() || over.connection->can().binds_parameters) return true;
     std::optional<std::u16string> whole = with_literals(*over.connection, always_bound);
-    if (!whole) return refuse(over, message::other_markers, text_), false;
+    if (!whole) return refuse(over, error::other_markers, text_), false;
     text_ = std::move(*whole);
     parameters_.resize(always_bound);
     return true;
@@ -68,7 +69,7 @@ bool command::take_values(rtdb_transaction& over, input_list inputs, std::size_t
 
 bool command::take_counted_values(rtdb_transaction& over, input_list inputs) {
     if (over.connection->find_markers(text_).size() == inputs.size()) return take_values(over, inputs);
-    refuse(over, message::other_markers, text_);
+    refuse(over, error::other_markers, text_);
     return false;
 }
 

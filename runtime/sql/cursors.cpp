@@ -3,6 +3,7 @@
 // by its declaration: the group, the number there, and the name.
 #include "describing.h"
 #include "embeddedsql.h"
+#include "errornumbers.h"
 #include "rows.h"
 
 using namespace sql;
@@ -31,9 +32,9 @@ struct result : open_cursor {
 
 // A declaration comes in a variable, so the engine has not looked into it.
 connected connect_declared(COB_THIS* session, const record* declaration, OB_OBJECT* object, bool is_dynamic) {
-    if (!declaration) return raise(session, message::null_object);
+    if (!declaration) return raise(session, error::null_object);
     if (!declaration->group || !declaration->group->pool->holds_text(declaration->name))
-        return raise(session, message::damaged_code);
+        return raise(session, error::damaged_code);
     return is_dynamic ? connect_through_staging_area(session, object) : connect_through(session, object);
 }
 connected connect_declared(COB_THIS* session, const record* declaration, OB_OBJECT* object) {
@@ -60,7 +61,7 @@ std::shared_ptr<result> expect_open(rtdb_transaction& over, const record& declar
 
 bool expect_closed(rtdb_transaction& over, const record& declaration, declared_as kind) {
     if (!rtdb_find_open_cursor(over, declaration)) return true;
-    refuse(over, kind == declared_as::cursor ? message::cursor_is_open : message::procedure_is_executed);
+    refuse(over, kind == declared_as::cursor ? error::cursor_is_open : error::procedure_is_executed);
     return false;
 }
 
@@ -91,7 +92,7 @@ std::int32_t rtdb_open_static(COB_THIS* session, input_list inputs, OB_OBJECT* t
     if (!over) return over.answer;
     const ob_conpool& pool = *declaration->group->pool;
     if (declaration->inputs != inputs.size() || !has_text(pool, *declaration, declaration->inputs))
-        return raise(session, message::damaged_code).answer;
+        return raise(session, error::damaged_code).answer;
     command start(stored_text(pool, *declaration, inputs.size()));
     if (expect_closed(*over, *declaration, kind) && start.take_values(*over, inputs))
         rtdb_execute_declared(*over, *declaration, kind, start);
@@ -110,7 +111,7 @@ std::int32_t rtdb_open_dynamic(COB_THIS* session, input_list inputs, OB_OBJECT* 
 
 std::int32_t open_described(COB_THIS* session, OB_OBJECT* staging_area, OB_OBJECT* description_area,
                             const record* declaration, declared_as kind) {
-    if (!description_area) return raise(session, message::null_object).answer;
+    if (!description_area) return raise(session, error::null_object).answer;
     return rtdb_open_dynamic(session, rtdb_build_descriptor_inputs(session, description_area), staging_area,
                              declaration, kind);
 }
@@ -128,8 +129,8 @@ shr::db::direction direction_of(const record& fetch) {
 std::shared_ptr<result> fetched_from(rtdb_transaction& over, const record& declaration,
                                      shr::db::direction where) {
     if (where == shr::db::direction::next || over.connection->can().scrolls)
-        return expect_open(over, declaration, message::cursor_not_open);
-    refuse(over, message::no_scrolling);
+        return expect_open(over, declaration, error::cursor_not_open);
+    refuse(over, error::no_scrolling);
     return nullptr;
 }
 
@@ -149,12 +150,12 @@ std::int32_t rtdb_execute_current_of(COB_THIS* session, std::uint32_t reference,
     const ob_conpool& pool = current_pool(session);
     command change(stored_text(pool, item_at<record>(pool, reference), inputs.size()));
     if (!over.record->connection->can().current_of)
-        return refuse(*over, message::no_current_of, change.text()), 1;
-    if (!expect_open(*over, *declaration, message::cursor_not_open) || !change.take_values(*over, inputs) ||
+        return refuse(*over, error::no_current_of, change.text()), 1;
+    if (!expect_open(*over, *declaration, error::cursor_not_open) || !change.take_values(*over, inputs) ||
         !change.preview(*over))
         return 1;
     // The preview may have closed it.
-    std::shared_ptr<result> cursor = expect_open(*over, *declaration, message::cursor_not_open);
+    std::shared_ptr<result> cursor = expect_open(*over, *declaration, error::cursor_not_open);
     if (!cursor) return 1;
     shr::db::outcome outcome = shr::db::statement(*over.record->connection)
                                    .execute_current_of(cursor->statement, change.text(), change.parameters());
@@ -200,7 +201,7 @@ std::int32_t rtdb_fetch(COB_THIS* session, std::uint32_t reference, std::uint32_
     if (!from) return 1;
     std::size_t columns = from->statement.columns().size();
     if (!columns) return report_no_result(*over), 1;
-    if (columns != fetch.columns) return refuse(*over, message::other_columns, from->text), 1;
+    if (columns != fetch.columns) return refuse(*over, error::other_columns, from->text), 1;
     into_list variables(session, fetch, {into, into_count});
     shr::db::outcome outcome = variables.fetch(from->statement, from->row, direction_of(fetch));
     variables.assign();
@@ -211,13 +212,13 @@ std::int32_t rtdb_fetch(COB_THIS* session, std::uint32_t reference, std::uint32_
 std::int32_t rtdb_fetchwithdesc(COB_THIS* session, std::uint32_t reference, OB_OBJECT* staging_area,
                                 OB_OBJECT* description_area, const record* declaration) {
     connected over = description_area ? connect_declared(session, declaration, staging_area, true)
-                                      : raise(session, message::null_object);
+                                      : raise(session, error::null_object);
     if (!over) return over.answer;
     shr::db::direction where = direction_of(item_at<record>(current_pool(session), reference));
     std::shared_ptr<result> from = fetched_from(*over, *declaration, where);
     if (!from) return 1;
     if (from->statement.columns().empty())
-        return refuse(*over, message::no_description, prepared_text(session, staging_area)), 1;
+        return refuse(*over, error::no_description, prepared_text(session, staging_area)), 1;
     finish_fetch(*over, *from,
                  rtdb_fetch_described(session, description_area, from->statement, from->row, where));
     return 1;
@@ -226,7 +227,7 @@ std::int32_t rtdb_fetchwithdesc(COB_THIS* session, std::uint32_t reference, OB_O
 std::int32_t rtdb_close(COB_THIS* session, OB_OBJECT* object, const record* declaration) {
     connected over = connect_declared(session, declaration, object);
     if (!over) return over.answer;
-    std::shared_ptr<open_cursor> open = expect_open(*over, *declaration, message::procedure_not_executed);
+    std::shared_ptr<open_cursor> open = expect_open(*over, *declaration, error::procedure_not_executed);
     if (!open) return 1;
     std::erase(over.record->cursors, open);
     open.reset();

@@ -2,6 +2,7 @@
 
 #include "descriptionarea.h"
 #include "embeddedsql.h"
+#include "errornumbers.h"
 
 using namespace sql;
 
@@ -50,7 +51,7 @@ shr::db::outcome rtdb_fetch_described(COB_THIS* session, OB_OBJECT* area, shr::d
 
 std::int32_t rtdb_describe(COB_THIS* session, OB_OBJECT* staging_area, OB_OBJECT* description_area) {
     connected over = description_area ? connect_through_staging_area(session, staging_area)
-                                      : raise(session, message::null_object);
+                                      : raise(session, error::null_object);
     if (!over) return over.answer;
     shr::db::connection& connection = *over.record->connection;
     std::u16string text = prepared_text(session, staging_area);

@@ -8,12 +8,13 @@
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "prototypes.h"
 #include "rows.h"
 
 namespace {
 
-using namespace sql::message;
+
 using sql::packet_of;
 
 bool is_supported(std::uint16_t type) {
@@ -54,11 +55,11 @@ class remote_call {
             shr::db::argument& argument = arguments_[i];
             argument.is_output = packet && declared_[i].mode() == pass_reference;
             argument.is_array = declared_[i].is_array();
-            if (argument.is_array && !can.array_arguments) return no_arrays;
-            if (!value || !is_supported(declared_[i].type)) return unsupported_type;
+            if (argument.is_array && !can.array_arguments) return error::no_arrays;
+            if (!value || !is_supported(declared_[i].type)) return error::unsupported_type;
             if (!(argument.is_array ? ot_rpc_bind_array(*value, declared_[i], argument)
                                     : bind_value(*value, declared_[i], argument.value)))
-                return unsupported_type;
+                return error::unsupported_type;
         }
         return 0;
     }
@@ -157,11 +158,11 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
     const ob_prototype& prototype = *slot->prototype;
     const std::uint16_t type = prototype.return_type;
     const sql::transaction record = sql::resolve(session, transaction);
-    if (!record) return raise(session, sql::message::not_connected, name);
-    if (!record->connection->can().procedures) return raise(session, no_procedures, name);
+    if (!record) return raise(session, error::not_connected, name);
+    if (!record->connection->can().procedures) return raise(session, error::no_procedures, name);
     if ((type != type_void && !is_supported(type)) || prototype.flags & ob_prototype::returns_array ||
         count > prototype.argument_count())
-        return raise(session, unsupported_type, name);
+        return raise(session, error::unsupported_type, name);
 
     const std::u16string procedure = external_name ? external_name : name, shown = u"RPCEXECUTE " + procedure;
     type == type_void ? ot_no_return_val(session) : ot_set_null_return_val(session, type);
@@ -172,7 +173,7 @@ std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, ob_g
     value_record result{};
     const shr::db::outcome ran = call.run(*record->connection, procedure, type, result);
     if (result.type != type_void) ot_set_return_val(session, &result);
-    if (!call.has_memory()) return raise(session, out_of_memory, name);
+    if (!call.has_memory()) return raise(session, error::out_of_memory, name);
     if (sql::report(*record, ran, shown)) call.ot_rpc_write_back();
     return 1;
 }

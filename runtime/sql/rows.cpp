@@ -2,6 +2,7 @@
 
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 
 namespace sql {
 
@@ -127,10 +128,10 @@ void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::in
     if (outcome && !statement.columns().empty()) {
         std::vector<shr::db::value> row;
         if (statement.columns().size() != into.size()) {
-            refusal = sql::message::other_columns;
+            refusal = error::other_columns;
         } else if ((outcome = into.fetch(statement, row))) {
             shr::db::outcome second = statement.fetch(row);
-            if (second) refusal = sql::message::several_rows;
+            if (second) refusal = error::several_rows;
             if (second.code == shr::db::outcome::failure) outcome = std::move(second);
         }
     }

@@ -3,6 +3,7 @@
 
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "prototypes.h"
 #include "shr/text.h"
 #include "shr/textview.h"
@@ -55,8 +56,8 @@ void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, 
 
 // What dberror is told of a failure that the database has no code for.
 std::int32_t code_of(std::uint32_t message) {
-    if (message == sql::message::not_connected || message == sql::message::pool_exhausted) return -1;
-    return message == sql::message::no_blob || message == sql::message::null_blob ? -2 : -4;
+    if (message == error::not_connected || message == error::pool_exhausted) return -1;
+    return message == error::no_blob || message == error::null_blob ? -2 : -4;
 }
 
 void set_long_field(OB_OBJECT* object, std::uint32_t number, std::int32_t value) {
@@ -126,10 +127,10 @@ bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view 
     if (record.object &&
         rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shr::trim_left(sql, true)})) {
         rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0,
-                       message::stopped_by_preview, nullptr);
+                       error::stopped_by_preview, nullptr);
         return false;
     }
-    if (!record.connection) refuse(record, message::not_connected);
+    if (!record.connection) refuse(record, error::not_connected);
     return record.connection != nullptr;
 }
 

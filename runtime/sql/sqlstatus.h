@@ -5,20 +5,6 @@
 
 namespace sql {
 
-namespace message {
-// Runtime errors.
-inline constexpr std::uint32_t null_object = 20502, unsupported_type = 20510, not_prepared = 20520,
-                               out_of_memory = 20608, no_procedures = 25006, no_arrays = 25007,
-                               damaged_code = 25010;
-// Texts of the status.
-inline constexpr std::uint32_t cursor_not_open = 25012, procedure_not_executed = 25013,
-                               cursor_is_open = 25703, procedure_is_executed = 25704, other_columns = 25705,
-                               several_rows = 25706, not_connected = 25708, already_connected = 25709,
-                               no_current_of = 25712, other_markers = 25713, no_scrolling = 25714,
-                               no_description = 25715, no_blob = 25716, null_blob = 25717,
-                               pool_exhausted = 25718, stopped_by_preview = 25962;
-}  // namespace message
-
 // One of this session, whose fields can be reached directly.
 bool is_transaction(const OB_OBJECT* object);
 std::u16string message_text(COB_THIS* session, std::uint32_t number);

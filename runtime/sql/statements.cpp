@@ -1,5 +1,6 @@
 // Statements that run one text and are over then, and the staging area that keeps a text for later.
 #include "embeddedsql.h"
+#include "errornumbers.h"
 #include "rows.h"
 #include "systemtypes.h"
 
@@ -54,10 +55,10 @@ std::int32_t rtdb_prepare(COB_THIS* session, OB_OBJECT* staging_area, const char
                           OB_OBJECT* transaction) {
     using field = system_type::dynamicstagingarea::field;
     connected over =
-        staging_area ? connect_through(session, transaction) : raise(session, message::null_object);
+        staging_area ? connect_through(session, transaction) : raise(session, error::null_object);
     if (!over) return over.answer;
     char16_t* kept = ob_dup_string(session, text ? text : u" ");
-    if (!kept) return raise(session, message::out_of_memory).answer;
+    if (!kept) return raise(session, error::out_of_memory).answer;
     std::size_t markers = over.record->connection->find_markers(kept).size();
     ob_set_int_field(session, staging_area, field::markercount, static_cast<std::int16_t>(markers));
     value_record its_text{reinterpret_cast<std::uint64_t>(kept), value_word::heap, type_string};

@@ -4,6 +4,7 @@
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "pool.h"
 #include "rtdata.h"
 #include "sqlstatus.h"
@@ -22,7 +23,7 @@ struct rtdb_session {
 
 namespace {
 
-using sql::message::null_object;
+using error::null_object;
 
 rtdb_session* databases_of(const COB_THIS* session) {
     return session->rtdata ? session->rtdata->databases : nullptr;
@@ -77,9 +78,9 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
 std::uint32_t complaint(COB_THIS* session, const rtdb_transaction* record, bool wants_record) {
     if (bool(record) == wants_record) return 0;
-    if (record) return sql::message::already_connected;
+    if (record) return error::already_connected;
     const std::shared_ptr<sql::pool> pool = session->parent ? pool_for(session) : nullptr;
-    return pool && pool->is_exhausted() ? sql::message::pool_exhausted : sql::message::not_connected;
+    return pool && pool->is_exhausted() ? error::pool_exhausted : error::not_connected;
 }
 
 bool is_set(OB_OBJECT* object, std::uint32_t number) {
@@ -104,7 +105,7 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
     if (std::shared_ptr<sql::pool> pool = pool_for(session)) {
         outcome taken = pool->acquire(wanted, connection);
         if (!taken && taken.message.empty())
-            taken.message = sql::message_text(session, sql::message::pool_exhausted);
+            taken.message = sql::message_text(session, error::pool_exhausted);
         return taken;
     }
     connection = std::make_shared<shr::db::connection>();
@@ -120,7 +121,7 @@ outcome end_transaction(rtdb_transaction& record, bool commits) {
 }
 
 std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) {
-    if (!object) return rt_error(session, null_object);
+    if (!object) return rt_error(session, error::null_object);
     if (sql::transaction record = sql::resolve(session, object))
         sql::report(*record, end_transaction(*record, commits), commits ? u"COMMIT" : u"ROLLBACK");
     return 1;
@@ -170,7 +171,7 @@ sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
 }
 
 std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
-    if (!sql::is_transaction(transaction) || !session->rtdata) return rt_error(session, null_object);
+    if (!sql::is_transaction(transaction) || !session->rtdata) return rt_error(session, error::null_object);
     if (connected_record_of(session, transaction)) {
         rtdb_transaction_resolve(session, transaction, 0);
         return 1;
@@ -189,7 +190,7 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
 }
 
 std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction) {
-    if (!transaction) return rt_error(session, null_object);
+    if (!transaction) return rt_error(session, error::null_object);
     if (sql::transaction record = sql::resolve(session, transaction))
         sql::report(*record, disconnect(*record), u"DISCONNECT");
     return 1;

@@ -1,14 +1,13 @@
 #include "arguments.h"
+#include "errornumbers.h"
 
 namespace sysfunc {
 
 namespace {
 
-constexpr std::uint32_t out_of_memory = 20608, secured_session = 20569;
-
 void* make_cell(COB_THIS* session, std::size_t size) {
     void* cell = size <= 0xFFFFFFFF ? shr_heap_alloc(session->heap, size, session->value_subpool) : nullptr;
-    if (!cell) rt_error(session, out_of_memory);
+    if (!cell) rt_error(session, error::out_of_memory);
     return cell;
 }
 
@@ -77,6 +76,11 @@ void variable::set_long(std::int32_t number) const {
     set({static_cast<std::uint32_t>(number), value_word::inline32, type_long});
 }
 
+void variable::set_datetime(std::uint16_t type, const shr_datetime& value) const {
+    if (shr_datetime* copy = ob_dup_time(session_, &value))
+        set({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type});
+}
+
 void variable::set_texts(std::span<const std::u16string> texts) const {
     ob_array* array =
         ob_narray_create_dynamic(session_, session_->value_subpool, type_string << 16 | no_index,
@@ -135,7 +139,7 @@ std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_dat
 
 bool is_refused(COB_THIS* session, const char16_t* function) {
     if (!session->service_flags) return false;
-    rt_formatted_error(session, secured_session, function);
+    rt_formatted_error(session, error::secured_session, function);
     return true;
 }
 

@@ -3,6 +3,7 @@
 // FileRead and FileWrite move no more than an int can count, and cut text between characters; their Ex forms
 // move all. Results count the file's bytes, without byte-order mark and line end.
 #include "arguments.h"
+#include "errornumbers.h"
 #include "filetable.h"
 #include "win/error.h"
 
@@ -12,7 +13,6 @@ namespace {
 
 constexpr std::int16_t end_of_file = -100;
 constexpr std::size_t short_limit = 32765, long_limit = INT32_MAX, no_limit = SIZE_MAX;
-constexpr std::uint32_t function_failed = 20604;
 
 // Nothing after a runtime error.
 using result = std::optional<std::int32_t>;
@@ -136,7 +136,7 @@ class reading {
     result out_of_memory(const char16_t* text = u"Memory is not enough!") { return raise(text); }
     result raise(const char16_t* text) {
         file_.take(0);
-        rt_formatted_error(session_, function_failed, text);
+        rt_formatted_error(session_, error::function_failed, text);
         return std::nullopt;
     }
 

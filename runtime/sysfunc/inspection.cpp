@@ -1,6 +1,7 @@
 // What a script can ask about a value or an object: its class, whether it is there, the bounds of an array.
 #include "arguments.h"
 #include "classes.h"
+#include "errornumbers.h"
 #include "linker.h"
 #include "shr/number.h"
 #include "systemtypes.h"
@@ -8,8 +9,6 @@
 using namespace sysfunc;
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502;
 
 // 0 for a class that has none.
 std::uint16_t object_item(ob_class_id system_class) {
@@ -27,10 +26,6 @@ std::uint32_t give_class_name(COB_THIS* session, OB_OBJECT* object) {
     const char16_t* name = nullptr;
     object->getClassName(&name);
     return give_name(session, name);
-}
-
-std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
-    return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
 }
 
 template <typename Test>
@@ -83,7 +78,7 @@ OV_EXPORT std::uint32_t fnClassName(COB_THIS* session, std::uint32_t) {
     if (!is_class_type(value->type)) return give_name(session, ob_get_type_name(session, value));
     if (!holds_object(*value)) return give_text(session, u"");
     if (value->bits) return give_class_name(session, value->pointer<OB_OBJECT>());
-    rt_error(session, null_object);
+    rt_error(session, error::null_object);
     return give_text(session, u"");
 }
 

@@ -6,14 +6,13 @@
 
 #include "any.h"
 #include "arguments.h"
+#include "errornumbers.h"
 #include "shr/smalldecimal.h"
 #include "win/sync.h"
 
 using namespace sysfunc;
 
 namespace {
-
-constexpr std::uint32_t negative_value = 20505, out_of_range = 20607;
 
 using outcome = numbers::outcome<double>;
 
@@ -93,27 +92,27 @@ OV_EXPORT std::uint32_t fnPi(COB_THIS* session, std::uint32_t count) {
 }
 OV_EXPORT std::uint32_t fnArcSin(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
-        return std::fabs(x) <= 1 ? outcome{std::asin(x)} : outcome{0, out_of_range};
+        return std::fabs(x) <= 1 ? outcome{std::asin(x)} : outcome{0, error::out_of_range};
     });
 }
 OV_EXPORT std::uint32_t fnArcCos(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
-        return std::fabs(x) <= 1 ? outcome{std::acos(x)} : outcome{0, out_of_range};
+        return std::fabs(x) <= 1 ? outcome{std::acos(x)} : outcome{0, error::out_of_range};
     });
 }
 OV_EXPORT std::uint32_t fnSqrt(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
-        return x >= 0 ? outcome{std::sqrt(x)} : outcome{x, negative_value};
+        return x >= 0 ? outcome{std::sqrt(x)} : outcome{x, error::negative_value};
     });
 }
 OV_EXPORT std::uint32_t fnLog(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
-        return x > 0 ? outcome{std::log(x)} : outcome{x, negative_value};
+        return x > 0 ? outcome{std::log(x)} : outcome{x, error::negative_value};
     });
 }
 OV_EXPORT std::uint32_t fnLogTen(COB_THIS* session, std::uint32_t count) {
     return give_function(session, count, [](double x) {
-        return x > 0 ? outcome{std::log10(x)} : outcome{x, x == 0 ? 0 : negative_value};
+        return x > 0 ? outcome{std::log10(x)} : outcome{x, x == 0 ? 0 : error::negative_value};
     });
 }
 

@@ -1,6 +1,7 @@
 // Functions on the flow of a session's events: idle time, yielding, messages, sleep and restart.
 #include "app.h"
 #include "arguments.h"
+#include "errornumbers.h"
 #include "gridlet.h"
 #include "linker.h"
 #include "objects.h"
@@ -38,14 +39,13 @@ bool run_with_handler(COB_THIS* session) {
 
 // A plug-in shares the thread with its host, whose loop must still see a quit message.
 bool run_as_plug_in(COB_THIS* session) {
-    constexpr std::uint32_t closed_in_yield = 25005;
     bool worked = run_waiting_work(session);
     for (MSG message; !is_interrupted(session) && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
         worked = true;
         TranslateMessage(&message);
         DispatchMessageW(&message);
         if (message.message != WM_QUIT) continue;
-        rt_error(session, closed_in_yield);
+        rt_error(session, error::closed_in_yield);
         PostThreadMessageW(GetCurrentThreadId(), WM_QUIT, 0, reinterpret_cast<LPARAM>(session));
         break;
     }

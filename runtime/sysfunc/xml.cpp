@@ -71,7 +71,7 @@ std::uint32_t parse(COB_THIS* session, std::uint32_t count, decltype(shr::xml::c
     const shr::xml::verdict found = check(document, wanted->options);
     const bool is_mistake = found.kind != found.good;
     if (is_mistake && (!wanted->errors || wanted->errors->look().is_null()))
-        rt_message_box(text_of(found).c_str(), win::find_string(box_title).data(), 0);
+        rt_message_box(session, text_of(found).c_str(), win::find_string(box_title).data());
     else if (wanted->errors)
         wanted->errors->set_text(text_of(found));
     return give_long(session, is_mistake ? is_bad : is_good);

@@ -2,6 +2,7 @@
 // is joined or refused.
 #include "anyoperands.h"
 #include "convert.h"
+#include "errornumbers.h"
 #include "numbers.h"
 
 using namespace values;
@@ -9,8 +10,6 @@ using numbers::number;
 using numbers::outcome;
 
 namespace {
-
-constexpr std::uint32_t size_exceeded = 20516;
 
 // Functions leave what is no number alone, and are null after an error; operators refuse it.
 enum class form { operation, function };
@@ -60,7 +59,7 @@ std::uint32_t add_texts(COB_THIS* session, expr_stack_slot* result, value_record
     void* joined = null ? nullptr : join(session, *a, *b);
     use_up(session, a);
     use_up(session, b);
-    std::uint32_t status = joined || null ? 1 : rt_error(session, size_exceeded);
+    std::uint32_t status = joined || null ? 1 : rt_error(session, error::size_exceeded);
     if (status != 1) return status;
     put_value(result,
               {reinterpret_cast<std::uint64_t>(joined),

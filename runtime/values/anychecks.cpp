@@ -3,6 +3,7 @@
 #include "arrays.h"
 #include "classes.h"
 #include "convert.h"
+#include "errornumbers.h"
 #include "loader.h"
 #include "objects.h"
 
@@ -10,20 +11,19 @@ using namespace values;
 
 namespace {
 
-constexpr std::uint32_t cannot_convert = 20519, non_array_expected = 20529;
-
 std::uint32_t check(COB_THIS* session, const value_record* record, std::uint16_t expected, bool accepted) {
-    if (record->is_array()) return rt_error(session, non_array_expected);
+    if (record->is_array()) return rt_error(session, error::non_array_expected);
     if (accepted) return 1;
     const char16_t* wanted = ot_get_class_name(session, nullptr, expected);
-    return rt_formatted_error(session, cannot_convert, type_name(session, *record), wanted ? wanted : u"");
+    return rt_formatted_error(session, error::cannot_convert, type_name(session, *record),
+                              wanted ? wanted : u"");
 }
 
 std::uint32_t refuse_class(COB_THIS* session, ob_group* held_group, std::uint16_t held, ob_group* group,
                            std::uint16_t expected) {
     const char16_t* name = ot_get_class_name(session, held_group ? held_group : group, held);
     const char16_t* wanted = ot_get_class_name(session, group, expected);
-    return rt_formatted_error(session, cannot_convert, name ? name : u"", wanted ? wanted : u"");
+    return rt_formatted_error(session, error::cannot_convert, name ? name : u"", wanted ? wanted : u"");
 }
 
 }  // namespace
@@ -47,7 +47,7 @@ std::uint32_t ot_check_any_math_type(COB_THIS* session, value_record* record, st
 
 std::uint32_t ot_check_any_enum_type(COB_THIS* session, value_record* record, ob_group* group,
                                      std::uint16_t expected) {
-    if (record->is_array()) return rt_error(session, non_array_expected);
+    if (record->is_array()) return rt_error(session, error::non_array_expected);
     ob_class_hndl held = class_in_any(session, *record);
     if (is_enumerated(*record) && ot_class_compare(session, held, class_handle(group->id, expected)))
         return 1;
@@ -62,7 +62,7 @@ std::uint32_t ot_check_any_object_type(COB_THIS* session, value_record* record, 
         ob_class_entry* entry =
             expected == no_class ? nullptr : ob_get_class_entry(session, &group, expected);
         if (array && array->dimensions == 1 && entry && entry->header->is_autoinstantiated()) return 1;
-        return rt_error(session, non_array_expected);
+        return rt_error(session, error::non_array_expected);
     }
     ob_group* held_group = nullptr;
     std::uint16_t held = record->type;

@@ -1,12 +1,7 @@
 #include "anyoperands.h"
+#include "errornumbers.h"
 
 namespace values {
-
-namespace {
-
-constexpr std::uint32_t non_array_expected = 20529, mismatched_types = 20540, illegal_type = 20541;
-
-}  // namespace
 
 const char16_t* text_of(COB_THIS* session, const value_record& record) {
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &record));
@@ -32,18 +27,19 @@ void use_up(COB_THIS* session, value_record* operand) {
 std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b) {
     use_up(session, a);
     use_up(session, b);
-    return rt_error(session, non_array_expected);
+    return rt_error(session, error::non_array_expected);
 }
 
 std::uint32_t refuse_pair(COB_THIS* session, value_record* a, value_record* b) {
     use_up(session, a);
     use_up(session, b);
-    return rt_formatted_error(session, mismatched_types, type_name(session, *a), type_name(session, *b));
+    return rt_formatted_error(session, error::mismatched_types, type_name(session, *a),
+                              type_name(session, *b));
 }
 
 std::uint32_t refuse_type(COB_THIS* session, value_record* operand) {
     use_up(session, operand);
-    return rt_formatted_error(session, illegal_type, type_name(session, *operand));
+    return rt_formatted_error(session, error::illegal_type, type_name(session, *operand));
 }
 
 std::uint32_t leave(COB_THIS* session, const expr_stack_slot* result, value_record* a, value_record* b) {

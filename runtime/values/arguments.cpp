@@ -5,10 +5,9 @@
 #include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 
 namespace {
-
-constexpr std::uint32_t out_of_memory = 20608;
 
 using values::next_argument, values::next_evaluated;
 
@@ -67,7 +66,7 @@ void* copy_data(COB_THIS* session, const value_record& value, const void* data) 
     if (copy)
         std::memcpy(copy, data, size);
     else
-        rt_error(session, out_of_memory);
+        rt_error(session, error::out_of_memory);
     return copy;
 }
 

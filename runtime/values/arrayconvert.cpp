@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
@@ -15,7 +16,6 @@
 namespace values {
 namespace {
 
-constexpr std::uint32_t mismatched_types = 20540, array_expected = 20547, null_array = 20609;
 constexpr std::uint32_t numeric = 1;
 
 bool is_numeric(std::uint16_t type) { return ot_type_attr(type) == numeric; }
@@ -130,7 +130,7 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
         if (!ot_check_types(session, target, type, 0, group, item_type, item.is_array(), &relation) &&
             !(is_object && relation == is_ancestor))
             continue;
-        rt_formatted_error(session, mismatched_types, ot_get_class_name(session, target, type),
+        rt_formatted_error(session, error::mismatched_types, ot_get_class_name(session, target, type),
                            ot_get_class_name(session, group, item_type));
         return false;
     }
@@ -141,7 +141,7 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
 // other objects takes all of its new class from now on.
 ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     if (!source) {
-        rt_error(session, null_array);
+        rt_error(session, error::null_array);
         return nullptr;
     }
     objmgr::no_collection meanwhile(session);
@@ -206,7 +206,7 @@ ob_array* convert_any(COB_THIS* session, value_record* record, const array_form&
         ot_free_out_node(session, record);
         return chars.pointer<ob_array>();
     }
-    rt_error(session, array_expected);
+    rt_error(session, error::array_expected);
     return nullptr;
 }
 

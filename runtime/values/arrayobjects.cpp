@@ -4,6 +4,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "loader.h"
 #include "nocollection.h"
@@ -14,8 +15,6 @@
 
 namespace values {
 namespace {
-
-constexpr std::uint32_t size_mismatch = 20548, type_mismatch = 20549, array_items = 20564;
 
 bool is_object_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
     return is_class_type(type) && type < no_class && !ob_is_type_enum(session, group, type);
@@ -70,7 +69,7 @@ bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {
     bool filled = runtime_class && first + std::uint64_t{array.size()} <= runtime_class->field_count;
     for (std::uint32_t i = 0; filled && i < array.size(); ++i)
         filled = fill_field(session, object, first + i, array, *array_item(&array, i));
-    if (!filled) rt_error(session, type_mismatch);
+    if (!filled) rt_error(session, error::type_mismatch);
     return filled;
 }
 
@@ -95,7 +94,7 @@ ob_array* make_objects(COB_THIS* session, ob_array& source, const array_form& fo
         value_record* item = array_item(result, i);
         const value_record* fields = i < source.size() ? array_item(&source, i) : nullptr;
         bool made = !fields || fields->is_array();
-        if (!made) rt_error(session, type_mismatch);
+        if (!made) rt_error(session, error::type_mismatch);
         OB_OBJECT* object = made ? ob_create_obinst(session, handle) : nullptr;
         made = object != nullptr;
         if (made) {
@@ -119,12 +118,12 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
         return nullptr;
     };
     ob_group* group = session->current_group;
-    if (array->item_flags & value_flag::array) return fail(array_items);
+    if (array->item_flags & value_flag::array) return fail(error::array_items);
     ob_class_entry* record = nullptr;
     if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
     if (!record || !record->ext ||
         array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field)
-        return fail(size_mismatch);
+        return fail(error::size_mismatch);
     // Nothing holds the object yet, and its fields or an error may need others.
     objmgr::no_collection meanwhile(session);
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));

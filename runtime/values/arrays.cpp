@@ -1,20 +1,15 @@
 #include "arrays.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "objects.h"
 
 // Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
 // say.
 
-namespace {
-
-constexpr std::uint32_t null_object = 20502, null_array = 20609;
-
-}  // namespace
-
 ob_array* ot_copy_array(COB_THIS* session, ob_array* array) {
     if (!array) {
-        rt_error(session, null_array);
+        rt_error(session, error::null_array);
         return nullptr;
     }
     ob_array* copy = ob_narray_duplicate(session, session->value_subpool, array);
@@ -41,7 +36,7 @@ ob_array* ot_get_array_values(COB_THIS*, ob_array** array, std::uint32_t* count)
 std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint32_t count) {
     auto* old = record->pointer<ob_array>();
     if (!old) {
-        rt_error(session, null_array);
+        rt_error(session, error::null_array);
         return 1;
     }
     ob_array* array =
@@ -60,7 +55,7 @@ std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint3
 value_record* ot_get_field_item_lv(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                    std::uint32_t item) {
     if (!object) {
-        rt_error(session, null_object);
+        rt_error(session, error::null_object);
         return nullptr;
     }
     value_record value{};

@@ -4,11 +4,11 @@
 #include "cells.h"
 #include "classes.h"
 #include "convert.h"
+#include "errornumbers.h"
 #include "loader.h"
 
 namespace {
 
-constexpr std::uint32_t wrong_class = 20523;
 constexpr unsigned fixed_length = 1;
 
 // Whether the record lies in a slot of the session's stacks, which has a cell behind it.
@@ -142,7 +142,7 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
     if (value)
         values::store_cell(session, target, value, false);
     else
-        rt_error(session, values::out_of_memory);
+        rt_error(session, error::out_of_memory);
 }
 
 void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value, std::uint32_t null) {
@@ -182,7 +182,7 @@ bool values::check_class(COB_THIS* session, const value_record& target, OB_OBJEC
     auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
     if (class_id == target.type && group == wanted) return true;
     if (ob_compare_class_relation(session, wanted, target.type, group, class_id) == 1) return true;
-    rt_formatted_error(session, wrong_class, ot_get_class_name(session, group, class_id),
+    rt_formatted_error(session, error::wrong_class, ot_get_class_name(session, group, class_id),
                        ot_get_class_name(session, wanted, target.type));
     return false;
 }

@@ -2,18 +2,17 @@
 #pragma once
 
 #include "engine.h"
+#include "errornumbers.h"
 #include "session.h"
 
 namespace values {
-
-inline constexpr std::uint32_t out_of_memory = 20608;
 
 // Without a cell the record becomes null, and the error is raised.
 inline void hold(COB_THIS* session, value_record* record, const void* cell) {
     record->set_pointer(cell);
     if (cell) return;
     record->flags |= value_flag::null;
-    rt_error(session, out_of_memory);
+    rt_error(session, error::out_of_memory);
 }
 
 inline void* copy_cell(COB_THIS* session, shr_subpool subpool, const void* data, std::size_t size) {

@@ -3,16 +3,15 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 
 namespace {
-
-constexpr std::uint32_t too_long = 20516;
 
 template <typename T>
 std::uint32_t concatenate(COB_THIS* session, T* (*join)(COB_THIS*, const T*, const T*), const T* a,
                           const T* b, std::uint16_t type) {
     T* joined = a && b ? join(session, a, b) : nullptr;
-    if (a && b && !joined) rt_error(session, too_long);
+    if (a && b && !joined) rt_error(session, error::size_exceeded);
     value_record result{0, static_cast<std::uint16_t>(value_word::heap | (joined ? 0 : value_flag::null)),
                         type};
     result.set_pointer(joined);

@@ -5,15 +5,14 @@
 #include "callscopes.h"
 #include "classes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "loader.h"
 #include "remoteobject.h"
 #include "shr/text.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 namespace {
-
-constexpr std::uint32_t trace_calls = 30, trace_invocation = 32;
-constexpr std::uint32_t null_object = 20502, bad_function = 20521;
 
 struct call_descriptor {
     std::uint16_t slot;
@@ -48,7 +47,7 @@ bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLA
 
 // 1 when there is nothing to do or the call went well.
 std::uint32_t finish(COB_THIS* session, ob_status done) {
-    if (done < 0) objmgr::report_failed_call(session, done, bad_function);
+    if (done < 0) objmgr::report_failed_call(session, done, error::bad_function);
     return done >= 0;
 }
 
@@ -67,11 +66,11 @@ ob_status call_object(OB_OBJECT* object, OB_RUNTIME_CLASS* asked, std::uint16_t 
 
 std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference, std::uint32_t count,
                                      std::uint16_t flags) {
-    shr::trace_scope trace(session->trace, trace_invocation, "ot_process_dotfunccall");
+    shr::trace_scope trace(session->trace, trace::invocation, "ot_process_dotfunccall");
     const value_record& target = (session->expr_stack_top - count - 1)->value;
     auto* object = target.is_null() ? nullptr : target.pointer<OB_OBJECT>();
     if (!object) {
-        rt_error(session, null_object);
+        rt_error(session, error::null_object);
         return 0;
     }
     ob_group* group = running_group(session);
@@ -156,6 +155,6 @@ void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, s
         return copy;
     };
     const char16_t* class_name = ob_class_name(session, class_handle(group->id, class_id));
-    trace_line(session, trace_calls, "%s %s for class %s, lib entry %s\n", verb, upper(name).c_str(),
+    trace_line(session, trace::calls, "%s %s for class %s, lib entry %s\n", verb, upper(name).c_str(),
                upper(class_name).c_str(), upper(ob_get_group_name(session, group->id)).c_str());
 }

@@ -2,12 +2,13 @@
 #pragma once
 
 #include "session.h"
+#include "tracecategories.h"
 
 namespace values {
 
 inline void report_fault(const COB_THIS* session, const char* message, const char* source,
                          std::uint32_t line) {
-    trace_line(session, 0, "Internal Error: %S", message);
+    trace_line(session, trace::always, "Internal Error: %S", message);
     shr_internal_error(message, source, line);
 }
 

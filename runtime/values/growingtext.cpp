@@ -1,10 +1,10 @@
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "shr/text.h"
 
 namespace values {
 
-static constexpr std::uint32_t size_exceeded = 20516;
 static constexpr std::uint64_t smallest_room = 16;
 
 std::uint32_t text_length(COB_THIS* session, const value_record& record) {
@@ -67,7 +67,7 @@ bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* te
     std::uint64_t end = std::uint64_t{old_length} + length;
     char16_t* grown = grow(session, *target, old_length, end);
     if (!grown) {
-        rt_error(session, size_exceeded);
+        rt_error(session, error::size_exceeded);
         return false;
     }
     std::copy_n(text, length, grown + old_length);

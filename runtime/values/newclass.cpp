@@ -6,10 +6,9 @@
 #include "calls.h"
 #include "classes.h"
 #include "objects.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_class_search = 22;
 
 struct outer_class {
     ob_group* group;
@@ -28,11 +27,11 @@ outer_class outermost(COB_THIS* session, ob_group* group, ob_class_id class_id) 
 
 // Null name: there is no such class.
 ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& primary, const char16_t* name) {
-    trace_line(session, trace_class_search, "Search for secondary class: %s \n", name);
+    trace_line(session, trace::search, "Search for secondary class: %s \n", name);
     ob_group* holder = primary.group;
     ob_class_id found = ob_type_reference_in_ancestry(session, &holder, primary.id, name);
     if (found == no_class) {
-        trace_line(session, 0, "Class being instantiated no longer exists: %s\n", name);
+        trace_line(session, trace::always, "Class being instantiated no longer exists: %s\n", name);
         return no_class;
     }
     if (holder == group) return found;
@@ -40,8 +39,8 @@ ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& prima
     if (ob_is_class_indirect(session, holder, found)) return no_class;
     outer_class its_primary = outermost(session, holder, found);
     const char16_t* ancestor = its_primary.name(session);
-    trace_line(session, trace_class_search, "Promote ancestor sec class to current class: %s prim: %s\n",
-               name, ancestor);
+    trace_line(session, trace::search, "Promote ancestor sec class to current class: %s prim: %s\n", name,
+               ancestor);
     std::uint32_t error = 0;
     return ob_declare_actual_inherited_class(session, group, ancestor, name, primary.id, &error);
 }
@@ -50,7 +49,7 @@ ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& prima
 
 std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                 const char16_t* name, ob_group** found_group, std::uint16_t* found) {
-    shr::trace_scope trace(session->trace, trace_class_search, "ot_find_new_class");
+    shr::trace_scope trace(session->trace, trace::search, "ot_find_new_class");
     outer_class primary = outermost(session, group, class_id);
     ob_group *searched = group, *above = group;
     bool is_nested = primary.group != group || primary.id != class_id;

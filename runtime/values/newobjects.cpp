@@ -2,13 +2,12 @@
 #include "assign.h"
 #include "classes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "loader.h"
 #include "objects.h"
 #include "variables.h"
 
 namespace {
-
-constexpr std::uint32_t unknown_type = 20522;
 
 OB_OBJECT* create_at(COB_THIS* session, ot_refpak* packet, ob_group* group, ob_class_id class_id,
                      OB_OBJECT* parent) {
@@ -36,7 +35,7 @@ OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std
     std::uint32_t status = 0;
     ob_class_id class_id = ob_get_local_class(session, group, class_name, as_type, &status);
     if (class_id != no_class) return create_at(session, *packet, group, class_id, parent);
-    rt_formatted_error(session, unknown_type, class_name);
+    rt_formatted_error(session, error::unknown_type, class_name);
     return nullptr;
 }
 

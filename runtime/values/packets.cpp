@@ -3,13 +3,12 @@
 #include "assign.h"
 #include "controls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "objects.h"
 #include "remoteobject.h"
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502;
 
 ot_refpak* new_packet(COB_THIS* session, const ot_refpak& packet) {
     auto* made =
@@ -17,7 +16,7 @@ ot_refpak* new_packet(COB_THIS* session, const ot_refpak& packet) {
     if (made)
         *made = packet;
     else
-        rt_error(session, 20608);
+        rt_error(session, error::out_of_memory);
     return made;
 }
 
@@ -58,7 +57,7 @@ ot_refpak* new_field_packet(COB_THIS* session, refpak_kind kind, std::uint16_t c
 // The object, while the packet still has it; else null, after the error.
 OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
     auto* object = static_cast<OB_OBJECT*>(packet->target);
-    if (!object) rt_error(session, null_object);
+    if (!object) rt_error(session, error::null_object);
     return object;
 }
 

@@ -3,6 +3,7 @@
 #include "objects.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 // Reading a value's data, and freeing what a record owns.
@@ -24,10 +25,11 @@ bool is_number_in_cell(std::uint16_t type) {
 }
 
 void trace_kept_cell(COB_THIS* session, const value_record* record) {
-    trace_line(session, 3, "ot_free_val_ptr not freeing: %#08lX\n", static_cast<std::uint32_t>(record->bits));
-    trace_line(session, 3, "expr_stack: %#08lX\n", trace_address(session->expr_stack_base));
-    trace_line(session, 3, "expr_stack_size: %u\n", session->expr_stack_capacity);
-    trace_line(session, 3, "node: %#08lX\n", trace_address(record));
+    trace_line(session, trace::memory, "ot_free_val_ptr not freeing: %#08lX\n",
+               static_cast<std::uint32_t>(record->bits));
+    trace_line(session, trace::memory, "expr_stack: %#08lX\n", trace_address(session->expr_stack_base));
+    trace_line(session, trace::memory, "expr_stack_size: %u\n", session->expr_stack_capacity);
+    trace_line(session, trace::memory, "node: %#08lX\n", trace_address(record));
 }
 
 }  // namespace

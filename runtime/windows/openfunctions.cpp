@@ -2,15 +2,15 @@
 #include "app.h"
 #include "arguments.h"
 #include "callscopes.h"
+#include "errornumbers.h"
 #include "gui/window.h"
+#include "newobject.h"
 #include "sessionwindows.h"
 #include "windows.h"
 
 using namespace sysfunc;
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502;
 
 // What the functions that open a window have in common: the variable for it, its class when that is not the
 // variable's own, and the window that it is opened for.
@@ -33,13 +33,6 @@ void read_rest(COB_THIS* session, arguments& given, opening& request) {
     if (next && !next->is_null()) request.opener = next->pointer<OB_OBJECT>();
 }
 
-OB_OBJECT* make_object(COB_THIS* session, const opening& request) {
-    ot_refpak* packet = request.target.packet();
-    return request.class_name.empty()
-               ? ot_create_obinst_at_lval(session, &packet, 0, nullptr)
-               : ot_create_obinst_with_name(session, &packet, 0, request.class_name.c_str(), nullptr);
-}
-
 // 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
 // so.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
@@ -49,7 +42,7 @@ std::int16_t open(COB_THIS* session, const opening& request, const value_record*
     if (old && !open_already) return -1;
     const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);
     if (request.has_opener && !opener) {
-        rt_error(session, null_object);
+        rt_error(session, error::null_object);
         return -1;
     }
     if (open_already) {
@@ -58,7 +51,7 @@ std::int16_t open(COB_THIS* session, const opening& request, const value_record*
     }
     const HWND opener_window = opener ? opener->window : nullptr;
     if (parameter) FN_SetMessageParms(session, *parameter);
-    const objmgr::object_in_use made(session, make_object(session, request));
+    const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
     if (!made) return -1;
     if (!parameter) FN_ClearMessageParms(session);
     const std::int32_t result = FN_WndOpen(session, made, opener_window);

@@ -6,6 +6,7 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "ctlmethods.h"
 #include "gui/window.h"
 #include "linker.h"
 #include "menus.h"
@@ -141,7 +142,7 @@ class response_scope {
 void show_opened(const kept_control& window) {
     COB_THIS* session = window->session;
     const bool is_response = window->as_window->kind == window_kind::response;
-    if (visible_fields(*window).is_true(attribute::center)) center(window->window);
+    if (visible_fields(*window).is_true(attribute::centered)) center(window->window);
     if (is_response && window) gui::set_modal(window->window, true);
     if (window && !std::exchange(windows_of(session)->was_in_front, true))
         SetForegroundWindow(window->window);
@@ -149,6 +150,7 @@ void show_opened(const kept_control& window) {
     if (!window) return;
     window->as_window->opened = true;
     if (window->as_window->kind == window_kind::child) FN_WndRestoreFocus(*window);
+    if (window) FN_TabsBegin(*window);
     if (!is_response || !window) return;
     const event_nesting nesting(session, true);
     FN_MessageLoopOf(session, window->window);
@@ -187,7 +189,7 @@ LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
     COB_THIS* session = record->session;
     record->window = window;
     FN_CtlDataRegister(record.get());
-    windows_of(session)->had_windows = true;
+    windows_of(session)->had_windows = windows_of(session)->was_seen = true;
     if (record->as_window->kind != window_kind::child) windows_of(session)->active = window;
     FN_CtlSetLook(*record);
     const visible_fields fields(*record);

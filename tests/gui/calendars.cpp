@@ -1,24 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "form.h"
-#include "gui/controls/calendar.h"
-#include "listener.h"
+#include "dates.h"
 
 namespace {
 
 using namespace gui;
 using namespace tests;
-
-std::intptr_t send(HWND window, std::uint32_t message, std::intptr_t first = 0,
-                   const void* second = nullptr) {
-    return SendMessageW(window, message, static_cast<WPARAM>(first), reinterpret_cast<LPARAM>(second));
-}
-
-shr_datetime date(int year, int month, int day) {
-    shr_datetime made{};
-    shr_datetime_set(&made, year, month, day, 0, 0, 0, 0);
-    return made;
-}
 
 std::string text_of(const shr_datetime& date) {
     char16_t text[shr_datetime_text_size];
@@ -28,14 +15,14 @@ std::string text_of(const shr_datetime& date) {
 
 std::string chosen(HWND window) {
     shr_datetime both[2];
-    EXPECT_TRUE(send(window, MCM_GETSELRANGE, 0, both));
+    EXPECT_TRUE(ask(window, MCM_GETSELRANGE, 0, both));
     const std::string start = text_of(both[0]), end = text_of(both[1]);
     return start == end ? start : start + " to " + end;
 }
 
 bool choose(HWND window, const shr_datetime& start, const shr_datetime& end) {
     const shr_datetime both[]{start, end};
-    return send(window, MCM_SETSELRANGE, 0, both) != 0;
+    return ask(window, MCM_SETSELRANGE, 0, both) != 0;
 }
 
 constexpr std::uint32_t usual = MCS_DAYSTATE | MCS_MULTISELECT;
@@ -43,22 +30,22 @@ constexpr std::uint32_t usual = MCS_DAYSTATE | MCS_MULTISELECT;
 TEST(Calendars, SelectionAndLimits) {
     form form;
     const HWND window = form.add(u"calendar", usual, u"", {10, 10, 230, 190});
-    EXPECT_TRUE(choose(window, date(2024, 2, 29), date(2024, 2, 29)));
+    EXPECT_TRUE(choose(window, moment(2024, 2, 29), moment(2024, 2, 29)));
     EXPECT_EQ(chosen(window), "2024-02-29");
-    EXPECT_TRUE(choose(window, date(2024, 3, 6), date(2024, 2, 29)));
+    EXPECT_TRUE(choose(window, moment(2024, 3, 6), moment(2024, 2, 29)));
     EXPECT_EQ(chosen(window), "2024-02-29 to 2024-03-06");
-    EXPECT_FALSE(choose(window, date(2024, 2, 1), date(2024, 2, 8))) << "7 days at the most";
-    EXPECT_TRUE(send(window, MCM_SETMAXSELCOUNT, 360));
-    EXPECT_TRUE(choose(window, date(2024, 2, 1), date(2024, 12, 8)));
-    const shr_datetime limits[]{date(2024, 3, 10), date(2024, 5, 20)},
-        wrong[]{date(2024, 6, 10), date(2024, 5, 20)};
+    EXPECT_FALSE(choose(window, moment(2024, 2, 1), moment(2024, 2, 8))) << "7 days at the most";
+    EXPECT_TRUE(ask(window, MCM_SETMAXSELCOUNT, 360));
+    EXPECT_TRUE(choose(window, moment(2024, 2, 1), moment(2024, 12, 8)));
+    const shr_datetime limits[]{moment(2024, 3, 10), moment(2024, 5, 20)},
+        wrong[]{moment(2024, 6, 10), moment(2024, 5, 20)};
     shr_datetime found[2];
-    EXPECT_EQ(send(window, MCM_GETRANGE, 0, found), 0);
-    EXPECT_TRUE(send(window, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, limits));
-    EXPECT_FALSE(send(window, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, wrong));
+    EXPECT_EQ(ask(window, MCM_GETRANGE, 0, found), 0);
+    EXPECT_TRUE(ask(window, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, limits));
+    EXPECT_FALSE(ask(window, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, wrong));
     EXPECT_EQ(chosen(window), "2024-03-10 to 2024-05-20");
-    EXPECT_FALSE(choose(window, date(2024, 3, 9), date(2024, 3, 9)));
-    EXPECT_EQ(send(window, MCM_GETRANGE, 0, found), GDTR_MIN | GDTR_MAX);
+    EXPECT_FALSE(choose(window, moment(2024, 3, 9), moment(2024, 3, 9)));
+    EXPECT_EQ(ask(window, MCM_GETRANGE, 0, found), GDTR_MIN | GDTR_MAX);
     EXPECT_EQ(text_of(found[1]), "2024-05-20");
 }
 
@@ -80,7 +67,7 @@ TEST(Calendars, KeysPointerAndBoldDays) {
         return 0;
     };
     user.wait();
-    choose(window, date(2024, 1, 31), date(2024, 1, 31));
+    choose(window, moment(2024, 1, 31), moment(2024, 1, 31));
     EXPECT_EQ(told.substr(told.rfind('?')), "?2023-12-01+3 ");
     told.clear();
     SetFocus(window);
@@ -96,28 +83,19 @@ TEST(Calendars, KeysPointerAndBoldDays) {
     const std::string before = chosen(window);
     EXPECT_EQ(before.substr(0, 8), "2025-01-");
     shr_datetime ends[2];
-    EXPECT_EQ(send(window, MCM_GETMONTHRANGE, GMR_VISIBLE, ends), 1);
+    EXPECT_EQ(ask(window, MCM_GETMONTHRANGE, GMR_VISIBLE, ends), 1);
     EXPECT_EQ(text_of(ends[1]), "2025-01-31");
     const std::uint32_t bold[3]{};
-    EXPECT_FALSE(send(window, MCM_SETDAYSTATE, 1, bold));
-    EXPECT_TRUE(send(window, MCM_SETDAYSTATE, 3, bold));
+    EXPECT_FALSE(ask(window, MCM_SETDAYSTATE, 1, bold));
+    EXPECT_TRUE(ask(window, MCM_SETDAYSTATE, 3, bold));
 }
 
 TEST(Calendars, DestroyedInTheMiddle) {
-    for (int step = 1; step < 10; ++step) {
-        form form;
-        user user;
-        const HWND window = form.add(u"calendar", usual, u"", {10, 10, 230, 190});
-        int told = 0;
-        listener listener(form.window);
-        listener.answers = [&](const NMHDR&) {
-            if (++told == step) DestroyWindow(step % 2 ? window : form.window);
-            return 0;
-        };
+    use_while_it_ends(u"calendar", usual, {10, 10, 230, 190}, 10, [](user& user) {
         user.click(draw::point{130, 120});
         user.press("PageDown Shift+PageDown Enter");
         user.click(draw::point{40, 40});
-    }
+    });
 }
 
 TEST(Calendars, DroppedDown) {
@@ -126,7 +104,7 @@ TEST(Calendars, DroppedDown) {
     for (const std::string_view how : {"pick", "escape", "outside"}) {
         std::string answer = "none";
         const HWND window = calendar::drop_down(
-            form.window, {30, 30, 130, 50}, false, date(2024, 5, 15), nullptr,
+            form.window, {30, 30, 130, 50}, false, moment(2024, 5, 15), nullptr,
             [&](std::optional<shr_datetime> day) { answer = day ? text_of(*day) : "given up"; });
         ASSERT_TRUE(window);
         user.wait();
@@ -146,20 +124,20 @@ TEST(Calendars, Page) {
     const std::uint32_t bold[3]{0, 1 << 9 | 1 << 23, 0};
     for (const std::uint32_t style : {usual, usual | MCS_WEEKNUMBERS | MCS_NOTODAY, usual | WS_DISABLED}) {
         const HWND window = form.add(u"calendar", style, u"", {x, 10, x + 235, 185}, WS_EX_CLIENTEDGE);
-        const shr_datetime now = date(2024, 5, 22);
-        send(window, MCM_SETTODAY, 0, &now);
-        choose(window, date(2024, 5, 14), date(2024, 5, 16));
-        send(window, MCM_SETDAYSTATE, 3, bold);
+        const shr_datetime now = moment(2024, 5, 22);
+        ask(window, MCM_SETTODAY, 0, &now);
+        choose(window, moment(2024, 5, 14), moment(2024, 5, 16));
+        ask(window, MCM_SETDAYSTATE, 3, bold);
         if (x == 10) SetFocus(window);
         x += 245;
     }
     const HWND wide = form.add(u"calendar", usual, u"", {10, 200, 745, 390}, WS_EX_CLIENTEDGE);
-    const shr_datetime now = date(2024, 5, 22), limits[]{date(2024, 4, 10), date(2024, 7, 5)};
-    send(wide, MCM_SETTODAY, 0, &now);
+    const shr_datetime now = moment(2024, 5, 22), limits[]{moment(2024, 4, 10), moment(2024, 7, 5)};
+    ask(wide, MCM_SETTODAY, 0, &now);
     choose(wide, now, now);
-    send(wide, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
-    send(wide, MCM_SETCOLOR, MCSC_TITLEBK, reinterpret_cast<void*>(std::intptr_t{0xC86828}));
-    send(wide, MCM_SETCOLOR, MCSC_TITLETEXT, reinterpret_cast<void*>(std::intptr_t{0xFFFFFF}));
+    ask(wide, MCM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
+    ask(wide, MCM_SETCOLOR, MCSC_TITLEBK, reinterpret_cast<void*>(std::intptr_t{0xC86828}));
+    ask(wide, MCM_SETCOLOR, MCSC_TITLETEXT, reinterpret_cast<void*>(std::intptr_t{0xFFFFFF}));
     user.wait();
     expect_picture(form.picture(1), "calendars");
     expect_picture(form.picture(1.5), "calendars-fine");

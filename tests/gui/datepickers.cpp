@@ -2,24 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "form.h"
-#include "listener.h"
+#include "dates.h"
 
 namespace {
 
 using namespace gui;
 using namespace tests;
-
-std::intptr_t send(HWND window, std::uint32_t message, std::intptr_t first = 0,
-                   const void* second = nullptr) {
-    return SendMessageW(window, message, static_cast<WPARAM>(first), reinterpret_cast<LPARAM>(second));
-}
-
-shr_datetime moment(int year, int month, int day, int hour = 0, int minute = 0) {
-    shr_datetime made{};
-    shr_datetime_set(&made, year, month, day, hour, minute, 0, 0);
-    return made;
-}
 
 TEST(DatePickers, Formats) {
     form form;
@@ -33,8 +21,8 @@ TEST(DatePickers, Formats) {
           row{DTS_TIMEFORMAT, nullptr, u"14:07:00"}, row{0, u"d.m.yy h:mm am/pm", u"5.3.24 2:07 PM"},
           row{0, u"ddd 'at' hh\\h mm:ss", u"Tue at 14h 07:00"}, row{0, u"mmm yyyy", u"Mar 2024"}}) {
         const HWND picker = form.add(u"datepicker", row.style, u"", {10, 10, 200, 32});
-        send(picker, DTM_SETFORMATW, 0, row.mask);
-        EXPECT_TRUE(send(picker, DTM_SETSYSTEMTIME, 0, &value));
+        ask(picker, DTM_SETFORMATW, 0, row.mask);
+        EXPECT_TRUE(ask(picker, DTM_SETSYSTEMTIME, 0, &value));
         EXPECT_EQ(text_of(picker), row.text);
         DestroyWindow(picker);
     }
@@ -45,7 +33,7 @@ TEST(DatePickers, FieldsAreTypedAndStepped) {
     user user;
     const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 200, 32});
     const shr_datetime value = moment(2024, 1, 31, 10, 30), wrong = moment(2030, 1, 1);
-    send(picker, DTM_SETSYSTEMTIME, 0, &value);
+    ask(picker, DTM_SETSYSTEMTIME, 0, &value);
     int changes = 0;
     listener listener(form.window);
     listener.answers = [&](const NMHDR& what) { return changes += what.code == DTN_DATETIMECHANGE, 0; };
@@ -63,12 +51,12 @@ TEST(DatePickers, FieldsAreTypedAndStepped) {
     EXPECT_EQ(text_of(picker), u"2025-01-09");
     EXPECT_EQ(changes, 7);
     const shr_datetime limits[]{moment(2025, 1, 5), moment(2025, 1, 20)};
-    send(picker, DTM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
+    ask(picker, DTM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
     user.press("Home Down");
     EXPECT_EQ(text_of(picker), u"2025-01-05") << "the nearest one";
-    EXPECT_FALSE(send(picker, DTM_SETSYSTEMTIME, 0, &wrong));
+    EXPECT_FALSE(ask(picker, DTM_SETSYSTEMTIME, 0, &wrong));
     shr_datetime found{};
-    EXPECT_EQ(send(picker, DTM_GETSYSTEMTIME, 0, &found), 0);
+    EXPECT_EQ(ask(picker, DTM_GETSYSTEMTIME, 0, &found), 0);
     EXPECT_EQ(found.hour, 10) << "the time stays";
 }
 
@@ -77,14 +65,14 @@ TEST(DatePickers, CalendarAndText) {
     user user;
     const HWND picker = form.add(u"datepicker", DTS_APPCANPARSE, u"", {10, 10, 200, 32});
     const shr_datetime value = moment(2024, 5, 15);
-    send(picker, DTM_SETSYSTEMTIME, 0, &value);
+    ask(picker, DTM_SETSYSTEMTIME, 0, &value);
     user.click({picker, {182, 10}});
-    const auto calendar = reinterpret_cast<HWND>(send(picker, DTM_GETMONTHCAL));
+    const auto calendar = reinterpret_cast<HWND>(ask(picker, DTM_GETMONTHCAL));
     ASSERT_TRUE(IsWindow(calendar));
     user.press("Down Enter");
     EXPECT_EQ(text_of(picker), u"2024-05-22");
     EXPECT_FALSE(IsWindow(calendar));
-    EXPECT_EQ(send(picker, DTM_GETMONTHCAL), 0);
+    EXPECT_EQ(ask(picker, DTM_GETMONTHCAL), 0);
     user.press("F4 Down Escape F2");
     user.type(u"Dec 24, 2026");
     user.press("Enter");
@@ -96,19 +84,10 @@ TEST(DatePickers, CalendarAndText) {
 }
 
 TEST(DatePickers, DestroyedInTheMiddle) {
-    for (int step = 1; step < 12; ++step) {
-        form form;
-        user user;
-        const HWND picker = form.add(u"datepicker", DTS_APPCANPARSE, u"", {10, 10, 200, 32});
-        int told = 0;
-        listener listener(form.window);
-        listener.answers = [&](const NMHDR&) {
-            if (++told == step) DestroyWindow(step % 2 ? picker : form.window);
-            return 0;
-        };
+    use_while_it_ends(u"datepicker", DTS_APPCANPARSE, {10, 10, 200, 32}, 12, [](user& user) {
         user.click(draw::point{20 + 10 + 182, 20 + 20});
         user.press("Down Enter Up F4 Escape F2 5 Enter Right 3 1 Down F4");
-    }
+    });
 }
 
 TEST(DatePickers, Page) {
@@ -120,7 +99,7 @@ TEST(DatePickers, Page) {
          {0U, DTS_LONGDATEFORMAT, DTS_TIMEFORMAT, WS_DISABLED, DTS_UPDOWN | WS_DISABLED}) {
         const int x = 10 + at % 2 * 205, y = 10 + at / 2 * 32;
         const HWND picker = form.add(u"datepicker", style, u"", {x, y, x + 195, y + 24}, WS_EX_CLIENTEDGE);
-        send(picker, DTM_SETSYSTEMTIME, 0, &value);
+        ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         if (!at++) SetFocus(picker);
     }
     user.wait();

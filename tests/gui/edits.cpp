@@ -158,6 +158,29 @@ TEST(Edits, Clipboard) {
     EXPECT_EQ(text_of(secret), u"secret");
 }
 
+TEST(Edits, Menu) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"one two", {10, 10, 200, 32});
+    const HWND fixed = form.add(u"edit", one_line | ES_READONLY, u"fixed", {10, 70, 200, 92});
+    const auto choose = [&](HWND in, const char* keys) {
+        user.then([&user, keys] { user.press(keys); });
+        user.right_click(in);
+        return text_of(in);
+    };
+    choose(edit, "A");
+    EXPECT_EQ(GetFocus(), edit);
+    EXPECT_EQ(with_marks(edit), u"[one two]");
+    EXPECT_EQ(choose(edit, "T"), u"");
+    EXPECT_EQ(choose(edit, "U"), u"one two");
+    EXPECT_EQ(choose(edit, "D"), u"") << "what came back is selected";
+    EXPECT_EQ(choose(edit, "P"), u"one two");
+    EXPECT_EQ(choose(fixed, "A"), u"fixed");
+    EXPECT_EQ(choose(fixed, "T Escape"), u"fixed");
+    choose(fixed, "C");
+    EXPECT_EQ(text_on_clipboard(), u"fixed");
+}
+
 TEST(Edits, WhatIsTold) {
     form form;
     user user;

@@ -8,6 +8,7 @@
 #include "form.h"
 #include "gui/accessible.h"
 #include "gui/framebar.h"
+#include "menuitems.h"
 
 namespace {
 
@@ -62,27 +63,12 @@ struct menu_form {
 
     // The middle of an item that can be seen.
     draw::point at(std::u16string_view name) {
-        for (HWND each : open_windows()) {
-            accessible what;
-            SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), OBJID_CLIENT);
-            for (int part = 1; part <= what.parts; ++part) {
-                accessible row;
-                SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&row), part);
-                if (row.name == name)
-                    return {(row.place.left + row.place.right) / 2, (row.place.top + row.place.bottom) / 2};
-            }
-        }
+        if (const accessible row = open_item(name); !row.name.empty()) return middle_of(row.place);
         const draw::rectangle area = frame_bar_area(window);
         const int place = name == u"File" ? 15 : name == u"Edit" ? 50 : 85;
         return {area.left + place, area.top + 8};
     }
-    static std::vector<HWND> open_windows() {
-        std::vector<HWND> found;
-        for (const auto& each : memory_screen::get()->windows())
-            if (each.kind == surface_kind::popup) found.push_back(each.window);
-        return found;
-    }
-    int open() { return static_cast<int>(open_windows().size()); }
+    int open() { return static_cast<int>(open_menus().size()); }
     std::string take() { return std::exchange(told, {}); }
 
     static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
@@ -216,7 +202,7 @@ TEST(Menus, PopUpReturnsWithItsChoicePosted) {
     const draw::rectangle room = memory_screen::get()->monitors()[0].work;
     user.then([&] {
         RECT area;
-        GetWindowRect(form.open_windows().at(0), &area);
+        GetWindowRect(open_menus().at(0), &area);
         EXPECT_TRUE(room.contains(draw::rectangle{area.left, area.top, area.right, area.bottom}));
         user.press("Escape");
     });
@@ -241,8 +227,8 @@ TEST(Menus, SurviveWhatScriptsDo) {
         [](menu_form& form) { form.file->clear(); },
         [](menu_form& form) { form.bar->clear(), form.file = nullptr; },
         [](menu_form& form) { EnableWindow(form.window, false); },
-        [](menu_form& form) {
-            for (HWND each : form.open_windows()) DestroyWindow(each);
+        [](menu_form&) {
+            for (HWND each : open_menus()) DestroyWindow(each);
         },
     };
     for (const std::uint32_t when : {WM_INITMENU, WM_INITMENUPOPUP, WM_MENUSELECT})

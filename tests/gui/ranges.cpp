@@ -89,8 +89,8 @@ TEST(Ranges, Page) {
         y += 45;
     }
     for (int at = 0; at < 5; ++at) {
-        const HWND bar =
-            form.add(u"progress", at == 4 ? WS_DISABLED : 0, u"", {230, 10 + 30 * at, 430, 24 + 30 * at});
+        const std::uint32_t styles[]{PBS_SMOOTH, PBS_SMOOTH, 0, PBS_SMOOTH, PBS_SMOOTH | WS_DISABLED};
+        const HWND bar = form.add(u"progress", styles[at], u"", {230, 10 + 30 * at, 430, 24 + 30 * at});
         const int positions[]{0, 1, 50, 100, 50};
         send(bar, PBM_SETPOS, positions[at]);
         set_look(bar, {.see_through = true});
@@ -100,7 +100,7 @@ TEST(Ranges, Page) {
     set_look(upright, {.see_through = true});
     send(upright, TBM_SETTICFREQ, 20);
     send(upright, TBM_SETTHUMBLENGTH, 22);
-    const HWND rising = form.add(u"progress", PBS_VERTICAL, u"", {510, 10, 526, 190});
+    const HWND rising = form.add(u"progress", PBS_SMOOTH | PBS_VERTICAL, u"", {510, 10, 526, 190});
     set_look(rising, {.see_through = true});
     send(rising, PBM_SETPOS, 30);
     user.wait();

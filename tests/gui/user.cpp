@@ -106,6 +106,7 @@ user::~user() {
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();
+    the_memory().when_idle = nullptr;
     const char* const folder = std::getenv("OV_SHOW");
     if (folder && testing::Test::HasFailure()) {
         const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
@@ -214,6 +215,7 @@ void user::wait() {
     MSG message;
     for (int count = 0; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); ++count) {
         if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
+        if (takes_first && takes_first(message)) continue;
         TranslateMessage(&message);
         DispatchMessageW(&message);
         if (count == endless) {

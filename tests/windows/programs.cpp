@@ -1,17 +1,9 @@
 // Programs with windows, used as a person uses them.
 #include "folders.h"
 #include "gui/user.h"
-#include "program.h"
-#include "scripts/script.h"
+#include "run.h"
 
-namespace {
-
-int run(const std::filesystem::path& source) {
-    const script_program program(source);
-    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
-}
-
-}  // namespace
+using tests::run;
 
 TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     tests::user user;
@@ -68,13 +60,16 @@ TEST(Programs, LoseTheirWindowsInAnyEvent) {
             [&] { user.click(u"First"); },
             [&] { user.press("A"); },
             [&] { user.press("Tab"); },
+            [&] { user.press("Tab Tab"); },
+            [&] { user.press("A Enter B Enter"); },
+            [&] { user.press("Shift+Tab"); },
             [&] { user.close(window); },
         };
         for (const auto& each : tries)
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(run("windows/fragile"), 2026);                       // 20 of 26 opened, and all have gone
+    EXPECT_EQ(run("windows/fragile"), 3036);                       // 30 of 36 opened, and all have gone
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
 
@@ -92,6 +87,38 @@ TEST(Programs, OfTheExamplesShowTheirWindow) {
     EXPECT_EQ(run(source_folder("/examples/teatimer")), 0);
 }
 
+TEST(Programs, KeepAddresses) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    const auto add = [](tests::user& user, std::u16string_view name, std::u16string_view born) {
+        user.press("Alt+E");
+        user.type(name);
+        user.press("Tab Tab");
+        user.type(born);
+        user.press("Enter");
+    };
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Address book");
+        add(user, u"Grace", u"1906-12-09");
+        add(user, u"Ada", u"18151210");
+        const HWND list = GetDlgItem(window, 1001);
+        EXPECT_EQ(SendMessageW(list, LB_GETCOUNT, 0, 0), 2);
+        SetFocus(list);
+        user.press("Down");
+        if (const char* shown = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(shown) + "/addresses.png");
+        EXPECT_TRUE(user.sees(u"1906-12-09"));
+        SetFocus(GetDlgItem(window, 1000));
+        user.type(u"ad");
+        EXPECT_EQ(SendMessageW(list, LB_GETCOUNT, 0, 0), 1);
+        user.close(window);
+    });
+    EXPECT_EQ(run(source_folder("/examples/addresses")), 0);
+    std::filesystem::current_path(before);
+}
+
 TEST(Programs, HaveFormsThatKeysAloneFillIn) {
     tests::user user;
     user.then([&] {
@@ -106,4 +133,48 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
         if (IsWindow(window)) DestroyWindow(window);
     });
     EXPECT_EQ(run("windows/choices"), 42);
+}
+
+// The script of the window has compared the results of all methods with what they should be.
+TEST(Programs, HaveEditsThatTellWhatIsTyped) {
+    tests::user user;
+    user.then([&] {
+        const HWND name = GetFocus(), window = GetAncestor(name, GA_ROOT);
+        EXPECT_EQ(tests::text_of(window), u"Wrong:");
+        const auto seen = [&] {
+            user.press("Alt+S");
+            return tests::text_of(window);
+        };
+        EXPECT_EQ(seen(), u"left ");
+        SetFocus(name);
+        user.type(u"Al");
+        EXPECT_EQ(seen(), u"change A change Al modified Al left ");
+        user.press("Alt+N B Enter Enter");
+        EXPECT_EQ(tests::text_of(window), u"") << "the second Enter has told what was seen since the first";
+        user.press("Alt+C");
+        user.type(u"ab1cd");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"AB1C");
+        user.press("Tab X Backspace");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"Read only");
+
+        const HWND notes = GetWindow(user.find(u"Notes"), GW_HWNDNEXT);
+        user.press("Alt+O");
+        EXPECT_EQ(GetFocus(), notes);
+        user.press("A Ctrl+Tab B Tab");
+        EXPECT_NE(GetFocus(), notes);
+        EXPECT_EQ(tests::text_of(notes), u"a\tb");
+        user.press("Alt+O Enter");
+        EXPECT_EQ(tests::text_of(notes), u"a\tb") << "presses the button";
+        EnableWindow(user.find(u"Save"), false);
+        SetFocus(notes);
+        user.press("Ctrl+End Enter C");
+        EXPECT_EQ(tests::text_of(notes), u"a\tb\r\nc");
+
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/edits.png");
+        user.press("Escape");
+        EXPECT_FALSE(IsWindow(window));
+        if (IsWindow(window)) DestroyWindow(window);
+    });
+    EXPECT_EQ(run("windows/edits"), 0);
 }

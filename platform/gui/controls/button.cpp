@@ -19,8 +19,8 @@ class button_control final : public control {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     void set_face(face its_face) {
-        face_ = std::move(its_face);
-        frame_ = 0;
+        const face before = std::exchange(face_, std::move(its_face));
+        if (shown_picture(face_, enabled()) != shown_picture(before, enabled())) frame_ = 0;
         invalidate();
     }
     void set_edge(edge which) {
@@ -143,6 +143,7 @@ void button_control::set_check(std::uint32_t value) {
 }
 
 void button_control::press(bool by_key) {
+    if (is_group_box()) return;
     held_ = by_key ? held::by_key : held::by_pointer;
     if (!by_key) {
         SetFocus(window());

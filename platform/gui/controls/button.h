@@ -46,6 +46,7 @@ void draw_as(HWND window, const image&);
 struct picture_button {
     std::shared_ptr<const draw::picture> picture, disabled_picture;  // the second one may be null
     bool original_size = false, greyed = false, flat = false;
+    bool standard = false;  // the Enter key presses it
     draw::align across = draw::align::left;
     enum class lines : unsigned char { several, top, middle, bottom } down = lines::several;
     std::optional<draw::colour> text, ground;  // other than usual

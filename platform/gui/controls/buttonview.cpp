@@ -50,9 +50,9 @@ void push_button(draw::painter& on, const view& v) {
 }
 
 // Its face, or, for a flat one at rest, a thin line.
-void paint_face(draw::painter& on, const view& v, bool flat) {
+void paint_face(draw::painter& on, const view& v, bool flat, bool standard = false) {
     if (!flat || v.how & (state::hot | state::pressed))
-        return theme::paint(on, theme::part::button, v.how, v.area);
+        return theme::paint(on, theme::part::button, v.how | theme::when(standard, state::standard), v.area);
     theme::paint(on, theme::part::group_frame, v.how, v.area);
 }
 
@@ -158,19 +158,40 @@ void paint_image(draw::painter& on, const view& v, const image& how) {
         theme::paint(on, theme::part::focus, state::normal, v.area.shrunk(1));
 }
 
+struct places {
+    rectangle picture, text;
+};
+
+// Pictures of programs bring their own room for the text. One that is drawn for its place stands beside it,
+// or above it in a high button.
+places share(const view& v, const picture_button& how, const draw::text_options& options,
+             const rectangle& content) {
+    const draw::picture* const picture = shown_picture(how, enabled(v));
+    const rectangle text = content.shrunk(2);
+    if (!picture || !picture->is_drawn() || how.original_size || v.text.empty()) return {content, text};
+    const int line = measure(*v.font, v.text, options, text.width()).height + 2;
+    places parts{content, text};
+    if (how.down == picture_button::lines::top) {
+        parts.picture.top = std::min(text.top + line, content.bottom);
+    } else if (content.height() > 2 * line) {
+        parts.text.top = parts.picture.bottom = std::max(text.bottom - line, content.top);
+    } else {
+        const int side = std::min(content.height(), content.width());
+        parts.picture.right = parts.text.left = content.left + side;
+        if (v.right_to_left) {
+            parts.picture = parts.picture.moved(content.width() - side, 0);
+            parts.text = {text.left, text.top, content.right - side, text.bottom};
+        }
+    }
+    return parts;
+}
+
 void paint_picture_button(draw::painter& on, const view& v, const picture_button& how) {
-    paint_face(on, v, how.flat);
+    paint_face(on, v, how.flat, how.standard);
     const int sunk = v.how & state::pressed ? 1 : 0;
     const rectangle content = v.area.shrunk(picture_margin).moved(sunk, sunk);
     const auto inside = on.clip(content);
     if (how.ground) on.fill(content, *how.ground);
-    if (const draw::picture* picture = shown_picture(how, enabled(v))) {
-        draw::picture_options options;
-        if (!how.original_size) options.area = content.area();
-        options.grey = how.greyed || (!enabled(v) && !how.disabled_picture);
-        options.frame = v.frame;
-        on.put(content.corner(), *picture, options);
-    }
     using lines = picture_button::lines;
     draw::text_options options;
     options.across = how.across;
@@ -181,8 +202,16 @@ void paint_picture_button(draw::painter& on, const view& v, const picture_button
                                                : draw::level::top;
     options.marks = draw::ampersands::underlined;
     options.right_to_left = v.right_to_left;
+    const places parts = share(v, how, options, content);
+    if (const draw::picture* picture = shown_picture(how, enabled(v))) {
+        draw::picture_options look;
+        if (!how.original_size) look.area = parts.picture.area();
+        look.grey = how.greyed || (!enabled(v) && !how.disabled_picture);
+        look.frame = v.frame;
+        on.put(parts.picture.corner(), *picture, look);
+    }
     const draw::colour usual = theme::text_colour(theme::part::button, v.how);
-    write(on, v, content.shrunk(2), enabled(v) && how.text ? *how.text : usual, options);
+    write(on, v, parts.text, enabled(v) && how.text ? *how.text : usual, options);
 }
 
 struct painter_of_face {

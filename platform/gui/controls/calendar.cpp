@@ -223,7 +223,9 @@ std::optional<std::intptr_t> calendar_control::answer_settings(std::uint32_t num
         case MCM_GETMAXTODAYWIDTH: return needed().width;
         case MCM_SETCOLOR:
             if (first >= colours_.size()) return -1;
-            colours_[first] = draw::colour::of_number(static_cast<std::uint32_t>(second));
+            colours_[first].reset();
+            if (const auto colour = static_cast<std::uint32_t>(second); colour != MCSC_USUAL)
+                colours_[first] = draw::colour::of_number(colour);
             invalidate();
             return 0;
         case MCM_SETFIRSTDAYOFWEEK:

@@ -8,6 +8,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/datefields.h"
 #include "gui/controls/days.h"
+#include "gui/controls/fieldbuttons.h"
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
@@ -21,8 +22,7 @@ namespace {
 using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF15;
-constexpr std::uint32_t first_repeat = 400, repeat = 80;
-constexpr int button_width = 17, margin = 3, none = -1;
+constexpr int margin = 3, none = -1;
 
 class picker_control final : public control {
   public:
@@ -242,7 +242,8 @@ void picker_control::open() {
     if (gone()) return;
     const draw::rectangle field = outer_on_screen(window());
     const auto prepare = [this](HWND made) {
-        set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style});
+        const std::uint32_t mirrored = style_of(window()).extended_style & WS_EX_LAYOUTRTL;
+        set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style | mirrored});
         look its = look_of(made);
         its.font = settings_.font;
         set_look(made, its);
@@ -353,16 +354,9 @@ void picker_control::paint(draw::painter& on) {
         }
     }
     const state how = theme::when(!active, state::disabled);
-    const draw::rectangle all = button();
-    if (!is(DTS_UPDOWN))
-        return theme::paint(on, theme::part::drop_button,
-                            how | theme::when(hot_, state::hot) | theme::when(calendar_, state::pressed),
-                            all);
-    const int middle = all.bottom / 2;
-    theme::paint(on, theme::part::spin_up, how | theme::when(pressed_ > 0, state::pressed),
-                 {all.left, all.top, all.right, middle});
-    theme::paint(on, theme::part::spin_down, how | theme::when(pressed_ < 0, state::pressed),
-                 {all.left, middle, all.right, all.bottom});
+    if (is(DTS_UPDOWN)) return paint_steps(on, button(), how, pressed_);
+    theme::paint(on, theme::part::drop_button,
+                 how | theme::when(hot_, state::hot) | theme::when(calendar_, state::pressed), button());
 }
 
 std::intptr_t picker_control::answer_text(std::uint32_t number, std::uintptr_t first,

@@ -38,10 +38,14 @@ void edit_control::put(std::size_t from, std::size_t to, std::u16string_view tex
         invalidate_lines(first ? first - 1 : 0, std::max(lines, lines_.count()));
 }
 
+void edit_control::set_case(std::u16string& text) const {
+    if (is(ES_UPPERCASE)) shr::make_upper(text);
+    if (is(ES_LOWERCASE)) shr::make_lower(text);
+}
+
 void edit_control::set_text(std::u16string_view text) {
     text_ = text;
-    if (is(ES_UPPERCASE)) shr::make_upper(text_);
-    if (is(ES_LOWERCASE)) shr::make_lower(text_);
+    set_case(text_);
     update_shown();
     lines_.rebuild(shown());
     history_.clear();
@@ -88,8 +92,7 @@ std::u16string edit_control::allowed(std::u16string_view text, by how) const {
         text = text.substr(0, text.find_first_of(u"\r\n"));
     }
     std::u16string result(text);
-    if (is(ES_UPPERCASE)) shr::make_upper(result);
-    if (is(ES_LOWERCASE)) shr::make_lower(result);
+    set_case(result);
     return result;
 }
 
@@ -148,6 +151,19 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
     show_caret();
     tell_change();
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
+}
+
+void edit_control::change(const std::u16string& text, std::size_t caret) {
+    const std::u16string before = text_;
+    if (before != text) put(0, before.size(), text);
+    anchor_ = caret_ = std::min(caret, text.size());
+    show_caret();
+    update_caret();
+    if (before == text) return;
+    history_.add({0, before, text}, false);
+    went_back_ = false;
+    modified_ = true;
+    tell_change();
 }
 
 void edit_control::tell_change() {
@@ -315,6 +331,8 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (!is(ES_READONLY)) replace_selection({}, by::pasting);
             return 0;
 
+        case WM_CONTEXTMENU: open_menu(second); return 0;
+        case WM_COMMAND: take_command(first); return 0;
         case WM_KEYDOWN:
             if (press(first)) return 0;
             break;

@@ -1,5 +1,6 @@
-// The object behind an edit. What it does stands in four files: messages and changes of the text in edit.cpp,
-// keys in editkeys.cpp, the pointer in editpointer.cpp, where all stands and how it looks in editview.cpp.
+// The object behind an edit. What it does stands in five files: messages and changes of the text in edit.cpp,
+// keys in editkeys.cpp, the pointer in editpointer.cpp, its menu in editmenu.cpp, where all stands and how it
+// looks in editview.cpp.
 #pragma once
 
 #include <optional>
@@ -10,10 +11,11 @@
 #include "gui/control.h"
 #include "gui/controls/edithistory.h"
 #include "gui/controls/editlines.h"
+#include "gui/controls/selectiondrag.h"
 
 namespace gui {
 
-class edit_control final : public control {
+class edit_control : public control {
   public:
     explicit edit_control(HWND window) : control(window) {}
 
@@ -24,9 +26,21 @@ class edit_control final : public control {
     void changed() override;
     void composing(std::u16string_view) override;
 
+    // For edits with a mask (maskededit.cpp).
+    enum class by { typing, pasting, program };
+    virtual void replace_selection(std::u16string_view text, by how, bool can_undo = true);
+    virtual int room_for_buttons() const { return 0; }  // at the right
+    const std::u16string& own_text() const { return text_; }
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    std::size_t begin() const { return std::min(anchor_, caret_); }
+    std::size_t end() const { return std::max(anchor_, caret_); }
+    bool erases_forth() const { return caret_ < anchor_; }
+    std::size_t limit() const { return limit_; }
+    // Tells when the text has changed.
+    void change(const std::u16string& text, std::size_t caret);
+
   private:
     static constexpr std::size_t no_limit = 0x7FFFFFFE;
-    static constexpr std::uintptr_t scroll_timer = 0xBF0E;
     enum class unit : unsigned char { letter, word, line };
     struct span {
         std::size_t begin, end;
@@ -35,17 +49,13 @@ class edit_control final : public control {
     // edit.cpp
     std::optional<std::intptr_t> answer_edit(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool several_lines() const { return is(ES_MULTILINE); }
-    std::size_t begin() const { return std::min(anchor_, caret_); }
-    std::size_t end() const { return std::max(anchor_, caret_); }
     void set_text(std::u16string_view text);
+    void set_case(std::u16string& text) const;
     std::intptr_t get_text(char16_t* to, std::size_t capacity) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
     void put(std::size_t from, std::size_t to, std::u16string_view text);  // without any question
-    enum class by { typing, pasting, program };
-    void replace_selection(std::u16string_view text, by how, bool can_undo = true);
     std::u16string allowed(std::u16string_view text, by how) const;
     std::size_t put_what_fits(std::size_t from, std::u16string_view text, draw::size before);
     bool has_room(draw::size before) const;
@@ -65,6 +75,10 @@ class edit_control final : public control {
     void move_lines(std::int64_t lines, bool selects);
     std::size_t word_end(std::size_t from) const;  // where the next word begins
     std::size_t word_begin(std::size_t from) const;
+
+    // editmenu.cpp
+    void open_menu(std::intptr_t place);
+    void take_command(std::uintptr_t command);
 
     // editpointer.cpp
     bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
@@ -109,11 +123,10 @@ class edit_control final : public control {
     std::u16string composing_, cue_;
     bool cue_with_focus_ = false;
 
-    bool dragging_ = false;
+    selection_drag drag_;
     unit drag_unit_ = unit::letter;
     span held_{0, 0};  // what the press chose
     std::uint32_t last_press_ = 0;
-    draw::point pointer_;
 };
 
 }  // namespace gui

@@ -9,7 +9,6 @@ namespace gui {
 
 namespace {
 
-constexpr std::uint32_t scroll_time = 50;
 constexpr int lines_of_a_step = 3;
 
 }  // namespace
@@ -19,9 +18,8 @@ void edit_control::press_pointer(draw::point place, unit how) {
     if (gone()) return;
     SetCapture(window());
     if (gone()) return;
-    dragging_ = true;
+    drag_.begin(place);
     drag_unit_ = how;
-    pointer_ = place;
     wished_x_ = -1;
     const std::size_t at = position_at(place);
     if (how == unit::letter && GetKeyState(VK_SHIFT) < 0) {
@@ -44,7 +42,7 @@ void edit_control::drag_to(draw::point place) {
 bool edit_control::answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN: {
-            const draw::point place = place_in(second), way = place - pointer_;
+            const draw::point place = place_in(second), way = place - drag_.pointer();
             const bool third = GetTickCount() - last_press_ <= GetDoubleClickTime() && std::abs(way.x) < 4 &&
                                std::abs(way.y) < 4;
             last_press_ = 0;
@@ -55,29 +53,14 @@ bool edit_control::answer_pointer(std::uint32_t number, std::uintptr_t first, st
             last_press_ = GetTickCount();
             press_pointer(place_in(second), unit::word);
             return true;
-        case WM_MOUSEMOVE:
-            if (!dragging_) return true;
-            pointer_ = place_in(second);
-            drag_to(pointer_);
-            if (!area().contains(pointer_)) SetTimer(window(), scroll_timer, scroll_time, nullptr);
-            return true;
-        case WM_TIMER:
-            if (first != scroll_timer) return false;
-            if (dragging_ && !area().contains(pointer_))
-                drag_to(pointer_);
-            else
-                KillTimer(window(), scroll_timer);
-            return true;
-        case WM_LBUTTONUP:
-            if (dragging_) ReleaseCapture();
-            return true;
-        case WM_CAPTURECHANGED: dragging_ = false; return true;
         case WM_MOUSEWHEEL: {
             if (!several_lines()) return false;
             const int steps = static_cast<std::int16_t>(first >> 16);
             return scroll_to(static_cast<std::int64_t>(first_line_) - steps * lines_of_a_step / 120, across_);
         }
-        default: return false;
+        default:
+            return drag_.answer(window(), area(), number, first, second,
+                                [this](draw::point place) { drag_to(place); });
     }
 }
 

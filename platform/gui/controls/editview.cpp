@@ -47,6 +47,7 @@ void edit_control::changed() {
         shape.stops.push_back(std::max(1, std::clamp(stop, 1, 0xFFFF) * shape.font->average_width() / 4));
     if (stops_.size() == 1) shape.options.tab = shape.stops[0];
     if (shape.options.wrap) shape.width = std::max(1, text_area().width());
+    set_case(text_);
     update_shown();
     if (lines_.set_shape(std::move(shape), shown())) show_caret();
     update_bars();
@@ -71,7 +72,7 @@ std::u16string_view edit_control::shown(std::size_t line) const {
 draw::rectangle edit_control::text_area() const {
     draw::rectangle room = area();
     room.left += left_margin_;
-    room.right -= right_margin_;
+    room.right -= right_margin_ + room_for_buttons();
     const int height = font().height();
     if (several_lines())
         room.top += 1;
@@ -289,7 +290,7 @@ int edit_control::place_of_line(std::size_t line) const {
 void edit_control::paint(draw::painter& on) {
     draw::rectangle room = area();
     room.left += std::min(left_margin_, 1);
-    room.right -= std::min(right_margin_, 1);
+    room.right -= std::min(right_margin_, 1) + room_for_buttons();
     // A line that has no room is left out, rather than cut.
     if (several_lines())
         room.bottom =

@@ -11,6 +11,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/listbox.h"
 #include "gui/controls/rows.h"
+#include "gui/controls/selectiondrag.h"
 #include "gui/controls/typeahead.h"
 #include "gui/theme/theme.h"
 
@@ -57,7 +58,7 @@ class list_box_control : public control {
     int row_of_letter(char16_t letter);  // the next one that it leads to
 
   private:
-    static constexpr std::uintptr_t scroll_timer = 0xBF0F, bars_timer = 0xBF12;
+    static constexpr std::uintptr_t bars_timer = 0xBF12;
     struct row {
         std::u16string text;
         std::intptr_t data = 0;
@@ -102,8 +103,7 @@ class list_box_control : public control {
     bool asked_height_ = false;
     bool updates_ = false;  // the bars, soon
     bool sorted_ = true;    // the rows that are there, by their texts
-    bool dragging_ = false;
-    draw::point pointer_;
+    selection_drag drag_;
     std::vector<std::int32_t> stops_;
     typed_letters letters_;
     std::optional<row_pictures> pictures_;

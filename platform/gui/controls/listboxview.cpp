@@ -14,7 +14,6 @@ namespace gui {
 namespace {
 
 constexpr int text_margin = 3, picture_gap = 2;
-constexpr std::uint32_t scroll_time = 50;
 
 }  // namespace
 
@@ -134,8 +133,7 @@ void list_box_control::press(draw::point place) {
     if (gone()) return;
     SetCapture(window());
     if (gone()) return;
-    dragging_ = true;
-    pointer_ = place;
+    drag_.begin(place);
     const bool extended = is(LBS_EXTENDEDSEL), each = !extended && several();
     const int row = row_at(place);
     if (row != none)
@@ -143,10 +141,8 @@ void list_box_control::press(draw::point place) {
 }
 
 void list_box_control::drag_to(draw::point place) {
-    pointer_ = place;
-    const draw::rectangle room = area();
-    if (place.y < 0 || place.y >= room.bottom) SetTimer(window(), scroll_timer, scroll_time, nullptr);
-    const int down = place.y < 0 ? -1 : place.y >= room.bottom ? rows_in_view() : place.y / row_height();
+    if (rows_.empty()) return;
+    const int down = place.y < 0 ? -1 : place.y >= area().bottom ? rows_in_view() : place.y / row_height();
     const int row = std::clamp(top_ + down, 0, static_cast<int>(rows_.size()) - 1);
     if (row != caret_ && (!several() || is(LBS_EXTENDEDSEL))) choose(row, several(), false);
 }
@@ -158,21 +154,9 @@ bool list_box_control::answer_pointer(std::uint32_t number, std::uintptr_t first
             press(place_in(second));
             if (!gone() && row_at(place_in(second)) != none) tell(LBN_DBLCLK);
             return true;
-        case WM_MOUSEMOVE:
-            if (dragging_ && !rows_.empty()) drag_to(place_in(second));
-            return true;
-        case WM_TIMER:
-            if (first != scroll_timer) return false;
-            if (dragging_ && !rows_.empty() && (pointer_.y < 0 || pointer_.y >= area().bottom))
-                drag_to(pointer_);
-            else
-                KillTimer(window(), scroll_timer);
-            return true;
-        case WM_LBUTTONUP:
-            if (dragging_) ReleaseCapture();
-            return true;
-        case WM_CAPTURECHANGED: dragging_ = false; return true;
-        default: return false;
+        default:
+            return drag_.answer(window(), area(), number, first, second,
+                                [this](draw::point place) { drag_to(place); });
     }
 }
 

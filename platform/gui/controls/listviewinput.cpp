@@ -385,11 +385,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             return 0;
         }
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            if (!gone()) notify_parent(number == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-            return result;
-        }
+        case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }
 }

@@ -41,8 +41,30 @@ class progress_control final : public control {
         return move_to(position);
     }
 
+    // What of the bar shows: all of it, or whole blocks.
+    draw::region shown(const draw::rectangle& done) const;
+
     int least_ = 0, most_ = 100, position_ = 0, step_ = 10;
 };
+
+draw::region progress_control::shown(const draw::rectangle& done) const {
+    constexpr int gap = 2, shortest = 6;
+    draw::region all(done);
+    if (style() & PBS_SMOOTH) return all;
+    const bool upright = style() & PBS_VERTICAL;
+    const draw::rectangle whole = area();
+    const int block = std::max(shortest, (upright ? whole.width() : whole.height()) * 2 / 3) + gap,
+              length = upright ? done.height() : done.width();
+    const auto hide = [&](int from, int to) {
+        all.subtract(upright
+                         ? draw::rectangle{whole.left, whole.bottom - to, whole.right, whole.bottom - from}
+                         : draw::rectangle{whole.left + from, whole.top, whole.left + to, whole.bottom});
+    };
+    for (int end = block; end - gap < length; end += block) hide(end - gap, end);
+    // The last one may be cut at the end of the range alone.
+    if (position_ < most_ && length % block < block - gap) hide(length - length % block, length);
+    return all;
+}
 
 void progress_control::paint(draw::painter& on) {
     const draw::rectangle whole = area();
@@ -55,7 +77,7 @@ void progress_control::paint(draw::painter& on) {
         done.top = whole.bottom - static_cast<int>(whole.height() * share);
     else
         done.right = static_cast<int>(whole.width() * share);
-    const auto inside = on.clip(done);  // so that a short one keeps the round corners of the track
+    const auto inside = on.clip(shown(done));  // so that a short one keeps the round corners of the track
     theme::paint(on, theme::part::progress_bar, how, position_ == most_ ? whole : done);
 }
 

@@ -15,7 +15,6 @@
 namespace gui {
 
 inline constexpr std::uint32_t PBM_SETRANGE32 = 0x0406, PBM_GETPOS = 0x0408;
-inline constexpr std::uint32_t PBS_VERTICAL = 0x04;
 
 inline constexpr std::uint32_t TBM_GETRANGEMIN = 0x0401, TBM_GETRANGEMAX = 0x0402, TBM_SETRANGEMIN = 0x0407,
                                TBM_SETRANGEMAX = 0x0408, TBM_SETSELSTART = 0x040B, TBM_SETSELEND = 0x040C;

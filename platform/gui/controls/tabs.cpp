@@ -6,6 +6,7 @@
 #include "gui/controls/tabscontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -165,11 +166,7 @@ std::optional<std::intptr_t> tabs_control::answer_input(std::uint32_t number, st
             if (press_key(first)) return 0;
             return std::nullopt;
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            if (!gone()) notify_parent(number == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-            return result;
-        }
+        case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }
 }
@@ -184,6 +181,11 @@ std::intptr_t tabs_control::handle(std::uint32_t number, std::uintptr_t first, s
 void tabs_control::set_side(tabs::side where) {
     side_ = where;
     changed();
+    invalidate();
+}
+
+void tabs_control::set_alignment(draw::align where) {
+    alignment_ = where;
     invalidate();
 }
 
@@ -215,12 +217,18 @@ std::optional<item> at(HWND window, int place) {
 }
 
 bool choose(HWND window, int place) {
-    auto* const own = control_of<tabs_control>(window);
-    return own && own->choose(place);
+    bool chosen = false;
+    if (auto* const own = control_of<tabs_control>(window))
+        keep_control(window, [&] { chosen = own->choose(place); });
+    return chosen;
 }
 
 void set_side(HWND window, side where) {
     if (auto* const own = control_of<tabs_control>(window)) own->set_side(where);
+}
+
+void set_alignment(HWND window, draw::align where) {
+    if (auto* const own = control_of<tabs_control>(window)) own->set_alignment(where);
 }
 
 void set_pictures(HWND window, std::shared_ptr<draw::picture_list> its_pictures) {

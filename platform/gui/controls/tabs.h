@@ -51,6 +51,7 @@ bool choose(HWND window, int place);
 
 enum class side : unsigned char { top, bottom, left, right };
 void set_side(HWND window, side);
+void set_alignment(HWND window, draw::align);  // of a title in a tab that is longer
 void set_pictures(HWND window, std::shared_ptr<draw::picture_list>);
 std::shared_ptr<draw::picture_list> pictures(HWND window);
 

@@ -19,6 +19,7 @@ class tabs_control final : public control {
 
     bool choose(int place);
     void set_side(tabs::side where);
+    void set_alignment(draw::align where);
     void set_pictures(std::shared_ptr<draw::picture_list> its_pictures);
     const std::shared_ptr<draw::picture_list>& pictures() const { return pictures_; }
 
@@ -65,6 +66,7 @@ class tabs_control final : public control {
     std::vector<tabs::item> items_;
     std::shared_ptr<draw::picture_list> pictures_;
     tabs::side side_ = tabs::side::top;
+    draw::align alignment_ = draw::align::centre;
     int chosen_ = none, hot_ = none, pressed_ = none;
 
     // As arranged: {} for what doesn't show.

@@ -203,7 +203,10 @@ void tabs_control::paint_title(draw::painter& on, int place, state how) {
     const bool pictured = pictures_ && pictures_->has(what.picture);
     const draw::size picture = pictured ? pictures_->each() : draw::size{};
     const int needed = length_of(what) - 2 * margin;
-    room.left += std::max(margin, (room.width() - needed) / 2);
+    const int spare = std::max(0, room.width() - needed - 2 * margin);
+    room.left += margin + (alignment_ == draw::align::left     ? 0
+                           : alignment_ == draw::align::centre ? spare / 2
+                                                               : spare);
     room.right -= margin / 2;
     if (pictured) {
         pictures_->put(on, {room.left, (room.height() - picture.height) / 2}, what.picture,

@@ -180,6 +180,21 @@ bool tree_view_control::expand(int item, bool open) {
     return true;
 }
 
+// Its parent is told, but can't refuse. False when the item, or the tree, has gone meanwhile.
+bool tree_view_control::open_around(int item) {
+    for (int outer = items_[item].parent; outer;) {
+        if (!(items_[outer].state & TVIS_EXPANDED)) {
+            tell(TVN_ITEMEXPANDINGW, TVE_EXPAND, 0, outer);
+            if (gone() || !items_.has(item) || !items_.has(outer)) return false;
+            set_open(outer, TVE_EXPAND);
+            tell(TVN_ITEMEXPANDEDW, TVE_EXPAND, 0, outer);
+            if (gone() || !items_.has(item) || !items_.has(outer)) return false;
+        }
+        outer = items_[outer].parent;
+    }
+    return true;
+}
+
 std::intptr_t tree_view_control::next(std::uint32_t relation, std::int64_t number) {
     const int item = items_.has(number) ? static_cast<int>(number) : 0;
     const auto in_row = [this](int row) {
@@ -210,12 +225,13 @@ bool tree_view_control::choose(int item, by whom) {
     if (held_ || (item && !items_.has(item))) return false;
     const auto how = static_cast<std::uint32_t>(whom);
     if (tell(TVN_SELCHANGINGW, how, chosen_, item) || gone() || (item && !items_.has(item))) return false;
+    if (item && !open_around(item)) return false;
     const int before = std::exchange(chosen_, item);
     if (before) items_[before].state &= ~TVIS_SELECTED;
     invalidate_item(before);
     if (item) {
         items_[item].state |= TVIS_SELECTED;
-        show_item(item);
+        if (!show_item(item)) return false;
         invalidate_item(item);
     }
     tell(TVN_SELCHANGEDW, how, before, item);
@@ -235,7 +251,7 @@ bool tree_view_control::select(std::uint32_t what, std::int64_t number) {
             return true;
         case TVGN_FIRSTVISIBLE:
             if (!item) return false;
-            show_item(item);
+            if (!show_item(item)) return false;
             list_shown();
             scroll_to(across_, items_[item].row);
             return true;
@@ -359,8 +375,15 @@ bool sort(HWND window, int parent, const order& how) {
 }
 
 bool expand(HWND window, int number, bool open) {
+    bool done = false;
+    if (auto* const own = control_of<tree_view_control>(window))
+        keep_control(window, [&] { done = own->expand(number, open); });
+    return done;
+}
+
+void expand_all(HWND window, int number) {
     auto* const own = control_of<tree_view_control>(window);
-    return own && own->expand(number, open);
+    if (own && own->items().has(number)) keep_control(window, [&] { own->expand_all(number); });
 }
 
 void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list> its_pictures) {

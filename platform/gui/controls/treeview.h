@@ -90,6 +90,7 @@ int next(HWND window, std::uint32_t relation, int number = 0);
 int level(HWND window, int number);  // from 1 on; 0: there is none
 bool sort(HWND window, int parent, const order&);
 bool expand(HWND window, int number, bool open);
+void expand_all(HWND window, int number);  // and what lies in it
 
 void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list>);
 std::shared_ptr<draw::picture_list> pictures(HWND window, int kind);

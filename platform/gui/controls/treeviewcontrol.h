@@ -24,6 +24,7 @@ class tree_view_control final : public control {
     // For the typed calls.
     const tree_items& items() const { return items_; }
     bool expand(int item, bool open);
+    void expand_all(int top);
     void set_pictures(int kind, std::shared_ptr<draw::picture_list> its_pictures);
     const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
         return kind == TVSIL_STATE ? state_pictures_ : pictures_;
@@ -60,6 +61,7 @@ class tree_view_control final : public control {
     bool sort(std::int64_t parent, const tree_view::order& how);
     bool belongs_behind(int a, int b, const tree_view::order& how);
     bool set_open(int item, std::uint32_t action);
+    bool open_around(int item);
     std::intptr_t next(std::uint32_t relation, std::int64_t item);
     bool select(std::uint32_t what, std::int64_t item);
     bool choose(int item, by whom);  // false: refused, or the tree has gone
@@ -87,7 +89,7 @@ class tree_view_control final : public control {
     int hit(draw::point place, std::uint32_t* where = nullptr);
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t row);
-    void show_item(int item);  // opens what it lies in
+    bool show_item(int item);  // opens what it lies in; false: it has gone
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
     void paint_item(draw::painter& on, int item);
@@ -105,7 +107,6 @@ class tree_view_control final : public control {
     bool press_key(std::uintptr_t key);
     int moved_by(std::uintptr_t key);
     bool open_by_key(std::uintptr_t key);
-    void open_all(int item);
     void toggle_mark(int item);
     void choose_alone(int item, by whom);
     void type(char16_t letter);

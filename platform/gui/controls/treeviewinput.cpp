@@ -121,7 +121,7 @@ int tree_view_control::moved_by(std::uintptr_t key) {
     }
 }
 
-void tree_view_control::open_all(int top) {
+void tree_view_control::expand_all(int top) {
     for (int item = top; item && !gone() && items_.has(top); item = items_.next_in_walk(item, top)) {
         if (!items_[item].children.empty() || items_[item].tree_view::item::children) expand(item, true);
         if (gone() || !items_.has(item)) return;
@@ -135,7 +135,7 @@ bool tree_view_control::open_by_key(std::uintptr_t key) {
     switch (key) {
         case VK_ADD: expand(chosen_, true); return true;
         case VK_SUBTRACT: expand(chosen_, false); return true;
-        case VK_MULTIPLY: open_all(chosen_); return true;
+        case VK_MULTIPLY: expand_all(chosen_); return true;
         case VK_LEFT:
             if (open)
                 expand(chosen_, false);
@@ -190,8 +190,7 @@ HWND tree_view_control::edit(int item) {
     std::u16string label = items_[item].label;
     NMTVLABEL begins{{nullptr, 0, TVN_BEGINLABELEDITW}, item, label.c_str()};
     if (notify_parent(begins.hdr) || gone() || !items_.has(item)) return nullptr;
-    show_item(item);
-    if (gone()) return nullptr;
+    if (!show_item(item)) return nullptr;
     draw::rectangle place = parts_of(item).label;
     place.right = std::clamp(place.right + 30, place.left + 30, std::max(area().right, place.left + 30));
     const HWND made = edit_label(
@@ -251,11 +250,7 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             return 0;
         }
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: {
-            const std::intptr_t result = control::handle(number, first, second);
-            if (!gone()) notify_parent(number == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
-            return result;
-        }
+        case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }
 }

@@ -134,12 +134,8 @@ void tree_view_control::scroll_to(std::int64_t across, std::int64_t row) {
     if (!gone()) invalidate();
 }
 
-void tree_view_control::show_item(int item) {
-    for (int outer = items_[item].parent; outer; outer = items_[outer].parent)
-        if (!(items_[outer].state & TVIS_EXPANDED)) {
-            items_[outer].state |= TVIS_EXPANDED | TVIS_EXPANDEDONCE;
-            items_changed();
-        }
+bool tree_view_control::show_item(int item) {
+    if (!open_around(item)) return false;
     list_shown();
     const int row = items_[item].row;
     std::int64_t first = first_row_, across = across_;
@@ -150,6 +146,7 @@ void tree_view_control::show_item(int item) {
     const int left = found.button.empty() ? found.label.left : found.button.left;
     if (left + across_ < across) across = left + across_;
     scroll_to(across, first);
+    return !gone();
 }
 
 void tree_view_control::invalidate_item(int item) {

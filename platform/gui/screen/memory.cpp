@@ -29,7 +29,9 @@ std::uint8_t modifier_of_button(int button) {
 char16_t character_of(std::uint16_t key, std::uint8_t modifiers) {
     const bool shift = modifiers & MK_SHIFT;
     if (modifiers & MK_CONTROL)
-        return key >= 'A' && key <= 'Z' ? static_cast<char16_t>(key - 'A' + 1) : u'\0';
+        return key >= 'A' && key <= 'Z' ? static_cast<char16_t>(key - 'A' + 1)
+               : key == VK_TAB          ? u'\t'
+                                        : u'\0';
     if (key >= 'A' && key <= 'Z')
         return static_cast<char16_t>(shift != ((modifiers & modifier_caps_lock) != 0) ? key : key + 32);
     if (key >= '0' && key <= '9') return shift ? u")!@#$%^&*("[key - '0'] : key;

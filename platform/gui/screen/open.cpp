@@ -68,6 +68,12 @@ screen* open_screen() {
 screen* the_screen() { return opened().found; }
 bool has_screen() { return open_screen() != nullptr; }
 
+bool has_user() {
+    if (!has_screen()) return false;
+    const memory_screen* const in_memory = memory_screen::get();
+    return !in_memory || in_memory->when_idle.load();
+}
+
 std::u16string why_no_screen() {
     open_screen();
     return opened().why_not;

@@ -159,6 +159,12 @@ std::intptr_t control::notify_parent(std::int32_t code) {
     return notify_parent(header);
 }
 
+std::intptr_t control::notify_focus(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    const std::intptr_t result = control::handle(number, first, second);
+    if (!gone_) notify_parent(number == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS);
+    return result;
+}
+
 control* control_of(HWND window) {
     const part* const found = is_mine(window) ? part_of(window) : nullptr;
     return found ? found->object : nullptr;

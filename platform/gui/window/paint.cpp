@@ -69,11 +69,21 @@ class pass_walk {
     void paint(const painted& what) {
         paint_ground(what);
         ask(what.window, WM_PAINT, what.inner);
+        paint_once(what);
         if (mine().caret_window == what.window) paint_above(what);
         const auto inside = pass_.painter.clip(what.inner);
         const draw::rectangle seen = pass_.painter.clipped();
         if (seen.empty()) return;
         for (const painted& child : children_in(what.window, what.inner.corner(), seen)) paint_faded(child);
+    }
+
+    void paint_once(const painted& what) {
+        part* const its_part = part_of(what.window);
+        if (!its_part || its_part->once.empty()) return;
+        const auto inside = pass_.painter.clip(what.inner);
+        for (const painted_once& each : std::exchange(its_part->once, {}))
+            pass_.painter.put(each.area.corner() + what.inner.corner(), *each.picture,
+                              {.area = each.area.area()});
     }
 
     void paint_above(const painted& what) {
@@ -233,6 +243,26 @@ void paint_into(draw::painter& target, HWND window) {
     const edges frame = display_frame_of(found);
     const auto moved = target.move_origin({-frame.left, -frame.top});
     pass_walk(target).paint(whole(found));
+}
+
+void paint_once(HWND on, draw::point place, HWND window) {
+    const facts found = facts_of(window);
+    part* const target = part_of(on);
+    if (!found || !target || !is_mine(window) || !is_mine(on)) return;
+    const top_part* const top = top_part_of(top_of(on));
+    const double scale = top && top->shown ? top->shown->scale() : 1;
+    const draw::size area = found.outer.area(),
+                     pixels{scaled(area.width, scale, true), scaled(area.height, scale, true)};
+    const auto picture = std::make_shared<draw::picture>(pixels);
+    {
+        draw::painter painter(
+            draw::canvas{picture->pixels().data(), pixels.width, pixels.height, pixels.width, scale, {}});
+        pass_walk(painter).paint(whole(found));
+    }
+    const draw::rectangle where = draw::rectangle::at(place, area);
+    if (const painting now(on); !now.area().empty()) return now->put(place, *picture, {.area = area});
+    if (part* const still = part_of(on)) still->once.push_back({where, picture});
+    invalidate(on, where, true);
 }
 
 }  // namespace gui

@@ -41,6 +41,12 @@ struct floating {
     std::shared_ptr<const draw::picture> picture;  // null: an outline
 };
 
+// Painted in the next pass alone.
+struct painted_once {
+    draw::rectangle area;  // from the inner corner
+    std::shared_ptr<const draw::picture> picture;
+};
+
 struct pointer_shape {
     int stock = 0;
     std::shared_ptr<const draw::picture> picture;
@@ -88,6 +94,7 @@ struct part final : win::window_part {
     int bar_height = 0;
     std::unique_ptr<top_part> top;
     std::u16string tip;  // see tips.h
+    std::vector<painted_once> once;
 };
 
 inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }

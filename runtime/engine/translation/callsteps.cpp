@@ -3,6 +3,7 @@
 #include "../loop.h"
 #include "../results.h"
 #include "calltargets.h"
+#include "errornumbers.h"
 #include "prototypes.h"
 #include "runstate.h"
 #include "steps.h"
@@ -58,8 +59,7 @@ position open_script(COB_THIS* session, const rt_instruction* call, frame* at, c
 }
 
 position fail_system_call(COB_THIS* session, frame* at) {
-    constexpr std::uint32_t bad_function = 20521;
-    if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, bad_function);
+    if (!session->stop_requested) objmgr::report_failed_call(session, status::fail, error::bad_function);
     leave_no_result(session);
     if (!session->pending_exception) session->routine_failed = 1;
     return leave(at);

@@ -2,11 +2,10 @@
 // stacks of a session lie.
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "objects/objectparts.h"
 
 namespace {
-
-constexpr std::uint32_t out_of_memory = 20608;
 
 ob_call_stacks* stacks_of(COB_THIS* session) {
     return reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
@@ -31,7 +30,7 @@ template <typename T>
 void report_full(COB_THIS* session, T*& limit, T* end) {
     if (limit == end && end) return;
     T* usual = std::exchange(limit, end);
-    rt_error(session, out_of_memory);
+    rt_error(session, error::out_of_memory);
     limit = usual;
 }
 
@@ -54,7 +53,7 @@ void ot_free_expr_stack(COB_THIS* session) {
 
 bool objmgr::make_room(COB_THIS* session, std::uint32_t slots) {
     if (!session->expr_stack_base && !take_stacks(session)) {
-        rt_error(session, out_of_memory);
+        rt_error(session, error::out_of_memory);
         return false;
     }
     if (session->expr_stack_limit - session->expr_stack_top >= static_cast<std::ptrdiff_t>(slots))

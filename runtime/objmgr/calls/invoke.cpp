@@ -3,14 +3,13 @@
 #include "callscopes.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "objects/objectparts.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_invocation = 32;
-constexpr std::uint32_t no_dynamic_function = 20565, bad_function = 20521;
 
 constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type_any};
 
@@ -47,7 +46,7 @@ ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime
 
 ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call,
                                    std::uint32_t count, value_record* arguments, value_record* result) const {
-    shr::trace_scope trace(session->trace, trace_invocation, "OB_RUNTIME_CLASS::invoke");
+    shr::trace_scope trace(session->trace, trace::invocation, "OB_RUNTIME_CLASS::invoke");
     if (result) *result = null_any;
     object_in_use in_use(session, object);
     call_arguments operands(session, arguments, count, group->id);
@@ -74,12 +73,11 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
 }
 
 void objmgr::report_failed_call(COB_THIS* session, ob_status failure, std::uint32_t other) {
-    constexpr std::uint32_t wrong_count = 20584, hidden = 20583, wrong_reference = 20585, unclear = 20586;
     if (session->pending_exception || failure == status::unwound || failure == status::stopping) return;
-    rt_error(session, failure == status::argument_count       ? wrong_count
-                      : failure == status::not_accessible     ? hidden
-                      : failure == status::reference_argument ? wrong_reference
-                      : failure == status::ambiguous          ? unclear
+    rt_error(session, failure == status::argument_count       ? error::wrong_argument_count
+                      : failure == status::not_accessible     ? error::not_accessible
+                      : failure == status::reference_argument ? error::wrong_reference
+                      : failure == status::ambiguous          ? error::ambiguous_call
                                                               : other);
 }
 
@@ -101,7 +99,7 @@ ob_status OB_OBJECT_LOCAL::invokeStatic(OB_RUNTIME_CLASS* asked, std::uint16_t r
     COB_THIS* caller = session;
     ob_status done = ob_invoke_native_method(asked ? asked : runtime_class, caller, this, routine_id, count,
                                              arguments, result);
-    if (done < 0) report_failed_call(caller, done, bad_function);
+    if (done < 0) report_failed_call(caller, done, error::bad_function);
     return done;
 }
 
@@ -110,7 +108,7 @@ ob_status OB_OBJECT_LOCAL::invokeDynamic(OB_RUNTIME_CLASS* asked, std::uint32_t 
     COB_THIS* caller = session;
     ob_status done = ob_invoke_dynamic_native(asked ? asked : runtime_class, caller, this, mode, name, count,
                                               arguments, result);
-    if (done < 0) report_failed_call(caller, done, no_dynamic_function);
+    if (done < 0) report_failed_call(caller, done, error::no_dynamic_function);
     return done;
 }
 
@@ -119,7 +117,7 @@ ob_status OB_OBJECT_LOCAL::invokeDynamicAsync(OB_RUNTIME_CLASS* asked, std::uint
                                               value_record* arguments) {
     ob_status done =
         ob_post_dynamic_call(asked ? asked : runtime_class, session, this, mode, name, count, arguments);
-    if (done < 0) report_failed_call(session, done, no_dynamic_function);
+    if (done < 0) report_failed_call(session, done, error::no_dynamic_function);
     return done;
 }
 
@@ -127,6 +125,6 @@ ob_status OB_OBJECT_LOCAL::invokeStaticAsync(OB_RUNTIME_CLASS* asked, std::uint1
                                              std::uint32_t count, value_record* arguments) {
     ob_status done =
         ob_post_method_call(asked ? asked : runtime_class, session, this, routine_id, count, arguments);
-    if (done < 0) report_failed_call(session, done, bad_function);
+    if (done < 0) report_failed_call(session, done, error::bad_function);
     return done;
 }

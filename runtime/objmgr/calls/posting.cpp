@@ -10,14 +10,13 @@
 #include "objects/objectparts.h"
 #include "requestqueue.h"
 #include "routineexec.h"
+#include "tracecategories.h"
 #include "types/routineplace.h"
 #include "variables.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_calls = 30, trace_invocation = 32;
 
 struct kept_packet {
     ot_refpak packet;
@@ -83,7 +82,7 @@ ob_status post(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, OB_OBJE
                const ob_called_routine& routine, std::uint32_t count) {
     const ob_prototype& prototype = routine.prototype();
     const char16_t* name = plain_name(routine.group, prototype);
-    if (trace_active(session) && shr_trace_category_on(session->trace, trace_calls))
+    if (trace_active(session) && shr_trace_category_on(session->trace, trace::calls))
         ot_dbg_funccall(session, u"Executing POSTED function", routine.group,
                         routine.record->header->class_id, name);
     rt_call_target target{class_handle(runtime_class->group->id, runtime_class->class_id), object,
@@ -145,7 +144,7 @@ void ob_release_kept_arguments(COB_THIS* session, value_record* arguments, std::
 
 ob_status OB_RUNTIME_CLASS::invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call,
                                         std::uint32_t count, value_record* arguments) const {
-    shr::trace_scope trace(session->trace, trace_invocation, "OB_RUNTIME_CLASS::invokeAsync");
+    shr::trace_scope trace(session->trace, trace::invocation, "OB_RUNTIME_CLASS::invokeAsync");
     call_arguments operands(session, arguments, count, group->id);
     if (!operands) return status::fail;
     ob_called_routine routine;

@@ -6,11 +6,11 @@
 #include "objects/objectparts.h"
 #include "runstate.h"
 #include "shr/decimal.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 namespace {
 
-constexpr std::uint32_t trace_routines = 20;
 constexpr unsigned usual_places = 2;
 
 bool is_number_in_slot(const value_record& value) {
@@ -110,8 +110,8 @@ void objmgr::leave_level(COB_THIS* session) {
 
 ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
                                           std::uint32_t arguments) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_push_routine");
-    trace_line(session, trace_routines, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n",
+    shr::trace_scope trace(session->trace, trace::general, "ob_push_routine");
+    trace_line(session, trace::general, "Pushing Group_id = %d, Class_id = %04x, Mod_id = %d\n",
                std::uint32_t{names.group_id}, std::uint32_t{names.class_id},
                std::uint32_t{names.routine_index});
     std::uint32_t variables = routine->locals.names ? routine->locals.names->count : 0;
@@ -157,9 +157,9 @@ ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool,
 }
 
 ob_routine* ob_pop_routine(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_pop_routine");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pop_routine");
     if (ob_routine_instance* popped = session->call_stack_list) {
-        trace_line(session, trace_routines, "Popping Group_id = %d, Class_id = %04x, Mod_id = %d\n",
+        trace_line(session, trace::general, "Popping Group_id = %d, Class_id = %04x, Mod_id = %d\n",
                    std::uint32_t{popped->group_id}, std::uint32_t{popped->class_id},
                    std::uint32_t{popped->routine_index});
         objmgr::cut_stack(session, popped->operands());

@@ -6,9 +6,11 @@
 #include "calls.h"
 #include "callscopes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "linker.h"
 #include "objects/objectparts.h"
 #include "runstate.h"
+#include "tracecategories.h"
 #include "types/routineplace.h"
 #include "win/stack.h"
 
@@ -16,9 +18,7 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_calls = 30, trace_invocation = 32, trace_events = 33, trace_always = 0;
 constexpr std::uint32_t traced_call_events = 0x02;
-constexpr std::uint32_t out_of_memory = 20608, secured_session = 20570;
 
 // Calls stop while there is still room to report and handle that; what is called meanwhile may use half of
 // it.
@@ -29,7 +29,7 @@ bool has_native_room(COB_THIS* session) {
         return true;
     if (session->run->reports_full_stack) return room >= reserve / 2;
     session->run->reports_full_stack = 1;
-    rt_error(session, out_of_memory);
+    rt_error(session, error::out_of_memory);
     session->run->reports_full_stack = 0;
     return false;
 }
@@ -47,8 +47,9 @@ trace_words words_for(COB_THIS* session, const ob_prototype& called, OB_OBJECT* 
                       : trace_words{u"Executing class function", u"End class function"};
     if (called.kind() > routine_global_reference) return {};
     if (!called.is_event()) return {u"Executing function", u"End function"};
-    return shr_trace_category_on(session->trace, trace_events) ? trace_words{u"Executing event", u"End event"}
-                                                               : trace_words{};
+    return shr_trace_category_on(session->trace, trace::events)
+               ? trace_words{u"Executing event", u"End event"}
+               : trace_words{};
 }
 
 // Tells those who watch the calls of a session.
@@ -57,7 +58,7 @@ class observed_call {
     observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, call_origin origin)
         : session_(session), routine_(routine), object_(object) {
         if (session->trace_file && session->trace_flags & traced_call_events) record(1);
-        if (trace_active(session) && shr_trace_category_on(session->trace, trace_calls)) [[unlikely]]
+        if (trace_active(session) && shr_trace_category_on(session->trace, trace::calls)) [[unlikely]]
             begin_trace(words_for(session, routine.prototype(), object, origin));
     }
     ~observed_call() {
@@ -81,7 +82,7 @@ class observed_call {
         if (!words.begin) return;
         end_words_ = words.end;
         trace(words.begin);
-        is_indented_ = !shr_trace_category_on(session_->trace, trace_invocation);
+        is_indented_ = !shr_trace_category_on(session_->trace, trace::invocation);
         if (is_indented_) shr_trace_indent(session_->trace);
     }
     void end_trace() const {
@@ -174,10 +175,10 @@ ob_status run_external(COB_THIS* session, const ob_called_routine& routine, OB_O
                        std::uint32_t count) {
     const char16_t* name = plain_name(routine.group, routine.prototype());
     if (session->service_flags) {
-        rt_formatted_error(session, secured_session, name);
+        rt_formatted_error(session, error::secured_external_call, name);
         return status::fail;
     }
-    trace_line(session, trace_calls, "Executing external function\n");
+    trace_line(session, trace::calls, "Executing external function\n");
     return run_other(session, object, [&] {
         return ot_run_dllfunccall(session, routine.group, routine.record->header->class_id, name,
                                   session->expr_stack_top - count, count, routine.slot);
@@ -187,7 +188,7 @@ ob_status run_external(COB_THIS* session, const ob_called_routine& routine, OB_O
 ob_status run_remote_procedure(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* transaction,
                                std::uint32_t count) {
     if (!transaction) return status::fail;
-    trace_line(session, trace_calls, "Executing rpc function\n");
+    trace_line(session, trace::calls, "Executing rpc function\n");
     const ob_prototype& prototype = routine.prototype();
     const char16_t* alias =
         prototype.alias == no_offset ? nullptr : routine.group->types->name_pool->text(prototype.alias);
@@ -200,14 +201,14 @@ ob_status run_remote_procedure(COB_THIS* session, const ob_called_routine& routi
 
 ob_status run_system_function(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                               std::uint32_t count) {
-    trace_line(session, trace_calls, "Executing system dll function\n");
+    trace_line(session, trace::calls, "Executing system dll function\n");
     native_routine body = native_body(session, routine);
     return body && run_native(session, body, object, count) ? status::ok : status::fail;
 }
 
 ob_status refuse_definition(COB_THIS* session) {
     constexpr char message[] = "We should never be executing an OB_SYSTEM_FUNC_DEF";
-    trace_line(session, trace_always, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
+    trace_line(session, trace::always, "Internal Error: We should never be executing an OB_SYSTEM_FUNC_DEF");
     shr_internal_error(message, "obclass", __LINE__);
     return status::system_function;
 }

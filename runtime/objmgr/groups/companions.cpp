@@ -6,12 +6,11 @@
 #include "names.h"
 #include "openentry.h"
 #include "shr/library.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_io = 21;
 
 class library_handle {
   public:
@@ -102,7 +101,7 @@ void objmgr::keep_place_of_entry(COB_THIS* session, const ob_group* from, ob_gro
 }
 
 ob_flag ob_delete_lib_entry_with_source(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_delete_lib_entry_with_source");
+    shr::trace_scope trace(session->trace, trace::io, "ob_delete_lib_entry_with_source");
     if (ob_open_lib_for_write(session, library)) return 0;
     bool deleted = shr_lib_begin(session->entry->library) == SHR_LIB_OK &&
                    delete_with_companions(session, entry) &&
@@ -121,7 +120,7 @@ ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* ent
 // them safely.
 ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_move_lib_entry_with_companions");
+    shr::trace_scope trace(session->trace, trace::io, "ob_move_lib_entry_with_companions");
     companions others = companions_of(entry);
     library_handle source(session, from, SHR_LIB_READ_WRITE);
     if (!source.holds(entry)) return 0;

@@ -9,6 +9,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 
 using objmgr::elements;
 using objmgr::extension_of;
@@ -20,8 +21,6 @@ struct ob_found_classes {
 };
 
 namespace {
-
-constexpr std::uint32_t trace_classes = 26;
 
 struct declaration {
     ob_index id = no_index;
@@ -216,7 +215,7 @@ const char16_t* ob_grp_srch_in_appl(COB_THIS* session, const char16_t* entry) {
 }
 
 ob_flag ob_is_a_system_class(COB_THIS* session, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_is_a_system_class");
+    shr::trace_scope trace(session->trace, trace::class_checks, "ob_is_a_system_class");
     for (const ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist))
         if (library->kind == library_runtime)
             return static_cast<bool>(search_system_classes(session, library, name));

@@ -8,6 +8,7 @@
 #include "linker.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "tracecategories.h"
 #include "types/nativetables.h"
 
 namespace {
@@ -88,6 +89,6 @@ ob_flag ob_complete_loaded_group(COB_THIS* session, ob_group* group, const char1
     if (load_state == load_symbols_only) return 1;
     group->extension_library = nullptr;
     if (!complete(session, group, entry, library)) return 0;
-    if (shr_trace_category_on(session->trace, trace_dump)) ob_dump_group(session, group);
+    if (shr_trace_category_on(session->trace, trace::group_dump)) ob_dump_group(session, group);
     return 1;
 }

@@ -9,6 +9,7 @@
 #include "openentry.h"
 #include "properties.h"
 #include "shr/text.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -123,10 +124,10 @@ bool objmgr::name_group(COB_THIS* session, ob_group* group, const char16_t* new_
 
 ob_index ob_copy_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name,
                        const char16_t* library) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_copy_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_copy_group");
     ob_group* original = find_group(session, group_id);
     if (!original) return no_index;
-    trace_line(session, trace_groups, "Old Group : %s, NewGroup : %s\n", original->name(), new_name);
+    trace_line(session, trace::groups, "Old Group : %s, NewGroup : %s\n", original->name(), new_name);
     const ob_group_slot& slot = session->group_table[group_id];
     std::u16string entry = objmgr::renamed_entry(slot.entry_name, new_name);
     std::uint32_t compile_result = slot.compile_result;

@@ -7,6 +7,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "sourcetexts.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -60,8 +61,8 @@ void objmgr::rename_entry(COB_THIS* session, ob_group* group, const char16_t* en
 }
 
 ob_flag ob_move_group(COB_THIS* session, std::uint16_t group_id, const char16_t* library) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_move_group");
-    trace_line(session, trace_groups, "Group ID: %d  TO: %s\n", std::uint32_t{group_id}, library);
+    shr::trace_scope trace(session->trace, trace::groups, "ob_move_group");
+    trace_line(session, trace::groups, "Group ID: %d  TO: %s\n", std::uint32_t{group_id}, library);
     ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->entry_name) return 0;
     if (slot->library && shr_text_same_name(slot->library->name, library)) return 1;
@@ -77,10 +78,10 @@ ob_flag ob_move_group(COB_THIS* session, std::uint16_t group_id, const char16_t*
 }
 
 ob_flag ob_rename_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_rename_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_rename_group");
     ob_group* group = find_group(session, group_id);
     if (!group) return 0;
-    trace_line(session, trace_groups, "Old Group : %s, New Group : %s\n", group->name(), new_name);
+    trace_line(session, trace::groups, "Old Group : %s, New Group : %s\n", group->name(), new_name);
     const ob_group_slot& slot = session->group_table[group_id];
     std::u16string entry = renamed_entry(slot.entry_name, new_name);
     if (!clear_place(session, group, slot.library->name, entry.c_str()) ||
@@ -94,7 +95,7 @@ ob_flag ob_rename_group(COB_THIS* session, std::uint16_t group_id, const char16_
 }
 
 ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_replace_group");
+    shr::trace_scope trace(session->trace, trace::general, "ob_replace_group");
     const ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->reference || group->holders) return 0;
     std::u16string entry = slot->entry_name, library = slot->library->name;
@@ -105,10 +106,10 @@ ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* gr
 
 // The record stays as it is, also when other sessions use it.
 void ob_save_working_group(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_save_working_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_save_working_group");
     ob_group* group = find_group(session, group_id);
     if (!group) return;
-    trace_line(session, trace_groups, "Group : %s\n", group->name());
+    trace_line(session, trace::groups, "Group : %s\n", group->name());
     if (session->working_group) let_go(session, session->working_group);
     ++group->holders;
     session->working_group = group;
@@ -117,19 +118,19 @@ void ob_save_working_group(COB_THIS* session, std::uint16_t group_id) {
 }
 
 void ob_delete_working_group(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_delete_working_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_delete_working_group");
     if (ob_group* group = std::exchange(session->working_group, nullptr)) {
-        trace_line(session, trace_groups, "Group : %s\n", group->name());
+        trace_line(session, trace::groups, "Group : %s\n", group->name());
         let_go(session, group);
     }
 }
 
 void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_restore_working_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_restore_working_group");
     ob_group* group = session->working_group;
     ob_group_slot* slot = slot_of(session, group_id);
     if (!group || !slot || !slot->entry_name || !slot->library) return;
-    trace_line(session, trace_groups, "Group : %s\n", group->name());
+    trace_line(session, trace::groups, "Group : %s\n", group->name());
     std::u16string entry = slot->entry_name, library = slot->library->name;
     if (group->holders == 1) forget_runtime_classes(group);
     // It would go with the last session that leaves it, and the edits with it.

@@ -12,12 +12,11 @@
 #include "openentry.h"
 #include "properties.h"
 #include "shr/library.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_io = 21, trace_written_groups = 47;
 
 struct entry_content {
     std::vector<std::byte> bytes;
@@ -39,11 +38,11 @@ entry_content read_entry(COB_THIS* session, const std::u16string& library, const
 std::uint32_t write_compiled(COB_THIS* session, ob_group* group, const char16_t* entry) {
     std::uint32_t failure = ob_open_entry_for_write(session, entry, nullptr);
     if (failure) {
-        trace_line(session, trace_io, "Error %d opening group entry %s\n", failure, entry);
+        trace_line(session, trace::io, "Error %d opening group entry %s\n", failure, entry);
         return failure;
     }
     failure = ob_group_write(session, group);
-    if (failure) trace_line(session, trace_io, "Error %d writing group entry %s\n", failure, entry);
+    if (failure) trace_line(session, trace::io, "Error %d writing group entry %s\n", failure, entry);
     std::uint32_t stored = ob_close_entry(session);
     return failure ? failure : stored;
 }
@@ -67,7 +66,7 @@ class group_saving {
         if (moves_) resources_ = read_entry(session_, former_.library, former_others_.resources);
 
         if (std::uint32_t failure = ob_open_lib_for_write(session_, library_)) {
-            trace_line(session_, trace_io, "Error %d opening library %s\n", failure, library_);
+            trace_line(session_, trace::io, "Error %d opening library %s\n", failure, library_);
             return failure;
         }
         std::uint32_t unsaved = group_->unsaved;
@@ -110,7 +109,7 @@ class group_saving {
         if (others_.source.empty() || !source_.is_there) return 0;
         std::uint32_t failure = write_entry(others_.source, comment, source_);
         if (failure)
-            trace_line(session_, trace_io, "Error writing source entry %s\n", others_.source.c_str());
+            trace_line(session_, trace::io, "Error writing source entry %s\n", others_.source.c_str());
         return failure;
     }
 
@@ -131,7 +130,7 @@ class group_saving {
         }
         std::uint32_t failure = ob_open_entry_for_write(session_, name, nullptr);
         if (failure) {
-            trace_line(session_, trace_io, "Error %d opening property entry %s\n", failure, name);
+            trace_line(session_, trace::io, "Error %d opening property entry %s\n", failure, name);
             return failure;
         }
         bool written = ob_write_group_properties(properties, session_) == status::ok;
@@ -187,6 +186,6 @@ std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
     group->stored_library = group->stored_entry = nullptr;
     if (is_renamed) rename_entry(session, group, entry.c_str());
     ob_free_liblist_entry_lists(session);
-    if (shr_trace_category_on(session->trace, trace_written_groups)) ob_dump_group(session, group);
+    if (shr_trace_category_on(session->trace, trace::written_groups)) ob_dump_group(session, group);
     return 0;
 }

@@ -5,13 +5,14 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
+#include "tracecategories.h"
 
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     shr_heap* heap = ob_group_heap();
     shr_subpool subpool = shr_subpool_get(heap);
     if (!subpool) return nullptr;
-    trace_line(session, trace_memory, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool));
-    trace_line(session, trace_memory, "Object group subpool:\n");
+    trace_line(session, trace::memory, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool));
+    trace_line(session, trace::memory, "Object group subpool:\n");
     shr_subpool_set_name(subpool, entry);
 
     void* block = shr_heap_alloc(heap, sizeof(ob_group), subpool);
@@ -81,8 +82,8 @@ ob_group* ob_group_data_srch(COB_THIS* session, std::uint16_t group_id) {
 
 ob_index ob_group_declare(COB_THIS* session, const char16_t* library, const char16_t* name,
                           std::uint16_t system_type) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_group_declare");
-    trace_line(session, trace_groups, "Group : %s\n", name);
+    shr::trace_scope trace(session->trace, trace::groups, "ob_group_declare");
+    trace_line(session, trace::groups, "Group : %s\n", name);
     shr::heap_owner entry(session->heap, ob_get_qualified_name(session, name, system_type));
     ob_group* group = ob_load_group_by_lib_entry(session, library, entry.get(), lock_none, 1);
     return group ? group->id : no_index;
@@ -90,8 +91,8 @@ ob_index ob_group_declare(COB_THIS* session, const char16_t* library, const char
 
 ob_index ob_group_reference(COB_THIS* session, const char16_t* library, const char16_t* name,
                             std::uint16_t system_type) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_group_reference");
-    trace_line(session, trace_groups, "Group : %s (%s) OBThis : %x\n", name, library ? library : u"???",
+    shr::trace_scope trace(session->trace, trace::groups, "ob_group_reference");
+    trace_line(session, trace::groups, "Group : %s (%s) OBThis : %x\n", name, library ? library : u"???",
                trace_address(session));
     shr::heap_owner entry(session->heap, ob_get_qualified_name(session, name, system_type));
     if (!library) library = ob_grp_srch_in_appl(session, entry.get());
@@ -130,22 +131,22 @@ ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t) {
 }
 
 ob_group* ob_open_group_id(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_open_group_id");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_open_group_id");
     ob_group* group = find_group(session, group_id);
     if (!group) return nullptr;
-    trace_line(session, trace_groups, "Group : %s\n", group->name());
+    trace_line(session, trace::groups, "Group : %s\n", group->name());
     ob_add_group_to_session_list(session, group);
     return group;
 }
 
 void ob_close_group(COB_THIS* session) {
-    trace_line(session, trace_groups, "In ob_close_group: %s\n",
+    trace_line(session, trace::groups, "In ob_close_group: %s\n",
                session->current_group ? session->current_group->name() : u"");
     ob_release_session_groups(session, 1);
 }
 
 void ob_close_typedef_group(COB_THIS* session) {
-    trace_line(session, trace_groups, "In ob_close_typedef_group\n");
+    trace_line(session, trace::groups, "In ob_close_typedef_group\n");
     ob_release_session_groups(session, 1);
 }
 

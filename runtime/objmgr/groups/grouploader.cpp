@@ -4,6 +4,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "shr/library.h"
+#include "tracecategories.h"
 #include "win/module.h"
 
 using stage = OB_GroupReference::stage;
@@ -22,10 +23,10 @@ OB_GroupLoader::OB_GroupLoader(const char16_t* first_library, const char16_t* co
 
     COB_THIS* session = rt_get_current_this();
     if (!session) return;
-    trace_line(session, trace_loader, "GroupLoader Created : 0x%08x NumLibs : %d ObThis : 0x%08x\n",
+    trace_line(session, trace::loader, "GroupLoader Created : 0x%08x NumLibs : %d ObThis : 0x%08x\n",
                trace_address(this), static_cast<std::uint32_t>(listed_), trace_address(session));
     for (const auto& library : libraries_)
-        trace_line(session, trace_loader, "Library Added (0x%08x) %s\n", trace_address(library.get()),
+        trace_line(session, trace::loader, "Library Added (0x%08x) %s\n", trace_address(library.get()),
                    library->name.c_str());
 }
 
@@ -87,7 +88,7 @@ ob_status OB_GroupLoader::findOrAddLibrary(const char16_t* name, ob_loader_libra
         *library = add_library(name);
     }
     if (COB_THIS* session = rt_get_current_this())
-        trace_line(session, trace_loader, "Library Added (0x%08x) %s\n", trace_address(*library), name);
+        trace_line(session, trace::loader, "Library Added (0x%08x) %s\n", trace_address(*library), name);
     return added;
 }
 

@@ -5,6 +5,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 using stage = OB_GroupReference::stage;
@@ -61,7 +62,7 @@ void OB_GroupLoader::share_system_classes(COB_THIS* session, ob_group* group) {
 
 std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted, bool symbols_only,
                                    stage* reached) {
-    trace_line(session, trace_loader, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group ID: %d\n",
+    trace_line(session, trace::loader, "Loading Group: Loader: 0x%08x ObThis: 0x%08x  Group ID: %d\n",
                trace_address(this), trace_address(session), std::uint32_t{wanted.id});
     OB_GroupLoaderFactory* factory;
     OB_GroupLoaderFactory::getInstance(&factory);

@@ -3,12 +3,13 @@
 #include "classes.h"
 #include "groups.h"
 #include "loader.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 namespace {
 
 void trace_id(COB_THIS* session, std::uint16_t group_id) {
-    trace_line(session, trace_groups, "Group ID : %d\n", std::uint32_t{group_id});
+    trace_line(session, trace::groups, "Group ID : %d\n", std::uint32_t{group_id});
 }
 
 bool is_locked(const ob_group_slot& slot) {
@@ -16,7 +17,7 @@ bool is_locked(const ob_group_slot& slot) {
 }
 
 ob_flag in_state(COB_THIS* session, std::uint16_t group_id, const char* line, bool (*test)(std::uint32_t)) {
-    trace_line(session, trace_routines, line, std::uint32_t{group_id});
+    trace_line(session, trace::general, line, std::uint32_t{group_id});
     const ob_group_slot* slot = objmgr::slot_of(session, group_id);
     return slot && slot->entry_name && test(slot->lock_state);
 }
@@ -65,7 +66,7 @@ ob_flag is_relative_locked(COB_THIS* session, std::uint16_t group_id, std::uint3
 }  // namespace
 
 ob_flag ob_lock_group(COB_THIS* session, std::uint16_t group_id, std::uint32_t write) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_lock_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_lock_group");
     trace_id(session, group_id);
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!write) return lock_for_reading(slot, false);
@@ -75,13 +76,13 @@ ob_flag ob_lock_group(COB_THIS* session, std::uint16_t group_id, std::uint32_t w
 }
 
 ob_flag ob_lock_group_readwrite(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_lock_group_readwrite");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_lock_group_readwrite");
     trace_id(session, group_id);
     return lock_for_reading(objmgr::slot_of(session, group_id), true);
 }
 
 ob_flag ob_unlock_group(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_unlock_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_unlock_group");
     trace_id(session, group_id);
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !is_locked(*slot)) return 0;
@@ -92,7 +93,7 @@ ob_flag ob_unlock_group(COB_THIS* session, std::uint16_t group_id) {
 }
 
 ob_flag ob_unlock_group_readlock(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_unlock_group_readlock");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_unlock_group_readlock");
     trace_id(session, group_id);
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !is_locked(*slot) || !slot->lock_count) return 0;
@@ -117,31 +118,31 @@ ob_flag ob_is_group_unlocked(COB_THIS* session, std::uint16_t group_id) {
 }
 
 std::uint32_t ob_get_group_lock_count(COB_THIS* session) {
-    trace_line(session, trace_routines, "In ob_get_group_lock_count\n");
+    trace_line(session, trace::general, "In ob_get_group_lock_count\n");
     return static_cast<std::uint32_t>(
         std::count_if(session->group_table, session->group_table + session->group_table_size,
                       [](const ob_group_slot& slot) { return slot.reference && is_locked(slot); }));
 }
 
 ob_flag ob_is_any_group_locked(COB_THIS* session) {
-    trace_line(session, trace_routines, "In ob_is_any_group_locked\n");
+    trace_line(session, trace::general, "In ob_is_any_group_locked\n");
     return std::any_of(session->group_table, session->group_table + session->group_table_size,
                        [](const ob_group_slot& slot) { return slot.reference && is_locked(slot); });
 }
 
 ob_flag ob_is_ancestor_locked(COB_THIS* session, std::uint16_t group_id, std::uint32_t mode) {
-    trace_line(session, trace_routines, "In ob_is_ancestor_locked\n");
+    trace_line(session, trace::general, "In ob_is_ancestor_locked\n");
     return is_relative_locked(session, group_id, mode, true);
 }
 
 ob_flag ob_is_descendent_locked(COB_THIS* session, std::uint16_t group_id, std::uint32_t mode) {
-    trace_line(session, trace_routines, "In ob_is_descendent_locked\n");
+    trace_line(session, trace::general, "In ob_is_descendent_locked\n");
     return is_relative_locked(session, group_id, mode, false);
 }
 
 // Objects that go with their group may run scripts: so no lock is held meanwhile.
 void ob_clear_unlocked_groups(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_clear_unlocked_groups");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_clear_unlocked_groups");
     objmgr::destroy_instances(session, false);
     std::vector<std::uint16_t> unlocked;
     {
@@ -160,7 +161,7 @@ void ob_clear_unlocked_groups(COB_THIS* session) {
 }
 
 void ob_clear_all_other_unlocked_groups(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_clear_all_other_unlocked_groups");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_clear_all_other_unlocked_groups");
     trace_id(session, group_id);
     bool locked_here = ob_is_group_unlocked(session, group_id) && ob_lock_group(session, group_id, 0);
     ob_clear_unlocked_groups(session);
@@ -192,7 +193,7 @@ void clear_entry_points(ob_group* group) {
 }  // namespace
 
 void ob_reset_locked_groups(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_reset_locked_groups");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_reset_locked_groups");
     objmgr::destroy_instances(session, true);
     for (std::uint32_t id = session->group_table_size; id-- > 0;) {
         OB_GroupReference* reference = session->group_table[id].reference;
@@ -209,7 +210,7 @@ void ob_reset_locked_groups(COB_THIS* session) {
 }
 
 ob_flag ob_init_locked_groups(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_init_locked_groups");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_init_locked_groups");
     bool initialise = session->run_mode != mode_build && session->run_mode != mode_import &&
                       session->run_mode != mode_symbols && session->runtime_flag == 1;
     for (std::uint32_t id = 0; initialise && id < session->group_table_size; ++id) {

@@ -7,6 +7,7 @@
 #include "shr/library.h"
 #include "tables/create.h"
 #include "tables/section.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -53,7 +54,7 @@ class new_group {
   public:
     new_group(COB_THIS* session, const group_entry_header& header, std::size_t block_size)
         : subpool_(shr_subpool_get_sized(ob_group_heap(), block_size)) {
-        trace_line(session, 3, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool_));
+        trace_line(session, trace::memory, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool_));
         if (subpool_) group_ = create<ob_group>(session, subpool_);
         if (!group_) return;
         group_->subpool = subpool_;
@@ -161,12 +162,12 @@ void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entr
     }
     *status = ob_open_lib_for_read(session, library);
     if (*status) {
-        trace_line(session, 0, "Error %d opening library %s\n", *status, library);
+        trace_line(session, trace::always, "Error %d opening library %s\n", *status, library);
         return;
     }
     *status = ob_open_entry_for_read(session, entry);
     if (*status)
-        trace_line(session, 21, "Error %d opening object entry %s\n", *status, entry);
+        trace_line(session, trace::io, "Error %d opening object entry %s\n", *status, entry);
     else
         reader();
     ob_close_entry(session);
@@ -177,9 +178,9 @@ void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entr
 
 ob_group* ob_group_read(COB_THIS* session, std::uint32_t* status, const char16_t* entry,
                         const char16_t* library, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, 21, "ob_group_read");
-    trace_line(session, 3, "Object group subpool:\n");
-    trace_line(session, 29, "Reading Object Group: %s\n\n", entry);
+    shr::trace_scope trace(session->trace, trace::io, "ob_group_read");
+    trace_line(session, trace::memory, "Object group subpool:\n");
+    trace_line(session, trace::entry_statistics, "Reading Object Group: %s\n\n", entry);
     ob_io_stats_reset(session);
     ob_group* group = nullptr;
     *status = read_group(session, entry, library, group_id, &group);
@@ -188,7 +189,7 @@ ob_group* ob_group_read(COB_THIS* session, std::uint32_t* status, const char16_t
 }
 
 ob_group* ob_group_glbsym_read(COB_THIS* session, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, 21, "ob_group_glbsym_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_group_glbsym_read");
     ob_group* group = nullptr;
     *status = read_global_part(session, &group);
     return group;

@@ -4,6 +4,7 @@
 #include "loader.h"
 #include "objects.h"
 #include "rtdata.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -55,24 +56,24 @@ void ob_destroy_group_instances(COB_THIS* session, ob_group* group) {
 }
 
 void ob_remove_group(COB_THIS* session, ob_group* group) {
-    trace_line(session, trace_loader, "*** Removing Group : %s OBTHIS : %x\n", group->entry_name,
+    trace_line(session, trace::loader, "*** Removing Group : %s OBTHIS : %x\n", group->entry_name,
                trace_address(session));
     ob_destroy_group_instances(session, group);
     objmgr::leave_group(session, group->id);
 }
 
 void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_restore_group");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_restore_group");
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->reference || !slot->reference->group) return;
-    trace_line(session, trace_groups, "Group : %s\n", slot->entry_name);
+    trace_line(session, trace::groups, "Group : %s\n", slot->entry_name);
     // A working group that was put back is kept for its edits.
     if (slot->lock_state != lock_kept) slot->reference->retention = lock_none;
     ob_remove_group(session, slot->reference->group);
 }
 
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
-    shr::trace_scope trace(session ? session->trace : nullptr, trace_routines, "ob_del_instance_image_ptrs");
+    shr::trace_scope trace(session ? session->trace : nullptr, trace::general, "ob_del_instance_image_ptrs");
     if (!session) return;
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
@@ -89,7 +90,7 @@ void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group) {
 
 void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     if (session) {
-        trace_line(session, trace_loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
+        trace_line(session, trace::loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
                    group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
         if (group->types) ob_free_group_reflection_caches(session, group);
     }

@@ -9,14 +9,6 @@
 #include "group.h"
 #include "openentry.h"
 
-enum group_trace_category : std::uint32_t {
-    trace_memory = 3,
-    trace_routines = 20,
-    trace_groups = 24,
-    trace_loader = 27,
-    trace_dump = 46
-};
-
 namespace objmgr {
 
 // A session has one library and one entry open at a time. While this lives it can open others: groups are

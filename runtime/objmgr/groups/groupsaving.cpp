@@ -7,6 +7,7 @@
 #include "loader.h"
 #include "shr/dynlib.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -60,10 +61,10 @@ bool save(COB_THIS* session, std::uint16_t group_id, const char16_t* library, co
 
 ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
                       const char16_t* comment) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_group_save");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_group_save");
     ob_group* group = find_group(session, group_id);
     if (!group) return 0;
-    trace_line(session, trace_groups, "Group : %s\n", group->name());
+    trace_line(session, trace::groups, "Group : %s\n", group->name());
     if (!save(session, group_id, library, comment)) return 0;
     tell_source_control(library, group);
     return 1;
@@ -71,10 +72,10 @@ ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t*
 
 ob_flag ob_group_save_win(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
                           const char16_t* comment, std::uint32_t window_flag) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_group_save_win");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_group_save_win");
     ob_group* group = find_group(session, group_id);
     if (!group) return 0;
-    trace_line(session, trace_groups, "Group : %s\n", group->name());
+    trace_line(session, trace::groups, "Group : %s\n", group->name());
     if (group->system_type == window_class)
         group->flags = static_cast<std::uint16_t>((group->flags & ~2) | (window_flag & 1) << 1);
     return save(session, group_id, library, comment);
@@ -82,8 +83,8 @@ ob_flag ob_group_save_win(COB_THIS* session, std::uint16_t group_id, const char1
 
 ob_flag ob_copy_group_with_name(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                 const char16_t* to) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_copy_group_with_name");
-    trace_line(session, trace_groups, "Group : %s\n", entry);
+    shr::trace_scope trace(session->trace, trace::groups, "ob_copy_group_with_name");
+    trace_line(session, trace::groups, "Group : %s\n", entry);
     ob_flag copied = ob_copy_lib_entry_with_companions(session, entry, from, to);
     ob_free_liblist_entry_lists(session);
     return copied;
@@ -91,16 +92,16 @@ ob_flag ob_copy_group_with_name(COB_THIS* session, const char16_t* entry, const 
 
 ob_flag ob_move_group_with_name(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                 const char16_t* to) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_move_group_with_name");
-    trace_line(session, trace_groups, "Group : %s\n", entry);
+    shr::trace_scope trace(session->trace, trace::groups, "ob_move_group_with_name");
+    trace_line(session, trace::groups, "Group : %s\n", entry);
     ob_flag moved = ob_move_lib_entry_with_companions(session, entry, from, to);
     ob_free_liblist_entry_lists(session);
     return moved;
 }
 
 ob_flag ob_delete_group(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_delete_group");
-    trace_line(session, trace_groups, "Group ID: %d\n", std::uint32_t{group_id});
+    shr::trace_scope trace(session->trace, trace::groups, "ob_delete_group");
+    trace_line(session, trace::groups, "Group ID: %d\n", std::uint32_t{group_id});
     const ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->entry_name || !slot->library) return 0;
     ob_flag deleted = ob_delete_lib_entry_with_source(session, slot->library->name, slot->entry_name);
@@ -110,8 +111,8 @@ ob_flag ob_delete_group(COB_THIS* session, std::uint16_t group_id) {
 
 ob_flag ob_delete_group_with_name(COB_THIS* session, const char16_t* library, const char16_t* name,
                                   std::uint16_t system_type) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_delete_group_with_name");
-    trace_line(session, trace_groups, "Group : %s\n", name);
+    shr::trace_scope trace(session->trace, trace::groups, "ob_delete_group_with_name");
+    trace_line(session, trace::groups, "Group : %s\n", name);
     shr::heap_owner entry(session->heap, ob_get_qualified_name(session, name, system_type));
     if (!entry) return 0;
     ob_flag deleted = ob_delete_lib_entry_with_source(session, library, entry.get());

@@ -8,6 +8,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 namespace {
@@ -76,7 +77,7 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
             slot->modified = group->modified;
         }
     }
-    trace_line(session, trace_loader,
+    trace_line(session, trace::loader,
                "%s Group : %s (%s)\n                 GroupPtr:0x%08x ObThis:0x%08x Group ID : %d\n",
                update ? u"Update" : u"Adding", reference->entry_name, library, trace_address(group),
                trace_address(session), std::uint32_t{id});
@@ -90,7 +91,7 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
 ob_flag ob_copy_shared_symbols(COB_THIS* session, ob_group* group, bool initialise) {
     ob_group_slot* slot = objmgr::slot_of(session, group->id);
     if (!slot || (slot->shared_variables && slot->shared_variables->names)) return 0;
-    trace_line(session, trace_loader,
+    trace_line(session, trace::loader,
                "Copying shared symbol table Group : %s\n                 GroupPtr:0x%08x ObThis:0x%08x Group "
                "ID : %d\n",
                group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
@@ -170,7 +171,7 @@ ob_index ob_get_group_slot_for_entry(COB_THIS* session, const char16_t* entry, c
 }
 
 ob_index ob_is_group_in_memory(COB_THIS* session, const char16_t* library, const char16_t* entry) {
-    trace_line(session, trace_routines, "In ob_is_group_in_memory : %s\n", entry);
+    trace_line(session, trace::general, "In ob_is_group_in_memory : %s\n", entry);
     return ob_find_group_id_in_lib(session, library, entry);
 }
 
@@ -188,15 +189,15 @@ ob_group* ob_loader_find_group(COB_THIS* session, const char16_t* entry) {
 }
 
 const char16_t* ob_get_group_name(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_get_group_name");
-    trace_line(session, trace_groups, "Group ID : %d\n", std::uint32_t{group_id});
+    shr::trace_scope trace(session->trace, trace::groups, "ob_get_group_name");
+    trace_line(session, trace::groups, "Group ID : %d\n", std::uint32_t{group_id});
     ob_group* group = find_group(session, group_id);
     return group ? group->name() : nullptr;
 }
 
 char16_t* ob_get_group_full_name(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_get_group_full_name");
-    trace_line(session, trace_groups, "Group ID : %d\n", std::uint32_t{group_id});
+    shr::trace_scope trace(session->trace, trace::groups, "ob_get_group_full_name");
+    trace_line(session, trace::groups, "Group ID : %d\n", std::uint32_t{group_id});
     const ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->entry_name) return nullptr;
     std::u16string_view name = slot->entry_name;
@@ -205,13 +206,13 @@ char16_t* ob_get_group_full_name(COB_THIS* session, std::uint16_t group_id) {
 }
 
 const char16_t* ob_get_group_lib(COB_THIS* session, std::uint16_t group_id) {
-    trace_line(session, trace_groups, "In ob_get_group_lib\n");
+    trace_line(session, trace::groups, "In ob_get_group_lib\n");
     const ob_group_slot* slot = objmgr::slot_of(session, group_id);
     return slot && slot->library ? slot->library->name : nullptr;
 }
 
 shr_list* ob_get_groups_shlist(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_get_groups");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_get_groups");
     if (!session->group_table_size) return nullptr;
     shr_list* list = shr_list_create(session->heap, session->record_subpool);
     for (std::uint32_t id = 0; list && id < session->group_table_size; ++id)
@@ -229,8 +230,8 @@ void ob_delete_instlist_shlist(COB_THIS*, shr_list* list) {
 }
 
 shr_list* ob_get_group_instlist_as_shlist(COB_THIS* session, std::uint16_t group_id) {
-    shr::trace_scope trace(session->trace, trace_groups, "ob_get_group_instlist_as_shlist");
-    trace_line(session, trace_groups, "Group ID: %d\n", std::uint32_t{group_id});
+    shr::trace_scope trace(session->trace, trace::groups, "ob_get_group_instlist_as_shlist");
+    trace_line(session, trace::groups, "Group ID: %d\n", std::uint32_t{group_id});
     const ob_group_slot* slot = find_group(session, group_id) ? objmgr::slot_of(session, group_id) : nullptr;
     if (!slot || !slot->live_instances) return nullptr;
     shr_list* list = shr_list_create(session->heap, session->record_subpool);

@@ -4,6 +4,7 @@
 #include "openentry.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -47,7 +48,7 @@ std::uint32_t write_group(COB_THIS* session, ob_group* group) {
 }  // namespace
 
 std::uint32_t ob_group_write(COB_THIS* session, ob_group* group) {
-    shr::trace_scope trace(session->trace, 21, "ob_group_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_group_write");
     if (session->run_mode != mode_build) forget_resolved_references(session, group);
     std::uint32_t status = write_group(session, group);
     if (status) {

@@ -10,6 +10,7 @@
 #include "loader.h"
 #include "openentry.h"
 #include "shr/library.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ std::uint32_t open_library(COB_THIS* session, const char16_t* library, shr_lib_m
     session->entry->library =
         kept ? shr_lib_open_kept(std::move(kept)) : shr_lib_open(session->heap, library, mode);
     if (session->entry->library) return 0;
-    trace_line(session, 0, "Failure opening library %s\n", library);
+    trace_line(session, trace::always, "Failure opening library %s\n", library);
     return 1;
 }
 
@@ -96,7 +97,7 @@ std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, 
     if (session->entry->library &&
         shr_lib_entry_open(session->entry->library, entry, SHR_LIB_READ_WRITE, comment) == SHR_LIB_OK)
         return 0;
-    trace_line(session, 0, "Failure opening library entry for write\n");
+    trace_line(session, trace::always, "Failure opening library entry for write\n");
     return 1;
 }
 
@@ -105,7 +106,7 @@ std::uint32_t ob_close_entry(COB_THIS* session) {
     // An entry that is left open is dropped with the library, or when the next one is opened.
     bool stored = !session->entry->is_refused &&
                   (!session->entry->library || shr_lib_entry_close(session->entry->library) == SHR_LIB_OK);
-    if (!stored) trace_line(session, 0, "Failure writing library entry\n");
+    if (!stored) trace_line(session, trace::always, "Failure writing library entry\n");
     std::byte* buffer = session->entry->buffer ? session->entry->buffer : session->entry->second_buffer;
     if (buffer) shr_heap_free(session->heap, buffer);
     clear_entry(session);
@@ -127,7 +128,7 @@ void* ob_read_entry(COB_THIS* session, std::uint32_t length, shr_subpool subpool
                           static_cast<std::byte*>(shr_heap_alloc(session->heap, length, subpool)));
     if (block && shr_lib_entry_read(session->entry->library, block.get(), length) == length)
         return block.release();
-    trace_line(session, 0, "Failure reading library entry\n");
+    trace_line(session, trace::always, "Failure reading library entry\n");
     return nullptr;
 }
 
@@ -149,7 +150,7 @@ std::uint32_t ob_write(COB_THIS* session, const void* data, std::uint32_t length
     if (session->entry->library && shr_lib_entry_write(session->entry->library, data, length) == length)
         return 0;
     session->entry->is_refused = 1;
-    trace_line(session, 0, "Failure writing library entry\n");
+    trace_line(session, trace::always, "Failure writing library entry\n");
     return 3;
 }
 

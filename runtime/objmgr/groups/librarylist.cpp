@@ -6,6 +6,7 @@
 #include "elements.h"
 #include "groups.h"
 #include "loader.h"
+#include "tracecategories.h"
 
 using objmgr::elements;
 
@@ -50,7 +51,7 @@ OB_GroupLoader* take_loader(COB_THIS* session, bool force_new) {
 void change_loader(COB_THIS* session) {
     OB_GroupLoader* former = session->group_loader;
     OB_GroupLoader* loader = take_loader(session, false);
-    trace_line(session, trace_loader, "SetLibList:Loader-New 0x%08x Old 0x%08x ObThis 0x%08x\n",
+    trace_line(session, trace::loader, "SetLibList:Loader-New 0x%08x Old 0x%08x ObThis 0x%08x\n",
                trace_address(loader), trace_address(former), trace_address(session));
     loader->Release();
     objmgr::forget_found_classes(session);
@@ -139,7 +140,7 @@ shr_list* ob_liblist_copy(COB_THIS* session, shr_list* list) {
 // to them.
 std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count,
                             std::uint32_t) {
-    shr::trace_scope trace(session->trace, trace_loader, "ob_set_liblist");
+    shr::trace_scope trace(session->trace, trace::loader, "ob_set_liblist");
     shr_list* old;
     {
         objmgr::session_lock lock(session);
@@ -160,7 +161,7 @@ std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std
 }
 
 std::int32_t ob_add_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count) {
-    shr::trace_scope trace(session->trace, trace_loader, "ob_add_liblist");
+    shr::trace_scope trace(session->trace, trace::loader, "ob_add_liblist");
     if (!session->group_loader || !session->liblist || !names || !count) return -2;
     {
         objmgr::session_lock lock(session);

@@ -13,15 +13,13 @@
 #include <string>
 
 #include "engine.h"
+#include "errornumbers.h"
 #include "librarylist.h"
 #include "loader.h"
 #include "shr/format.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t text_unresolved_class = 25903, text_unresolved_function = 25904,
-                        text_unresolved_variable = 25905, text_referenced_from = 25800,
-                        text_first_build = 25951;
 
 class linking_scope {
   public:
@@ -79,15 +77,15 @@ search_result search(COB_THIS* session, std::uint16_t kind, const char16_t* name
     switch (kind) {
         case glbsym_variable:
             found.index = ob_global_decl_search(session, name, &found.group_id);
-            found.failure = text_unresolved_variable;
+            found.failure = error::unresolved_variable;
             break;
         case glbsym_class:
             found.index = ob_global_class_search(session, name, &found.group_id);
-            found.failure = text_unresolved_class;
+            found.failure = error::unresolved_class;
             break;
         default:
             found.index = ob_global_func_decl_search(session, name, &found.group_id, &found.function_class);
-            found.failure = text_unresolved_function;
+            found.failure = error::unresolved_function;
     }
     return found;
 }
@@ -104,7 +102,7 @@ std::u16string message_text(COB_THIS* session, std::uint32_t message) {
 }
 
 void list_error(COB_THIS* session, std::u16string text) {
-    trace_line(session, 0, "%s\n", text.c_str());
+    trace_line(session, trace::always, "%s\n", text.c_str());
     if (!session->linking->errors)
         session->linking->errors = shr_list_create(session->heap, session->list_subpool);
     char16_t* copy = shr_heap_strdup(session->heap, text.c_str(), session->list_subpool);
@@ -226,7 +224,8 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
     va_start(arguments, group);
     if (session->runtime_flag && !session->linking->is_active) {
         bool is_old = session->last_status == group_too_old || session->last_status == group_development_only;
-        rt_formatted_error(session, is_old ? 20511 : 20507, va_arg(arguments, const char16_t*));
+        rt_formatted_error(session, is_old ? error::out_of_date : error::unresolvable_external,
+                           va_arg(arguments, const char16_t*));
         va_end(arguments);
         return 0;
     }
@@ -235,8 +234,8 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
         constexpr std::size_t longest_text = 1000;
         std::u16string text = shr::format_list(message_text(session, message).c_str(), arguments);
         text.resize(std::min(text.size(), longest_text));
-        if (message < text_first_build && group)
-            text += shr::format(message_text(session, text_referenced_from).c_str(), group->name());
+        if (message < error::build_failed && group)
+            text += shr::format(message_text(session, error::referenced_from).c_str(), group->name());
         list_error(session, std::move(text));
     }
     va_end(arguments);

@@ -11,12 +11,11 @@
 #include "groups.h"
 #include "properties.h"
 #include "tables/section.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_io = 21, trace_properties = 54;
 
 class trace_level {
   public:
@@ -50,7 +49,7 @@ class property_reader {
     }
     template <typename... Arguments>
     void trace(const char* format, Arguments... arguments) {
-        trace_line(session_, trace_properties, format, arguments...);
+        trace_line(session_, trace::properties, format, arguments...);
     }
 
     template <typename Entry, typename Announce>
@@ -128,7 +127,7 @@ class property_writer {
     }
     template <typename... Numbers>
     void trace(const char* format, Numbers... numbers) {
-        trace_line(session_, trace_properties, format, static_cast<std::uint32_t>(numbers)...);
+        trace_line(session_, trace::properties, format, static_cast<std::uint32_t>(numbers)...);
     }
 
     bool write(const ob_class_properties& entry) {
@@ -152,7 +151,7 @@ class property_writer {
     }
     bool write(const OB_PROPERTY_LIST& list) {
         for (const OB_PROPERTY_LIST::item& item : list.items)
-            trace_line(session_, trace_properties, "Write property: '%s' = '%s'\n",
+            trace_line(session_, trace::properties, "Write property: '%s' = '%s'\n",
                        list.pool->text(item.name), list.pool->text(item.value));
         return put(count(list.items)) && write_records(session_, list.items.data(), count(list.items)) == 0;
     }
@@ -166,14 +165,14 @@ ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
     if (place.library.empty()) return no_property_list;
     library_aside aside(session);
     if (std::uint32_t failure = ob_open_lib_for_read(session, place.library.c_str())) {
-        trace_line(session, trace_io, "Error %d opening library %s\n", failure, place.library.c_str());
+        trace_line(session, trace::io, "Error %d opening library %s\n", failure, place.library.c_str());
         return nullptr;
     }
     ob_group_properties* found = nullptr;
     std::uint32_t failure = ob_open_entry_for_read(session, companions_of(place.entry).properties.c_str());
     if (failure == 0) {
         found = ob_read_group_properties(session, group);
-        if (!found) trace_line(session, trace_io, "Damaged properties of %s\n", place.entry.c_str());
+        if (!found) trace_line(session, trace::io, "Damaged properties of %s\n", place.entry.c_str());
         ob_close_entry(session);
     } else if (failure == group_absent) {
         found = no_property_list;
@@ -208,7 +207,7 @@ ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group
 }
 
 ob_status ob_write_group_properties(ob_group_properties* properties, COB_THIS* session) {
-    trace_line(session, trace_properties, "Write group properties (%s) : %d class entries\n",
+    trace_line(session, trace::properties, "Write group properties (%s) : %d class entries\n",
                properties->group->name(), static_cast<std::uint32_t>(properties->classes.size()));
     if (ob_const_write(session, properties->pool)) return status::fail;
     return property_writer(session).write(properties->classes) ? status::ok : status::fail;

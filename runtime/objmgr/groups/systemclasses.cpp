@@ -2,10 +2,11 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "tracecategories.h"
 
 ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t create) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_open_typedef_group");
+    shr::trace_scope trace(session->trace, trace::general, "ob_open_typedef_group");
     OB_GroupLoaderFactory* factory;
     OB_GroupLoaderFactory::getInstance(&factory);
     return factory->setTypedefGroup(session, library, entry, create) == status::ok;
@@ -14,7 +15,7 @@ ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const 
 // Loaders with the same first library have the same system classes. A child with another one gets those of
 // its parent too, when it has none yet.
 ob_flag ob_share_typedef_group(COB_THIS* session, COB_THIS* parent) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_share_typedef_group");
+    shr::trace_scope trace(session->trace, trace::general, "ob_share_typedef_group");
     if (!parent->system_typedef_group || !session->group_loader) return 0;
     session->parent = parent;
     if (!session->system_typedef_group)
@@ -24,7 +25,7 @@ ob_flag ob_share_typedef_group(COB_THIS* session, COB_THIS* parent) {
 }
 
 ob_flag ob_unshare_typedef_group(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_unshare_typedef_group");
+    shr::trace_scope trace(session->trace, trace::general, "ob_unshare_typedef_group");
     if (!session->parent) return 0;
     if (ob_group* group = session->system_typedef_group) ob_remove_group(session, group);
     return 1;

@@ -1,18 +1,17 @@
 #include "arrays.h"
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "nocollection.h"
 #include "objectparts.h"
 #include "plainvalues.h"
+#include "tracecategories.h"
 
 #include <cassert>
 
 // Descriptors of arrays and the memory of their items.
 
 namespace {
-
-constexpr std::uint32_t trace_arrays = 20;
-constexpr std::uint32_t boundary_exceeded = 20503, not_enough_memory = 20608;
 
 std::nullptr_t fail(COB_THIS* session, std::uint32_t message) {
     rt_error(session, message);
@@ -52,12 +51,13 @@ ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item
 // The items are not written yet.
 ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t count,
                        std::span<const ob_array_bound> bounds) {
-    if (std::any_of(bounds.begin(), bounds.end(), is_reversed)) return fail(model.session, boundary_exceeded);
-    if (count > largest_item_count) return fail(model.session, not_enough_memory);
+    if (std::any_of(bounds.begin(), bounds.end(), is_reversed))
+        return fail(model.session, error::boundary_exceeded);
+    if (count > largest_item_count) return fail(model.session, error::out_of_memory);
     std::size_t head = sizeof(ob_array) + bounds.size_bytes();
     void* block =
         shr_heap_alloc(model.session->heap, head + std::size_t{count} * sizeof(value_record), subpool);
-    if (!block) return fail(model.session, not_enough_memory);
+    if (!block) return fail(model.session, error::out_of_memory);
     auto* array = new (block) ob_array(model);
     array->shape = 0;
     array->subpool = subpool;
@@ -70,7 +70,7 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
 
 ob_array* make_unbounded(const ob_array& model, shr_subpool subpool) {
     void* block = shr_heap_alloc(model.session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
-    if (!block) return fail(model.session, not_enough_memory);
+    if (!block) return fail(model.session, error::out_of_memory);
     auto* array = new (block) ob_array(model);
     array->shape = 1;
     array->subpool = subpool;
@@ -133,7 +133,7 @@ ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::u
                                   std::uint32_t item_type, std::uint16_t item_size, std::uint16_t dimensions,
                                   const ob_array_bound* bounds, std::uint16_t item_flags, std::uint32_t,
                                   std::uint16_t owns_items, ob_item_callback callback) {
-    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_create_static");
+    shr::trace_scope trace(session->trace, trace::general, "ob_narray_create_static");
     assert(item_size == sizeof(value_record));
     ob_array* array = make_bounded(model_of(session, item_type, item_flags, owns_items, callback), subpool,
                                    count, {bounds, dimensions});
@@ -144,14 +144,14 @@ ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::u
 ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subpool, std::uint32_t item_type,
                                    std::uint16_t item_size, std::uint16_t item_flags, std::uint32_t,
                                    std::uint16_t owns_items, ob_item_callback callback) {
-    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_create_dynamic");
+    shr::trace_scope trace(session->trace, trace::general, "ob_narray_create_dynamic");
     assert(item_size == sizeof(value_record));
     return make_unbounded(model_of(session, item_type, item_flags, owns_items, callback), subpool);
 }
 
 void ob_narray_free(COB_THIS* session, ob_array* array) {
     if (!array) return;
-    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_free");
+    shr::trace_scope trace(session->trace, trace::general, "ob_narray_free");
     if (array->is_unbounded()) drop_blocks(session, *array->elements, 0);
     shr_heap_free(session->heap, array);
 }
@@ -164,7 +164,7 @@ void ob_narray_clear(COB_THIS* session, ob_array* array) {
 }
 
 ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* source) {
-    shr::trace_scope trace(session->trace, trace_arrays, "ob_narray_duplicate");
+    shr::trace_scope trace(session->trace, trace::general, "ob_narray_duplicate");
     ob_array model = *source;
     model.session = session;
     std::uint32_t count = source->size();
@@ -175,7 +175,7 @@ ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_a
     if (copy->is_unbounded() && count) {
         if (!add_blocks(*copy, count - 1)) {
             ob_narray_free(session, copy);
-            return fail(session, not_enough_memory);
+            return fail(session, error::out_of_memory);
         }
         copy->elements->used = count;
     }
@@ -191,7 +191,7 @@ ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint
     if (index < elements->used) return 1;
     ob_array& array = *elements->owner;
     if (index >= elements->room && !add_blocks(array, index)) {
-        rt_error(array.session, not_enough_memory);
+        rt_error(array.session, error::out_of_memory);
         return 0;
     }
     std::uint32_t first = std::exchange(elements->used, index + 1);
@@ -223,7 +223,7 @@ bool ob_array_append_quietly(ob_array* array) {
 }
 
 value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
-    if (!array->is_unbounded()) return fail(array->session, boundary_exceeded);
+    if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
     ob_dynarray& elements = *array->elements;
     if (index == elements.used && ob_array_append_quietly(array)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;

@@ -14,6 +14,7 @@
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "requestqueue.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ void trace_object(COB_THIS* session, std::uint32_t category, const char* format,
 
 void trace_group(COB_THIS* session, const ob_group* group) {
     if (!trace_active(session)) return;
-    trace_line(session, trace_marking, "For Group: %s\n",
+    trace_line(session, trace::marking, "For Group: %s\n",
                group->entry_name ? group->entry_name : group->name());
 }
 
@@ -104,7 +105,7 @@ void mark(COB_THIS* session) {
 void remove_unused_groups(COB_THIS* session) {
     for_each_group(session, [session](ob_group* group) {
         if (session->group_table[group->id].collection_mark) return;
-        trace_line(session, trace_release, "Collecting unused group: %s\n", group->entry_name);
+        trace_line(session, trace::release, "Collecting unused group: %s\n", group->entry_name);
         ob_remove_group(session, group);
     });
 }
@@ -148,7 +149,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
     trace_run(session, 1);
     if (session->lifetimes->collect_always) check_stack_counts(session);
     {
-        shr::trace_scope trace(session->trace, trace_release, "ob_run_garbage_collection");
+        shr::trace_scope trace(session->trace, trace::release, "ob_run_garbage_collection");
         for_each_group(session,
                        [session](ob_group* group) { ob_mark_group_instances_as_unused(session, group); });
         mark(session);
@@ -167,7 +168,7 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         object->clearMark();
         if (is_used(session, object)) return;
-        trace_object(session, trace_release, "Collecting unreferenced instance: %#08lX of class %s\n",
+        trace_object(session, trace::release, "Collecting unreferenced instance: %#08lX of class %s\n",
                      object);
         object->destroy(1, 0);
     });
@@ -176,7 +177,7 @@ void ob_mark_group_instances_as_unused(COB_THIS* session, ob_group* group) {
 void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
     trace_group(session, group);
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
-        trace_object(session, trace_marking, "Checking object for external references: %#08lX of class %s\n",
+        trace_object(session, trace::marking, "Checking object for external references: %#08lX of class %s\n",
                      object);
         if (object->isMarkedUsed()) return;
         // Without holders it is about to end, and needs what it has until then.
@@ -185,7 +186,7 @@ void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
         else
             object->markIfExternallyReferenced();
     });
-    trace_line(session, trace_marking, "Marking shared variables\n");
+    trace_line(session, trace::marking, "Marking shared variables\n");
     const ob_looksym* variables = session->group_table[group->id].shared_variables;
     for (std::uint32_t i = 0; variables && variables->names && i < variables->names->count; ++i) {
         ob_lookup_entry& entry = variables->names->entries[i];
@@ -198,7 +199,7 @@ void ob_sweep_unused_group_instances(COB_THIS* session, ob_group* group) {
     trace_group(session, group);
     for_each_instance(session, group, [session](OB_OBJECT_SYSTEM* object) {
         if (object->isMarkedUsed()) return;
-        trace_object(session, trace_release, "Collecting unused instance: %#08lX of class %s\n", object);
+        trace_object(session, trace::release, "Collecting unused instance: %#08lX of class %s\n", object);
         object->destroy(1, 0);
     });
 }

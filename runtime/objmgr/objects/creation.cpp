@@ -7,6 +7,7 @@
 #include "classes.h"
 #include "convert.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "instancelist.h"
 #include "lifetimes.h"
@@ -15,10 +16,10 @@
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t circular_reference = 20597;
 constexpr std::uint32_t trace_creation = 0x20;
 constexpr std::uint32_t menu_window_field = system_type::menu::field::parentwindow;
 
@@ -202,14 +203,14 @@ bool OB_OBJECT_LOCAL::initialise() {
     }
     if (circular) {
         const char16_t* name = outermost->object->runtime_class->class_name;
-        rt_formatted_error(session, circular_reference, name ? name : u"");
+        rt_formatted_error(session, error::circular_reference, name ? name : u"");
         return false;
     }
     objmgr::creation_scope scope(session, this);
     make_fields(session, this);
     if (runtime_class->is_menu && session->runtime_flag) set_menu_window(session, this);
     trace_line(
-        session, trace_instance_details,
+        session, trace::classes,
         "In OB_OBJECT_LOCAL::initialize, Class:     %s\n%I                       Obinst id: %#08lX Class "
         "id: %d\n",
         runtime_class->class_name, trace_address(this), std::uint32_t{runtime_class->class_id});
@@ -233,7 +234,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, ob_group* group, ob_class_i
 
 ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
                                   OB_OBJECT** object) {
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL::create");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL::create");
     *object = nullptr;
     if (!may_be_made(session, runtime_class) || !has_image(session, runtime_class)) return status::fail;
     if (!parent && runtime_class->record->ext->outer_class != no_class)
@@ -321,7 +322,7 @@ void OB_OBJECT_LOCAL::discard() {
 
 // The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
 ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL copy constructor");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL copy constructor");
     OB_OBJECT_LOCAL* copy = allocate_twin();
     *result = copy;
     if (!copy) return status::ok;
@@ -336,7 +337,7 @@ ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
         field.flags |= null;
     }
     trace_line(
-        session, trace_instance_details,
+        session, trace::classes,
         "In OB_OBJECT_LOCAL::copy constructor, Class:     %s\n%I                 From Obinst id: %#08lX\n%I "
         "                  To Obinst id: %#08lX class id: %d\n",
         runtime_class->class_name, trace_address(this), trace_address(copy),

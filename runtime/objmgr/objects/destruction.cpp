@@ -15,6 +15,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "rtdata.h"
+#include "tracecategories.h"
 #include "transactions.h"
 
 using life = OB_OBJECT_LOCAL::life;
@@ -83,7 +84,7 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
 
 // Everything up to the release of the fields.
 ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_LOCAL::deinitialize");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL::deinitialize");
     object->phase = life::ending;
     ob_class_hndl handle = class_handle(object->runtime_class->group->id, object->runtime_class->class_id);
     if (session->trace_file && session->trace_flags & trace_destruction)
@@ -92,7 +93,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
     if (session->rtdata) FN_CtlObjectEnds(session, object);
-    trace_line(session, trace_instance_details,
+    trace_line(session, trace::classes,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                object->runtime_class->class_name, trace_address(object));
     object->forget_places();

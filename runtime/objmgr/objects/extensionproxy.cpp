@@ -4,19 +4,18 @@
 
 #include "callscopes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "instancelist.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "prototypes.h"
 #include "proxyparts.h"
+#include "tracecategories.h"
 #include "win/guard.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t bad_function = 20521, no_dynamic_function = 20565, posted_reference = 20573,
-                        visual_argument = 20577, method_failed = 20599;
 
 const char16_t* marshaled_name(const ob_called_routine& routine) {
     const ob_prototype& prototype = routine.prototype();
@@ -29,8 +28,9 @@ std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
     for (const expr_stack_slot& each : call.arguments) {
         const value_record& value = each.value;
         if (holds_object(value) && value.bits && !may_travel(session, value.pointer<OB_OBJECT>()))
-            return visual_argument;
-        if (call.is_posted && value.reference_mode() == value_flag::reference_packet) return posted_reference;
+            return error::visual_argument;
+        if (call.is_posted && value.reference_mode() == value_flag::reference_packet)
+            return error::posted_reference;
     }
     return 0;
 }
@@ -45,8 +45,8 @@ bool call_extension(Call call) {
 }
 
 void raise_failure(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, const ob_called_routine& routine) {
-    rt_error_record* made = rt_build_error_struct(session, method_failed);
-    if (!made) return void(rt_error(session, method_failed));
+    rt_error_record* made = rt_build_error_struct(session, error::method_failed);
+    if (!made) return void(rt_error(session, error::method_failed));
     rt_error_record error = *made;
     error.class_name = its_class->class_name;
     error.routine_name = plain_name(routine.group, routine.prototype());
@@ -64,7 +64,7 @@ OB_OBJECT_PROXY::OB_OBJECT_PROXY(COB_THIS* owner, OB_RUNTIME_CLASS* its_class)
 }
 
 ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class, OB_OBJECT** proxy) {
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_PROXY::create");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_PROXY::create");
     *proxy = nullptr;
     if (!its_class || !provide_image(session, its_class)) return status::fail;
     void* block = shr_heap_alloc(session->heap,
@@ -83,7 +83,7 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
         make_field(session, its_class, i, &made->fields[i]);
     session->current_group = outer;
     --made->on_stack.frames;
-    trace_line(session, trace_instance_details,
+    trace_line(session, trace::classes,
                "In OB_OBJECT_PROXY::initialize, Class:  %s\n%I                       Obinst id: %#08lX\n",
                its_class->class_name, trace_address(made));
     trace_proxy_event(traced_creation, 2, made);
@@ -105,11 +105,11 @@ void OB_OBJECT_PROXY::end_marshaler() {
 
 ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {
     if (std::exchange(has_ended_, true)) return status::ok;
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_PROXY::deinitialize");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_PROXY::deinitialize");
     trace_proxy_event(traced_destruction, 1, this);
     if (!calls_) end_marshaler();
     forget_places();
-    trace_line(session, trace_instance_details,
+    trace_line(session, trace::classes,
                "In OB_OBJECT_PROXY::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
                class_->class_name, trace_address(this));
     leave_instance_list(session, this, class_->group, list_slot_);
@@ -200,7 +200,7 @@ ob_status OB_OBJECT_PROXY::invokeStatic(OB_RUNTIME_CLASS*, std::uint16_t routine
     const ob_called_routine routine = find_routine(caller, class_, routine_id);
     if (!routine || (routine.group != class_->group && is_system_class(class_of(routine.handle())))) {
         ob_status done = ob_invoke_native_method(class_, caller, this, routine_id, count, arguments, result);
-        if (done < 0) report_failed_call(caller, done, bad_function);
+        if (done < 0) report_failed_call(caller, done, error::bad_function);
         return done;
     }
     ob_status done = marshal(routine, count, arguments, false);
@@ -218,7 +218,7 @@ ob_status OB_OBJECT_PROXY::invokeStaticAsync(OB_RUNTIME_CLASS*, std::uint16_t ro
 ob_status OB_OBJECT_PROXY::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t, const char16_t*, std::uint32_t,
                                          value_record*, value_record* result) {
     if (result) *result = {0, value_word::inline32 | value_flag::null, type_any};
-    rt_error(session, no_dynamic_function);
+    rt_error(session, error::no_dynamic_function);
     return status::fail;
 }
 

@@ -4,6 +4,7 @@
 #include "lifetimes.h"
 #include "objectparts.h"
 #include "runstate.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -166,30 +167,30 @@ void objmgr::put_object(value_record* record, OB_OBJECT* object, std::uint16_t t
 
 void objmgr::destroy_unused(COB_THIS* session, OB_OBJECT* object) {
     if (object->holder_count() || ob_is_instance_held(session, object)) return;
-    trace_line(session, trace_release, "Collecting instance after removal of last reference: %#08lX\n",
+    trace_line(session, trace::release, "Collecting instance after removal of last reference: %#08lX\n",
                trace_address(object));
     object->destroy(1, 1);
 }
 
 void ob_insert_instance_ref(COB_THIS* session, OB_OBJECT* object, void* holder) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_instance_ref");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_insert_instance_ref");
     ob_add_reference_entry(object, holder, 0, nullptr, 0);
 }
 
 void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
                             std::uint32_t line) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_inst_ref_dbg");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_insert_inst_ref_dbg");
     ob_add_reference_entry(object, holder, 0, source, line);
 }
 
 void ob_insert_local_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
                                   std::uint32_t line) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_insert_local_inst_ref_dbg");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_insert_local_inst_ref_dbg");
     ob_add_reference_entry(object, holder, 1, source, line);
 }
 
 void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, void* old_holder, void* new_holder) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_update_back_reference");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_update_back_reference");
     if (old_holder == new_holder || objmgr::object_at(old_holder) != object) return;
     std::uint32_t external = object->holders.external_count();
     if (ob_remove_reference_entry(object, old_holder) != status::ok) return;
@@ -198,7 +199,7 @@ void ob_update_back_reference(COB_THIS* session, OB_OBJECT* object, void* old_ho
 }
 
 void ob_clear_instance_ref(COB_THIS* session, void* holder) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_clear_instance_ref");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_clear_instance_ref");
     OB_OBJECT* object = objmgr::object_at(holder);
     if (!object) return;
     if (ob_remove_reference_entry(object, holder) < 0) objmgr::set_object_at(holder, nullptr);
@@ -206,16 +207,16 @@ void ob_clear_instance_ref(COB_THIS* session, void* holder) {
 }
 
 void ob_clear_instance_ref_no_del(COB_THIS* session, void* holder) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_clear_instance_ref_no_del");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_clear_instance_ref_no_del");
     if (OB_OBJECT* object = objmgr::object_at(holder)) ob_remove_reference_entry(object, holder);
 }
 
 std::uint32_t ob_collect_released_instance(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_instances, "ob_collect_released_instance");
+    shr::trace_scope trace(session->trace, trace::instances, "ob_collect_released_instance");
     OB_OBJECT* object = session->lifetimes->released_instance;
     if (!object || object->holder_count() || ob_is_instance_held(session, object)) return 1;
     session->lifetimes->released_instance = nullptr;
-    trace_line(session, trace_release, "Collecting instance after removal of last reference: %#08lX\n",
+    trace_line(session, trace::release, "Collecting instance after removal of last reference: %#08lX\n",
                trace_address(object));
     return static_cast<std::uint32_t>(object->destroy(1, 1));
 }

@@ -2,6 +2,7 @@
 
 #include "groups/groups.h"
 #include "objectparts.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ void*& element(const ob_group_slot& slot, std::uint32_t index) {
 
 void trace_list(COB_THIS* session, const char* format, const OB_OBJECT* object, const ob_group* group) {
     if (!trace_active(session)) return;
-    trace_line(session, trace_instances, format, std::uint32_t{group->id}, group->name(),
+    trace_line(session, trace::instances, format, std::uint32_t{group->id}, group->name(),
                trace_address(object));
 }
 

@@ -3,15 +3,16 @@
 #include "calls.h"
 #include "classes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "librarylist.h"
 #include "loader.h"
 #include "localsession.h"
 #include "objectparts.h"
+#include "tracecategories.h"
 #include "usualglobals.h"
 
 namespace {
 
-constexpr std::uint32_t no_such_type = 20530, makes_itself = 20531;
 constexpr ob_status unknown_class = status::no_vtable_entry;
 constexpr ob_status is_enumeration = status::code(0x80040C4B);
 constexpr ob_status is_autoinstantiated = status::code(0x80040C4C);
@@ -93,7 +94,8 @@ ob_status ob_create_object_using(COB_THIS* session, value_record* result, OB_OBJ
         std::u16string told = class_name;
         const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
         if (done == unknown_class && !fault.empty()) told += u": " + fault;
-        rt_formatted_error(session, done == is_autoinstantiated ? makes_itself : no_such_type, told.c_str());
+        rt_formatted_error(session, done == is_autoinstantiated ? error::makes_itself : error::no_such_type,
+                           told.c_str());
     }
     objmgr::put_object(result, object, class_id);
     return done;
@@ -122,7 +124,7 @@ OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->holder_count() == 0) return object;
     OB_OBJECT* copy;
     static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy);
-    trace_line(session, trace_instance_details,
+    trace_line(session, trace::classes,
                "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
                "     To "
                "Obinst id: %#08lX\n",

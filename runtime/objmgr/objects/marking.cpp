@@ -7,6 +7,7 @@
 #include "loader.h"
 #include "objectparts.h"
 #include "runstate.h"
+#include "tracecategories.h"
 
 namespace {
 
@@ -33,12 +34,12 @@ void mark_references(COB_THIS* session, OB_OBJECT_WITH_FIELDS* object) {
 
 ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
     if (used) {
-        trace_line(session, trace_marking, "Already used object is: %#08lX of class %s\n",
+        trace_line(session, trace::marking, "Already used object is: %#08lX of class %s\n",
                    trace_address(this), runtime_class->class_name);
         return status::ok;
     }
-    shr::trace_scope trace(session->trace, trace_marking, "ob_mark_rtinst_used");
-    trace_line(session, trace_marking, "New used object is: %#08lX of class %s\n", trace_address(this),
+    shr::trace_scope trace(session->trace, trace::marking, "ob_mark_rtinst_used");
+    trace_line(session, trace::marking, "New used object is: %#08lX of class %s\n", trace_address(this),
                runtime_class->class_name);
     used = 1;
     next_marked = session->lifetimes->marked_objects;
@@ -72,7 +73,7 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
 }
 
 void ob_mark_object_references_in_stacks(COB_THIS* session) {
-    shr::trace_scope trace(session->trace, trace_marking, "ob_mark_object_references_in_stacks");
+    shr::trace_scope trace(session->trace, trace::marking, "ob_mark_object_references_in_stacks");
     objmgr::for_each_slot(session, [session](expr_stack_slot& slot) {
         bool is_address = slot.flags & expr_stack_slot::holds_address &&
                           slot.value.reference_mode() != value_flag::reference_packet;

@@ -5,13 +5,6 @@
 
 #include "objects.h"
 
-enum object_trace_category : std::uint32_t {
-    trace_instances = 23,
-    trace_instance_details = 25,
-    trace_marking = 110,
-    trace_release = 111
-};
-
 namespace objmgr {
 
 // Places are aligned as value records are, less than pointers.

@@ -2,6 +2,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "objectparts.h"
 #include "variables.h"
@@ -10,8 +11,6 @@
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t null_object = 20502;
 
 std::uint16_t current_group_id(const COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;
@@ -106,7 +105,7 @@ ob_flag ot_set_obinst_array_item(COB_THIS* session, OB_OBJECT* object, std::uint
 
 value_record* ot_get_field_lv(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     if (object) return ob_instance_lv(session, object, field);
-    rt_error(session, null_object);
+    rt_error(session, error::null_object);
     return nullptr;
 }
 
@@ -115,7 +114,7 @@ OB_OBJECT* ot_get_nested_obinst(COB_THIS* session, OB_OBJECT* object) {
 }
 
 std::uint32_t ot_free_inv_meth_args(COB_THIS* session, ob_array** arguments, const std::uint16_t* kinds) {
-    if (!*arguments) return rt_error(session, null_object);
+    if (!*arguments) return rt_error(session, error::null_object);
     enum : std::uint16_t { by_reference = 2, owned = 3 };
     for (std::uint32_t i = 0; kinds && i < (*arguments)->size(); ++i) {
         value_record* argument = array_item(*arguments, i);

@@ -6,6 +6,7 @@
 #include "librarylist.h"
 #include "linker.h"
 #include "objectparts.h"
+#include "tracecategories.h"
 #include "variables.h"
 #include "variabletables.h"
 
@@ -13,7 +14,6 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_variables = 20;
 constexpr std::uint32_t no_value_yet = 793;  // message of the compiler
 
 bool names_other_group(const value_record& value) {
@@ -57,7 +57,7 @@ value_record* objmgr::find_global_variable(COB_THIS* session, ob_group** group, 
     ob_looksym* table = holder ? shared_table(session, holder) : nullptr;
     ob_lookup_entry* entry = table ? table->entry(variable.symbol_id) : nullptr;
     if (!entry) {
-        trace_line(session, 0, "Variable not resolved correctly in ob_global_indirect\n");
+        trace_line(session, trace::always, "Variable not resolved correctly in ob_global_indirect\n");
         return nullptr;
     }
     if (entry->value.kind() == storage_kind::constant && session->runtime_flag)
@@ -90,7 +90,7 @@ value_record* objmgr::find_variable_behind(COB_THIS* session, ob_group** group, 
 }
 
 value_record* ob_get_var(COB_THIS* session, ob_group** group, ob_looksym* table, std::uint16_t index) {
-    shr::trace_scope trace(session->trace, trace_variables, "ob_get_var");
+    shr::trace_scope trace(session->trace, trace::general, "ob_get_var");
     value_record* value = value_in(session, table, index);
     return value ? variable_behind(session, group, value) : nullptr;
 }

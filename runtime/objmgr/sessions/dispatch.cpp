@@ -2,15 +2,14 @@
 
 #include "objects.h"
 #include "session.h"
+#include "tracecategories.h"
 #include "win/guard.h"
 
 namespace {
 
-constexpr std::uint32_t trace_dispatch = 38;
-
 void trace_request(COB_THIS* session, const char* format, const OB_REQUEST_QUEUE* queue,
                    const void* request) {
-    trace_line(session, trace_dispatch, format, trace_address(queue), trace_address(request));
+    trace_line(session, trace::dispatch, format, trace_address(queue), trace_address(request));
 }
 
 // The request crashed. It gives back what it holds; one that crashes in that too is freed at once and
@@ -46,7 +45,7 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
         session->nesting_depth = depth;
         result = abort_request(session, queue, request);
     } else {
-        trace_line(session, trace_dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
+        trace_line(session, trace::dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
                    trace_address(queue), trace_address(request), result);
     }
     if (request) request->Release();
@@ -75,7 +74,7 @@ bool dispatch_step(COB_THIS* session, OB_REQUEST_QUEUE* queue, std::uint32_t mod
     if (*result < 0) {
         *exit = 1;
         failed = true;
-        trace_line(session, trace_dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
+        trace_line(session, trace::dispatch, "Queue(%08X) NextRequest Failed: (%08X)\n", trace_address(queue),
                    *result);
     } else if (request) {
         *result = run_request(session, queue, request);
@@ -118,7 +117,7 @@ ob_status ob_execute_single_message(COB_THIS* session, std::uint32_t local_only,
 ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std::uint32_t exit_on_idle) {
     OB_REQUEST_QUEUE* queue = session->request_queue;
     if (!may_dispatch(session)) return status::fail;
-    trace_line(session, trace_dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));
+    trace_line(session, trace::dispatch, "Queue(%08X) ob_run_dispatch_loop: \n", trace_address(queue));
     std::uint32_t mode = local_only ? queue_nested_and_local : queue_all;
     std::uint32_t outer_state = queue->setDispatchState(1);
     std::uint32_t exit = 0, more = 1, waited = 1;
@@ -131,7 +130,7 @@ ob_status ob_run_dispatch_loop(COB_THIS* session, std::uint32_t local_only, std:
         }
         if (!dispatch_step(session, queue, mode, 1, &more, &exit, &result)) break;
     }
-    trace_line(session, trace_dispatch,
+    trace_line(session, trace::dispatch,
                "Queue(%08X) exiting ob_run_dispatch_loop: bExitLoop(%d), bExitOnIdle(%d), bWaitResult(%d) "
                "result(%08X)\n",
                trace_address(queue), exit, exit_on_idle, waited, result);
@@ -143,7 +142,7 @@ ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
     *reply = nullptr;
     OB_REQUEST_QUEUE* queue = session->request_queue;
     if (!may_dispatch(session)) return status::fail;
-    trace_line(session, trace_dispatch, "Queue(%08X) ob_wait_for_reply: \n", trace_address(queue));
+    trace_line(session, trace::dispatch, "Queue(%08X) ob_wait_for_reply: \n", trace_address(queue));
     std::uint32_t exit = 0, more = 1, waited = 1;
     ob_status result = status::ok;
     // The reply is looked for before each wait: a request that ran meanwhile may have used up the wake-up.
@@ -161,7 +160,7 @@ ob_status ob_wait_for_reply(COB_THIS* session, OB_REQUEST** reply) {
         result = status::no_reply;
     }
     trace_line(
-        session, trace_dispatch,
+        session, trace::dispatch,
         "Queue(%08X) exiting ob_wait_for_reply: reply(%08X) bExitLoop(%d), bWaitResult(%d) result(%08X)\n",
         trace_address(queue), trace_address(*reply), exit, waited, result);
     return result;

@@ -1,12 +1,12 @@
 #include "session.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "tracecategories.h"
 
 // Blocks of the session's heap, and the lines that follow them in the allocation trace.
 
 namespace {
 
-constexpr std::uint32_t trace_memory = 3;
 constexpr std::uint32_t trace_value_count = 6;
 constexpr std::size_t blob_overhead = sizeof(std::uint32_t) + 1;
 
@@ -16,7 +16,7 @@ std::atomic<std::uint32_t> traced_values{0};
 std::uint32_t shown(shr_subpool subpool) { return static_cast<std::uint32_t>(subpool); }
 
 void trace_allocation(COB_THIS* session, const void* block, std::size_t bytes, shr_subpool subpool) {
-    trace_line(session, trace_memory, "Allocation  : SP = %4ld, Addr = %#08lX, Len = %6ld\n", shown(subpool),
+    trace_line(session, trace::memory, "Allocation  : SP = %4ld, Addr = %#08lX, Len = %6ld\n", shown(subpool),
                trace_address(block), static_cast<std::uint32_t>(bytes));
     if (subpool == session->value_subpool && trace_active(session))
         trace_line(session, trace_value_count, "Lvalue subpool count = %ld\n", ++traced_values);
@@ -27,7 +27,7 @@ void* reallocate(COB_THIS* session, void* block, std::size_t bytes, shr_subpool 
     void* moved = shr_heap_realloc(session->heap, block, bytes, subpool);
     if (moved)
         trace_line(
-            session, trace_memory,
+            session, trace::memory,
             "Reallocation:\n%IFree        :            Addr = %#08lX\n%IAllocation  : SP = %4ld, Addr = "
             "%#08lX, Len = %6ld\n",
             old_address, shown(subpool), trace_address(moved), static_cast<std::uint32_t>(bytes));
@@ -133,13 +133,13 @@ char16_t* ob_dup_string_new(const char16_t* text) { return text ? shr_strdup(tex
 
 shr_subpool ob_get_subpool(COB_THIS* session) {
     shr_subpool subpool = shr_subpool_get(session->heap);
-    trace_line(session, trace_memory, "GetSubPool  : SP = %4ld\n", shown(subpool));
+    trace_line(session, trace::memory, "GetSubPool  : SP = %4ld\n", shown(subpool));
     return subpool;
 }
 
 void ob_free_subpool(COB_THIS* session, shr_subpool subpool) {
     if (trace_active(session)) {
-        trace_line(session, trace_memory, "Free Subpool: SP = %4ld\n", shown(subpool));
+        trace_line(session, trace::memory, "Free Subpool: SP = %4ld\n", shown(subpool));
         if (subpool == session->value_subpool) traced_values = 0;
     }
     shr_subpool_free(session->heap, subpool);
@@ -151,5 +151,5 @@ void* obAllocDebug(COB_THIS* session, void* block, std::uint32_t bytes, shr_subp
 }
 
 void obFreeDebug(COB_THIS* session, void* block) {
-    trace_line(session, trace_memory, "Free        :            Addr = %#08lX\n", trace_address(block));
+    trace_line(session, trace::memory, "Free        :            Addr = %#08lX\n", trace_address(block));
 }

@@ -6,6 +6,7 @@
 #include "assign.h"
 #include "callscopes.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "keptoperands.h"
 #include "linker.h"
 #include "objectrequests.h"
@@ -15,6 +16,7 @@
 #include "runstate.h"
 #include "sessionobject.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 #include "types/argumentmatch.h"
 #include "types/routineplace.h"
 #include "variables.h"
@@ -22,9 +24,6 @@
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_calls = 30;
-constexpr std::uint32_t no_dynamic_function = 20565, posted_reference = 20573, visual_argument = 20577;
 
 bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
 
@@ -38,9 +37,10 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
             value = *variable;
         }
         bool is_object = holds_object(value) && value.bits && !value.is_null();
-        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>()) ? visual_argument
-                              : is_packet(value) && !waits                                  ? posted_reference
-                                                                                            : 0;
+        std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>())
+                                  ? error::visual_argument
+                              : is_packet(value) && !waits ? error::posted_reference
+                                                           : 0;
         if (!error) continue;
         rt_error(session, error);
         return false;
@@ -126,7 +126,7 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
     auto setup = [this](auto& request) { return request.setup(this); };
     ob_status done = release_only ? exchange<OB_OREQ_RELEASE>(*this).run(setup)
                                   : exchange<OB_OREQ_DESTROY>(*this).run(setup);
-    return is_silent ? done : report(session, done, OB_OBJECT_REQUEST::call_failed, u"destroy");
+    return is_silent ? done : report(session, done, error::object_call_failed, u"destroy");
 }
 
 // ---- calls
@@ -163,7 +163,7 @@ ob_status OB_OBJECT_REMOTE::resolve(ob_call_name& called, std::uint32_t count, o
     if (!has_real_class_) return status::ok;
     ob_status found = find_called(session, class_, called, count, &routine);
     if (found == status::ok) called = {routine.prototype().slot};
-    if (found < 0) report_failed_call(session, found, no_dynamic_function);
+    if (found < 0) report_failed_call(session, found, error::no_dynamic_function);
     return found;
 }
 
@@ -180,7 +180,7 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     if (done != status::ok) return done;
 
     const char16_t* name = routine ? plain_name(routine.group, routine.prototype()) : called.name;
-    if (trace_active(caller) && shr_trace_category_on(caller->trace, trace_calls))
+    if (trace_active(caller) && shr_trace_category_on(caller->trace, trace::calls))
         ot_dbg_funccall(caller, waits ? u"Executing remote function" : u"Executing POSTED remote function",
                         class_->group, class_->class_id, name);
     if (!begin_call(caller, this)) return status::fail;
@@ -189,7 +189,7 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
-    return report(caller, done, OB_OBJECT_REQUEST::call_failed, name);
+    return report(caller, done, error::object_call_failed, name);
 }
 
 ob_status OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
@@ -243,7 +243,7 @@ ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** v
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     if (done >= 0 && in_use.exists()) *value = &read_fields_[field];
-    report(caller, *value ? done : status::fail, OB_OBJECT_REQUEST::access_failed, nullptr);
+    report(caller, *value ? done : status::fail, error::property_access_failed, nullptr);
     return *value != nullptr;
 }
 
@@ -263,7 +263,7 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
-    return report(caller, done, OB_OBJECT_REQUEST::access_failed, nullptr);
+    return report(caller, done, error::property_access_failed, nullptr);
 }
 
 ob_status OB_OBJECT_REMOTE::setField(std::uint32_t field, value_record* value) {

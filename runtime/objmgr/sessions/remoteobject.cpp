@@ -9,6 +9,7 @@
 #include "objects/proxyparts.h"
 #include "parcel.h"
 #include "sessionobject.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -59,7 +60,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
                                            std::uint32_t id, OB_RUNTIME_CLASS* its_class,
                                            const char16_t* class_name, const char16_t* as_class_name) {
     COB_THIS* session = local->getObThis();
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_REMOTE::create");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_REMOTE::create");
     void* block = shr_new(sizeof(OB_OBJECT_REMOTE));
     if (!block) return nullptr;
     auto* made = new (block) OB_OBJECT_REMOTE(local, connection, id, its_class);
@@ -73,7 +74,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
     made->has_real_class_ = made->as_class_name_.empty() && made->home();
     connection->addProxy(made);
     trace_line(
-        session, trace_instance_details,
+        session, trace::classes,
         "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       "
         "Obinst id: %#08lX\n",
         made->class_name_.c_str(), made->as_class_name_.c_str(), trace_address(made));
@@ -106,11 +107,11 @@ ob_status OB_OBJECT_REMOTE::destroy(std::uint32_t release_only, std::uint32_t fo
 }
 
 void OB_OBJECT_REMOTE::end() {
-    shr::trace_scope trace(session->trace, trace_instances, "OB_OBJECT_REMOTE::deinitialize");
+    shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_REMOTE::deinitialize");
     trace_proxy_event(traced_destruction, 1, this);
     connection_->removeProxy(this);
     trace_line(
-        session, trace_instance_details,
+        session, trace::classes,
         "In OB_OBJECT_REMOTE::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
         class_->class_name, trace_address(this));
     forget_places();
@@ -130,9 +131,9 @@ void OB_OBJECT_REMOTE::deleteObject(std::uint32_t flags) {
 }
 
 ob_status OB_OBJECT_REMOTE::markUsed() {
-    shr::trace_scope trace(session->trace, trace_marking, "ob_mark_rtinst_used");
+    shr::trace_scope trace(session->trace, trace::marking, "ob_mark_rtinst_used");
     trace_line(
-        session, trace_marking,
+        session, trace::marking,
         used ? "Already used object is: %#08lX of class %s\n" : "New used object is: %#08lX of class %s\n",
         trace_address(this), class_->class_name);
     if (std::exchange(used, 1)) return status::ok;

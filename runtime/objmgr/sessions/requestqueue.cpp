@@ -3,19 +3,18 @@
 #include "dispatch.h"
 #include "notifywindow.h"
 #include "session.h"
+#include "tracecategories.h"
 #include "win/error.h"
 #include "win/message.h"
 #include "win/wakeups.h"
 
 namespace {
 
-constexpr std::uint32_t trace_dispatch = 38;
-
 void trace_failed_wait(COB_THIS* session, const char* format) {
     if (!trace_active(session)) return;
     std::uint32_t error = GetLastError();
     std::u16string text = win::error_text(error);
-    trace_line(session, trace_dispatch, format, error, text.c_str());
+    trace_line(session, trace::dispatch, format, error, text.c_str());
 }
 
 }  // namespace
@@ -53,7 +52,7 @@ OB_REQUEST_QUEUE::~OB_REQUEST_QUEUE() {
 }
 
 void OB_REQUEST_QUEUE::trace(const char* format, const OB_REQUEST* request) const {
-    trace_line(session_, trace_dispatch, format, trace_address(this), trace_address(request));
+    trace_line(session_, trace::dispatch, format, trace_address(this), trace_address(request));
 }
 
 void OB_REQUEST_QUEUE::setCurrentCallId(const OVIID* id) {
@@ -135,7 +134,7 @@ bool OB_REQUEST_QUEUE::file(OB_REQUEST* request) {
 
 ob_status OB_REQUEST_QUEUE::deliver_reply(OB_REQUEST* reply) {
     std::uint32_t sequence = reply->getSequenceNo();
-    trace_line(session_, trace_dispatch, "Queue(%08X) Got Reply: (%08X) sequenceNo(%ld)\n",
+    trace_line(session_, trace::dispatch, "Queue(%08X) Got Reply: (%08X) sequenceNo(%ld)\n",
                trace_address(this), trace_address(reply), sequence);
     auto frame = std::find_if(frames_.rbegin(), frames_.rend(), [sequence](const reply_frame& waiting) {
         return waiting.sequence == sequence;
@@ -241,7 +240,7 @@ ob_status OB_REQUEST_QUEUE::stop(bool* unowned) {
     std::shared_ptr<done_event> done;
     {
         win::section_lock lock(section_);
-        trace_line(session_, trace_dispatch, "Queue(%08X) Shutting Down...\n", trace_address(this));
+        trace_line(session_, trace::dispatch, "Queue(%08X) Shutting Down...\n", trace_address(this));
         shut_down_ = true;
         if (exit_requested_) return status::fail;
         exit_requested_ = true;

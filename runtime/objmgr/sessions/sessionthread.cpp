@@ -2,6 +2,7 @@
 #include "engine.h"
 #include "requestqueue.h"
 #include "sessionobject.h"
+#include "tracecategories.h"
 #include "win/com.h"
 #include "win/guard.h"
 
@@ -9,22 +10,20 @@
 
 namespace {
 
-constexpr std::uint32_t trace_dispatch = 38;
-
 struct thread_start {
     COB_THIS* session;
     HANDLE ready;
 };
 
 void serve(COB_THIS* session) {
-    trace_line(session, trace_dispatch, "Activating Session: obthis(%08X)\n", trace_address(session));
+    trace_line(session, trace::dispatch, "Activating Session: obthis(%08X)\n", trace_address(session));
     {
         objmgr::session_lock lock(session);
         session->thread->is_active = 1;
     }
     rt_move_thread(session);
     while (!session->request_queue->isExitingOrShutDown()) FN_RunMessageLoop(session);
-    trace_line(session, trace_dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
+    trace_line(session, trace::dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
 }
 
 // A crash has cut off the loops that ran.
@@ -39,7 +38,8 @@ void forget_loops(COB_THIS* session) {
 // the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
     if (!session->request_queue->release_owner()) return;
-    trace_line(session, trace_dispatch, "Deferred Delete of session: obthis(%08X)\n", trace_address(session));
+    trace_line(session, trace::dispatch, "Deferred Delete of session: obthis(%08X)\n",
+               trace_address(session));
     FN_RuntimeDestroy(session);
 }
 

@@ -5,10 +5,10 @@
 #include "poolindex.h"
 #include "section.h"
 #include "symtab.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t trace_pools = 42, trace_io = 21;
 constexpr std::uint32_t largest_pool = group_pool_reference - 1;
 // Zeros behind the last item; a block also has room for the largest item of fixed size, which variables
 // without a value refer to at offset 0.
@@ -105,7 +105,7 @@ bool check_mapping(COB_THIS* session, const ob_conpool* pool) {
     for (std::uint32_t i = 0; i < pool->mapping_used / sizeof(ob_conpool_mapping); ++i) {
         if (pool->mapping[i].offset > pool->used) return false;
         if (pool->mapping[i].kind < std::size(kind_alignments)) continue;
-        trace_line(session, 0, "Internal Error: Invalid conpool mapping type");
+        trace_line(session, trace::always, "Internal Error: Invalid conpool mapping type");
         shr_internal_error("Invalid conpool mapping type", "obconst", 1198);
     }
     return true;
@@ -166,7 +166,7 @@ ob_conpool* read_pool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subp
 }  // namespace
 
 ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_pools, "ob_init_conpool");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_init_conpool");
     ob_conpool* pool = new_pool(session, grow_by, subpool);
     if (!pool) return nullptr;
     pool->strings = objmgr::create<ob_pool_index>(session, subpool);
@@ -180,7 +180,7 @@ ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpoo
 
 std::uint32_t ob_add_const_data(COB_THIS* session, ob_conpool* pool, const void* data, std::uint16_t kind,
                                 std::uint32_t count, std::uint32_t size) {
-    shr::trace_scope trace(session->trace, trace_pools, "ob_add_const_data");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_add_const_data");
     if (kind >= std::size(kind_alignments) || count > 0xFFFF) return no_offset;
     if (kind != conpool_text) {
         if (!reserve_mapping(session, pool)) return no_offset;
@@ -202,7 +202,7 @@ std::uint32_t ob_add_const_data(COB_THIS* session, ob_conpool* pool, const void*
 }
 
 void ob_del_conpool(COB_THIS* session, ob_conpool* pool) {
-    shr::trace_scope trace(session->trace, trace_pools, "ob_del_conpool");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_del_conpool");
     if (!pool) return;
     if (ob_symtab* symbols = pool->symbols) ob_del_symtab(session, symbols);
     if (pool->strings) {
@@ -215,7 +215,7 @@ void ob_del_conpool(COB_THIS* session, ob_conpool* pool) {
 }
 
 std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_const_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_const_write");
     const std::uint32_t sizes[2] = {pool->used, pool->mapping_used};
     std::uint32_t failure = objmgr::write_record(session, sizes);
     if (!failure) failure = objmgr::write_records(session, pool->data, pool->used);
@@ -226,16 +226,16 @@ std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool) {
 }
 
 ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool convert) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_const_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_const_read");
     return read_pool(session, grow_by, subpool, convert ? pool_form::current : pool_form::current_unchecked);
 }
 
 ob_conpool* ob_const_read_chg(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_const_read_chg");
+    shr::trace_scope trace(session->trace, trace::io, "ob_const_read_chg");
     return read_pool(session, grow_by, subpool, pool_form::kind_first);
 }
 
 ob_conpool* ob_old_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_old_const_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_old_const_read");
     return read_pool(session, grow_by, subpool, pool_form::data_alone);
 }

@@ -3,10 +3,10 @@
 #include "create.h"
 #include "poolindex.h"
 #include "section.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t trace_symbols = 20, trace_io = 21;
 constexpr std::uint16_t own_declaration = 1;
 // Fewer names are compared one by one.
 constexpr std::uint32_t worth_hashing = 16;
@@ -138,12 +138,12 @@ bool ob_glbsym::names_lie_in(const ob_conpool& pool) const {
 }
 
 ob_glbsym* ob_init_glbsym(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_init_glbsym");
+    shr::trace_scope trace(session->trace, trace::general, "ob_init_glbsym");
     return new_table(session, grow_by, subpool);
 }
 
 void ob_del_glbsym(COB_THIS* session, ob_glbsym* table) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_del_glbsym");
+    shr::trace_scope trace(session->trace, trace::general, "ob_del_glbsym");
     if (!table) return;
     drop_index(session, table->names);
     if (table->entries) shr_heap_free(session->heap, table->entries);
@@ -169,20 +169,20 @@ ob_index ob_glbsym_search(const ob_conpool* pool, const ob_glbsym* table, const 
 
 ob_index ob_add_glbsym_var(COB_THIS* session, ob_group* group, const char16_t* name,
                            std::uint16_t declaration, std::uint16_t type, std::uint16_t index) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_var");
+    shr::trace_scope trace(session->trace, trace::general, "ob_add_glbsym_var");
     return set_symbol(session, group, name, flag_word(glbsym_variable, declaration), type, index);
 }
 
 ob_index ob_add_glbsym_func(COB_THIS* session, ob_group* group, const char16_t* name,
                             std::uint16_t declaration, std::uint16_t class_id, std::uint16_t routine_id) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_func");
+    shr::trace_scope trace(session->trace, trace::general, "ob_add_glbsym_func");
     return set_symbol(session, group, name, flag_word(glbsym_function, declaration), class_id, routine_id);
 }
 
 ob_index ob_add_glbsym_class(COB_THIS* session, ob_group* group, const char16_t* name,
                              std::uint16_t declaration, std::uint16_t level, std::uint16_t group_id,
                              std::uint16_t class_id, std::uint16_t system_class) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_add_glbsym_class");
+    shr::trace_scope trace(session->trace, trace::general, "ob_add_glbsym_class");
     std::uint32_t before = group->symbols->count;
     ob_index place = find_or_add(session, group, name, flag_word(glbsym_class, declaration));
     if (place == no_index) return no_index;
@@ -206,7 +206,7 @@ void ob_update_class_ref_level(ob_glbsym* table, ob_index index, std::uint16_t l
 
 ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS* session, ob_group* group, const char16_t* name,
                                        std::uint16_t kind) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_glbsym_decl_search");
+    shr::trace_scope trace(session->trace, trace::general, "ob_glbsym_decl_search");
     std::u16string_view qualified = name;
     const char16_t* plain = name + (qualified.rfind(u':') + 1);
     prepare_search(session, *group->pool, *group->symbols);
@@ -216,20 +216,20 @@ ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS* session, ob_group* group, const
 
 ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS* session, ob_glbsym* table, std::uint16_t kind,
                                      std::uint32_t* cursor) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_next_glbsym_decl");
+    shr::trace_scope trace(session->trace, trace::general, "ob_next_glbsym_decl");
     return next_entry(table, cursor, [kind](const ob_glbsym_entry& entry) {
         return entry.is_declaration() && (kind == glbsym_any || entry.kind() == kind);
     });
 }
 
 ob_glbsym_entry* ob_next_glbsym_ref(COB_THIS* session, ob_glbsym* table, std::uint32_t* cursor) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_next_glbsym_ref");
+    shr::trace_scope trace(session->trace, trace::general, "ob_next_glbsym_ref");
     return next_entry(table, cursor,
                       [](const ob_glbsym_entry& entry) { return (entry.bits() >> 3 & 3) == 0; });
 }
 
 ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS* session, const ob_glbsym* table, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_glbsym_copy_entries");
+    shr::trace_scope trace(session->trace, trace::general, "ob_glbsym_copy_entries");
     void* copy = shr_heap_alloc(session->heap, table->count * sizeof(ob_glbsym_entry), subpool);
     if (copy && table->count) std::memcpy(copy, table->entries, table->count * sizeof(ob_glbsym_entry));
     return static_cast<ob_glbsym_entry*>(copy);
@@ -237,7 +237,7 @@ ob_glbsym_entry* ob_glbsym_copy_entries(COB_THIS* session, const ob_glbsym* tabl
 
 ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS* session, ob_group* group, std::uint16_t type,
                                                    std::uint32_t* count) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_collect_global_vars_of_type");
+    shr::trace_scope trace(session->trace, trace::general, "ob_collect_global_vars_of_type");
     const ob_glbsym& table = *group->symbols;
     auto wanted = [type](const ob_glbsym_entry& entry) {
         return entry.is_declaration() && entry.type == type;
@@ -257,7 +257,7 @@ ob_global_var_info* ob_collect_global_vars_of_type(COB_THIS* session, ob_group* 
 
 ob_class_hndl ob_global_reference_in_lib_search(COB_THIS* session, const char16_t* library,
                                                 const char16_t* entry) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_global_reference_in_lib_search");
+    shr::trace_scope trace(session->trace, trace::general, "ob_global_reference_in_lib_search");
     ob_group* group = ob_load_group_by_lib_entry(session, library, entry, lock_none, 0);
     if (!group) return no_class_handle;
     std::u16string_view name = entry;
@@ -267,18 +267,18 @@ ob_class_hndl ob_global_reference_in_lib_search(COB_THIS* session, const char16_
 }
 
 std::uint32_t ob_glbsym_write(COB_THIS* session, ob_glbsym* table) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_glbsym_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_glbsym_write");
     std::uint32_t failure = objmgr::write_record(session, static_cast<std::uint16_t>(table->count));
     return failure ? failure : objmgr::write_records(session, table->entries, table->count);
 }
 
 ob_glbsym* ob_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_glbsym_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_glbsym_read");
     return read_table<ob_glbsym_entry>(session, grow_by, subpool);
 }
 
 ob_glbsym* ob_old_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_old_glbsym_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_old_glbsym_read");
     return read_table<old_entry>(session, grow_by, subpool);
 }
 

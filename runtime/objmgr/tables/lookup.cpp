@@ -3,6 +3,7 @@
 #include "objects.h"
 #include "section.h"
 #include "symtab.h"
+#include "tracecategories.h"
 
 // The entries behind a named table, in memory and as stored.
 //
@@ -10,8 +11,6 @@
 // table's pool, and the entry, which is no array, names it by its data offset.
 
 namespace {
-
-constexpr std::uint32_t trace_tables = 42, trace_io = 21;
 
 struct stored_entry {
     std::uint16_t attributes;
@@ -133,7 +132,7 @@ bool objmgr::place_wide_values(COB_THIS* session, ob_lookup& table) {
 }
 
 ob_lookup* ob_init_lookup(COB_THIS* session, std::uint32_t grow_by, ob_conpool* pool, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_init_lookup");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_init_lookup");
     ob_lookup* table = new_lookup(session, grow_by, pool, subpool);
     if (table && reserve(session, table, 0)) return table;
     ob_del_lookup(session, table);
@@ -141,20 +140,20 @@ ob_lookup* ob_init_lookup(COB_THIS* session, std::uint32_t grow_by, ob_conpool* 
 }
 
 void ob_del_lookup(COB_THIS* session, ob_lookup* table) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_del_lookup");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_del_lookup");
     if (!table) return;
     if (table->entries) shr_heap_free(session->heap, table->entries);
     shr_heap_free(session->heap, table);
 }
 
 ob_index ob_lookup_declare(COB_THIS* session, ob_lookup* table, const char16_t* name, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_lookup_declare");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_lookup_declare");
     return declare(session, table, name, status, ob_sym_declare);
 }
 
 ob_index ob_dup_lookup_declare(COB_THIS* session, ob_lookup* table, const char16_t* name,
                                std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_dup_lookup_declare");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_dup_lookup_declare");
     return declare(session, table, name, status, ob_dup_sym_declare);
 }
 
@@ -164,7 +163,7 @@ void ob_lookup_undeclare(ob_lookup* table, ob_index index) {
 
 std::uint32_t ob_lookup_rename(COB_THIS* session, ob_lookup* table, ob_index index,
                                const char16_t* new_name) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_lookup_rename");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_lookup_rename");
     ob_symtab* symbols = table->pool->symbols;
     if (!symbols || index >= table->count) return looksym_absent;
     std::uint32_t status;
@@ -176,7 +175,7 @@ std::uint32_t ob_lookup_rename(COB_THIS* session, ob_lookup* table, ob_index ind
 }
 
 ob_lookup* ob_lookup_copy(COB_THIS* session, const ob_lookup* table, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_tables, "ob_lookup_copy");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_lookup_copy");
     ob_lookup* copy = new_filled_lookup(session, table->count, table->grow_by, table->pool, subpool);
     if (!copy) return nullptr;
     std::copy_n(table->entries, table->count, copy->entries);
@@ -185,7 +184,7 @@ ob_lookup* ob_lookup_copy(COB_THIS* session, const ob_lookup* table, shr_subpool
 }
 
 std::uint32_t ob_lookup_write(COB_THIS* session, ob_lookup* table) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_lookup_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_lookup_write");
     std::size_t size = table->count * sizeof(stored_entry);
     if (size > 0xFFFF) return objmgr::refuse_write(session);
     std::vector<stored_entry> stored;
@@ -197,7 +196,7 @@ std::uint32_t ob_lookup_write(COB_THIS* session, ob_lookup* table) {
 
 ob_lookup* ob_lookup_read(COB_THIS* session, std::uint32_t grow_by, ob_conpool* pool, shr_subpool subpool,
                           looksym_use use) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_lookup_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_lookup_read");
     std::uint16_t size;
     objmgr::entry_reader reader(session);
     if (!reader.read(size)) return nullptr;

@@ -4,10 +4,9 @@
 #include "convert.h"
 #include "section.h"
 #include "symtab.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_variables = 20, trace_io = 21;
 
 ob_symtab* symbols_of(COB_THIS* session, ob_looksym* table) {
     if (!table->pool || !table->names) return nullptr;
@@ -76,7 +75,7 @@ void ob_reinit_looksym(COB_THIS* session, ob_looksym* table) {
 }
 
 ob_symtab* ob_build_symtab(COB_THIS* session, ob_lookup* table) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_build_symtab");
+    shr::trace_scope trace(session->trace, trace::io, "ob_build_symtab");
     ob_symtab* built = ob_init_symtab(session, table->count, table->pool);
     if (!built) return nullptr;
     ob_symtab* published = nullptr;
@@ -197,7 +196,7 @@ bool objmgr::constants_fit(const ob_looksym& table, const ob_conpool* group_pool
 
 ob_index ob_var_declare(COB_THIS* session, ob_looksym* table, const char16_t* name, std::uint16_t flags,
                         std::uint16_t attributes, std::uint16_t type, std::uint32_t* error) {
-    shr::trace_scope trace(session->trace, trace_variables, "ob_var_declare");
+    shr::trace_scope trace(session->trace, trace::general, "ob_var_declare");
     ob_index index = declare(session, table, name, error);
     if (index == no_index) return no_index;
     ob_lookup_entry& entry = table->names->entries[index];
@@ -210,7 +209,7 @@ ob_index ob_var_declare(COB_THIS* session, ob_looksym* table, const char16_t* na
 ob_index ob_array_declare(COB_THIS* session, ob_looksym* table, const char16_t* name, std::uint16_t flags,
                           std::uint16_t attributes, std::uint16_t type, const ob_arraydef* bounds,
                           std::uint32_t* error) {
-    shr::trace_scope trace(session->trace, trace_variables, "ob_array_declare");
+    shr::trace_scope trace(session->trace, trace::general, "ob_array_declare");
     std::uint32_t offset = ob_add_const_data(session, table->pool, bounds, conpool_array_bounds, 1,
                                              4 + 8 * bounds->dimensions());
     ob_index index = offset == no_offset ? no_index : declare(session, table, name, error);
@@ -229,7 +228,7 @@ ob_index ob_array_declare(COB_THIS* session, ob_looksym* table, const char16_t* 
 
 ob_index ob_var_reference(COB_THIS* session, ob_looksym* table, const char16_t* name, std::uint16_t* type,
                           std::uint16_t* flags) {
-    shr::trace_scope trace(session->trace, trace_variables, "ob_var_reference");
+    shr::trace_scope trace(session->trace, trace::general, "ob_var_reference");
     ob_index index = ob_looksym_reference(session, table, name);
     if (index == no_index) return no_index;
     const value_record& value = table->names->entries[index].value;

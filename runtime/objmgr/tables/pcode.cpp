@@ -2,10 +2,9 @@
 
 #include "create.h"
 #include "section.h"
+#include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_routines = 20, trace_io = 21;
 
 struct stored_header {
     std::uint16_t code_bytes;
@@ -42,19 +41,19 @@ bool read_code(COB_THIS* session, ob_pcode_blk* block, const stored_header& head
 
 ob_pcode_blk* ob_init_pcode_blk(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
                                 shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_init_pcode_blk");
+    shr::trace_scope trace(session->trace, trace::general, "ob_init_pcode_blk");
     return new_block(session, code_growth, table_growth, subpool);
 }
 
 void ob_del_pcode_blk(COB_THIS* session, ob_pcode_blk* block) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_del_pcode_blk");
+    shr::trace_scope trace(session->trace, trace::general, "ob_del_pcode_blk");
     if (!block) return;
     ob_pcode_blk_empty(session, block);
     shr_heap_free(session->heap, block);
 }
 
 std::uint32_t ob_pcode_write(COB_THIS* session, ob_pcode_blk* block) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_pcode_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_pcode_write");
     std::uint32_t lines = block->code_bytes ? block->table_count : 0;
     if (block->code_bytes > 0xFFFF || lines > 0xFFFF) return objmgr::refuse_write(session);
     stored_header header{static_cast<std::uint16_t>(block->code_bytes), static_cast<std::uint16_t>(lines),
@@ -66,7 +65,7 @@ std::uint32_t ob_pcode_write(COB_THIS* session, ob_pcode_blk* block) {
 
 ob_pcode_blk* ob_pcode_read(COB_THIS* session, std::uint32_t code_growth, std::uint32_t table_growth,
                             shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_pcode_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_pcode_read");
     stored_header header;
     objmgr::count_section(session, io_pcode, sizeof header);
     if (!objmgr::entry_reader(session).read(header)) return nullptr;
@@ -79,7 +78,7 @@ ob_pcode_blk* ob_pcode_read(COB_THIS* session, std::uint32_t code_growth, std::u
 }
 
 ob_flag ob_pcode_blk_empty(COB_THIS* session, ob_pcode_blk* block) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_pcode_blk_empty");
+    shr::trace_scope trace(session->trace, trace::general, "ob_pcode_blk_empty");
     for (void* owned : {static_cast<void*>(block->code), static_cast<void*>(block->table), block->buffers[0],
                         block->buffers[1]})
         if (owned) shr_heap_free(session->heap, owned);

@@ -4,10 +4,10 @@
 #include "create.h"
 #include "engine.h"
 #include "section.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t trace_routines = 20, trace_io = 21;
 constexpr std::uint16_t has_body = 1;
 constexpr std::uint32_t largest_list = inherited_routine;
 constexpr std::uint32_t pool_growth = 100, code_growth = 100, line_growth = 32;
@@ -79,13 +79,13 @@ std::uint32_t write_body(COB_THIS* session, ob_routine& routine) {
 }  // namespace
 
 ob_routlist* ob_init_routlist(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_init_routlist");
+    shr::trace_scope trace(session->trace, trace::general, "ob_init_routlist");
     return new_list(session, grow_by, subpool);
 }
 
 std::uint32_t ob_reserve_routines(COB_THIS* session, ob_routlist* list, std::uint32_t count,
                                   shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_reserve_routines");
+    shr::trace_scope trace(session->trace, trace::general, "ob_reserve_routines");
     std::uint32_t first = list->count;
     if (count > largest_list - first || !reserve(session, list, first + count, subpool)) return no_index;
     for (std::uint32_t i = 0; i < count; ++i) append_empty(list);
@@ -94,7 +94,7 @@ std::uint32_t ob_reserve_routines(COB_THIS* session, ob_routlist* list, std::uin
 
 std::uint16_t ob_add_routine(COB_THIS* session, ob_routlist* list, std::uint32_t flag, std::uint16_t key,
                              shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_add_routine");
+    shr::trace_scope trace(session->trace, trace::general, "ob_add_routine");
     std::uint32_t index = ob_reserve_routines(session, list, 1, subpool);
     if (index == no_index || !make_body(session, &list->routines[index], key, subpool)) return no_index;
     return static_cast<std::uint16_t>(index | (flag ? inherited_routine : 0));
@@ -102,7 +102,7 @@ std::uint16_t ob_add_routine(COB_THIS* session, ob_routlist* list, std::uint32_t
 
 ob_flag ob_reuse_routine(COB_THIS* session, ob_routlist* list, std::uint16_t id, std::uint16_t key,
                          shr_subpool subpool, std::uint32_t with_code) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_reuse_routine");
+    shr::trace_scope trace(session->trace, trace::general, "ob_reuse_routine");
     std::uint32_t index = id & ~inherited_routine;
     if (index >= list->count) return 0;
     ob_routine* routine = &list->routines[index];
@@ -114,7 +114,7 @@ ob_flag ob_reuse_routine(COB_THIS* session, ob_routlist* list, std::uint16_t id,
 }
 
 void ob_del_routine(COB_THIS* session, ob_routine* routine) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_del_routine");
+    shr::trace_scope trace(session->trace, trace::general, "ob_del_routine");
     if (routine->header->state == has_body) {
         routine->header->state = 0;
         delete_locals(session, routine);
@@ -126,7 +126,7 @@ void ob_del_routine(COB_THIS* session, ob_routine* routine) {
 }
 
 void ob_del_routlist(COB_THIS* session, ob_routlist* list) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_del_routlist");
+    shr::trace_scope trace(session->trace, trace::general, "ob_del_routlist");
     if (!list) return;
     for (std::uint32_t i = 0; i < list->count; ++i) ob_del_routine(session, &list->routines[i]);
     if (list->routines) shr_heap_free(session->heap, list->routines);
@@ -135,14 +135,14 @@ void ob_del_routlist(COB_THIS* session, ob_routlist* list) {
 }
 
 ob_index ob_search_routlist(COB_THIS* session, const ob_routlist* list, std::uint16_t key) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_search_routlist");
+    shr::trace_scope trace(session->trace, trace::general, "ob_search_routlist");
     for (std::uint32_t i = 0; i < list->count; ++i)
         if (list->headers[i].key == key) return static_cast<ob_index>(i);
     return no_index;
 }
 
 std::uint32_t ob_routlist_write(COB_THIS* session, ob_routlist* list) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_routlist_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_routlist_write");
     std::uint32_t failure = objmgr::write_record(session, static_cast<std::uint16_t>(list->count));
     if (!failure) failure = objmgr::write_records(session, list->headers, list->count);
     for (std::uint32_t i = 0; i < list->count && !failure; ++i)
@@ -151,7 +151,7 @@ std::uint32_t ob_routlist_write(COB_THIS* session, ob_routlist* list) {
 }
 
 ob_routlist* ob_routlist_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, trace_io, "ob_routlist_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_routlist_read");
     std::uint16_t count;
     objmgr::entry_reader reader(session);
     if (!reader.read(count) || count > largest_list) return nullptr;
@@ -173,7 +173,7 @@ ob_routlist* ob_routlist_read(COB_THIS* session, std::uint32_t grow_by, shr_subp
 }
 
 ob_flag ob_routlist_strip_pcode(COB_THIS* session, ob_routlist* list) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_routlist_strip_pcode");
+    shr::trace_scope trace(session->trace, trace::general, "ob_routlist_strip_pcode");
     for (std::uint32_t i = 0; i < list->count; ++i) {
         ob_pcode_blk* block = list->routines[i].pcode;
         if (block && !ob_pcode_blk_empty(session, block)) return 0;
@@ -182,7 +182,7 @@ ob_flag ob_routlist_strip_pcode(COB_THIS* session, ob_routlist* list) {
 }
 
 ob_flag ob_strip_group_pcode(COB_THIS* session, ob_group* group) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_strip_group_pcode");
+    shr::trace_scope trace(session->trace, trace::general, "ob_strip_group_pcode");
     const ob_type_descript& types = *group->types->descriptors;
     for (std::uint32_t slot = 0; slot < types.used; ++slot) {
         const ob_class_entry& record = *types.records[slot];

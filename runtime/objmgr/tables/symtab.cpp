@@ -1,10 +1,10 @@
 #include "symtab.h"
 
 #include "create.h"
+#include "tracecategories.h"
 
 namespace {
 
-constexpr std::uint32_t trace_symbols = 42;
 constexpr ob_symbol_node no_node{no_index, 0};
 
 // At run time groups are shared, and a look-up leaves no trace.
@@ -46,7 +46,7 @@ ob_symbol_node declare(COB_THIS* session, ob_symtab* table, const char16_t* name
 }  // namespace
 
 ob_symtab* ob_init_symtab(COB_THIS* session, std::uint32_t names, ob_conpool* pool) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_init_symtab");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_init_symtab");
     auto* table = objmgr::create<ob_symtab>(session, pool->subpool, ob_pool_index(), pool);
     if (!table) return nullptr;
     table->current = no_node;
@@ -56,7 +56,7 @@ ob_symtab* ob_init_symtab(COB_THIS* session, std::uint32_t names, ob_conpool* po
 }
 
 void ob_del_symtab(COB_THIS* session, ob_symtab* table) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_del_symtab");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_del_symtab");
     if (!table) return;
     table->index.free(session->heap);
     shr_heap_free(session->heap, table);
@@ -64,7 +64,7 @@ void ob_del_symtab(COB_THIS* session, ob_symtab* table) {
 
 ob_symbol_node ob_sym_declare(COB_THIS* session, ob_symtab* table, const char16_t* name,
                               std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_declare");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_declare");
     const ob_symtab::node* present = table->find(name);
     if (!present) return declare(session, table, name, status);
     *status = session->refuse_duplicate_symbols ? looksym_duplicate : looksym_ok;
@@ -74,33 +74,33 @@ ob_symbol_node ob_sym_declare(COB_THIS* session, ob_symtab* table, const char16_
 
 ob_symbol_node ob_dup_sym_declare(COB_THIS* session, ob_symtab* table, const char16_t* name,
                                   std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_dup_sym_declare");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_dup_sym_declare");
     return declare(session, table, name, status);
 }
 
 ob_index ob_sym_reference(COB_THIS* session, ob_symtab* table, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_reference");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_reference");
     return found(session, table, table->find(name));
 }
 
 ob_index ob_sym_next_reference(COB_THIS* session, ob_symtab* table, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_next_reference");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_next_reference");
     const ob_symtab::node* current = table->find(name, table->current.load(std::memory_order_relaxed).index);
     return found(session, table, current ? table->find_next(current, name) : nullptr);
 }
 
 void ob_sym_delete(COB_THIS* session, ob_symtab* table, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_delete");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete");
     if (const ob_symtab::node* node = table->find(name)) table->index.remove(node);
 }
 
 void ob_sym_delete_dup(COB_THIS* session, ob_symtab* table, const char16_t* name, ob_index index) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_delete_dup");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete_dup");
     if (const ob_symtab::node* node = table->find(name, index)) table->index.remove(node);
 }
 
 void ob_sym_delete_current(COB_THIS* session, ob_symtab* table) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_delete_current");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_delete_current");
     ob_symbol_node current = table->current.exchange(no_node, std::memory_order_relaxed);
     if (current.index == no_index) return;
     const ob_symtab::node* node = table->find(table->pool->text(current.name_offset), current.index);
@@ -109,7 +109,7 @@ void ob_sym_delete_current(COB_THIS* session, ob_symtab* table) {
 
 ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t* old_name, ob_index index,
                              const char16_t* new_name, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_symbols, "ob_sym_rename");
+    shr::trace_scope trace(session->trace, trace::tables, "ob_sym_rename");
     const ob_symtab::node* old = table->find(old_name, index);
     *status = old ? looksym_failed : looksym_absent;
     if (!old) return no_node;

@@ -7,14 +7,14 @@
 
 #include "classplace.h"
 #include "engine.h"
+#include "errornumbers.h"
 #include "fields.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_classes = 26;
 
 bool is_validated(COB_THIS* session, std::uint16_t group_id) {
     return group_id < session->group_table_size && session->group_table[group_id].validated;
@@ -105,11 +105,12 @@ class class_check {
 std::uint32_t raise(COB_THIS* session, const ob_class_problem& problem) {
     session->last_status = problem.kind;
     if (problem.kind == conflicting_ancestor)
-        rt_formatted_error(session, 25004, problem.class_name, problem.group, problem.other_group);
+        rt_formatted_error(session, error::conflicting_ancestors, problem.class_name, problem.group,
+                           problem.other_group);
     else if (shr_text_same_name(problem.class_name, problem.other_group))
-        rt_formatted_error(session, 25002, problem.class_name);
+        rt_formatted_error(session, error::missing_ancestor, problem.class_name);
     else
-        rt_formatted_error(session, 25003, problem.class_name, problem.other_group);
+        rt_formatted_error(session, error::missing_ancestor_in, problem.class_name, problem.other_group);
     return 0;
 }
 
@@ -138,7 +139,7 @@ ob_class_problem* ob_check_class(COB_THIS* session, ob_group* group, ob_class_id
 }
 
 ob_class_problem* ob_validate_class(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_validate_class");
+    shr::trace_scope trace(session->trace, trace::class_checks, "ob_validate_class");
     *count = 0;
     if (is_validated(session, group_of(handle))) return nullptr;
     session->last_status = 0;

@@ -6,12 +6,11 @@
 #include "classplace.h"
 #include "fields.h"
 #include "linker.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_classes = 25;
 
 std::u16string lower(const char16_t* name) {
     std::u16string text = name;
@@ -98,23 +97,23 @@ void list_with_nested(ob_group* group, ob_class_id class_id, const std::vector<o
 
 ob_class_hndl ob_class_declare(COB_THIS* session, std::uint16_t group_id, const char16_t* name,
                                ob_class_id ancestor, ob_class_id outer) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_class_declare");
-    trace_line(session, trace_classes, "Class : %s\n", name);
+    shr::trace_scope trace(session->trace, trace::classes, "ob_class_declare");
+    trace_line(session, trace::classes, "Class : %s\n", name);
     const char16_t* ancestor_name = place_of(session, class_handle(group_id, ancestor)).name();
     return declare(session, group_id, name, ancestor_name, outer);
 }
 
 ob_class_hndl ob_class_declare_inh(COB_THIS* session, std::uint16_t group_id, const char16_t* name,
                                    ob_class_hndl ancestor, ob_class_id outer) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_class_declare_inh");
-    trace_line(session, trace_classes, "Class : %s\n", name);
+    shr::trace_scope trace(session->trace, trace::classes, "ob_class_declare_inh");
+    trace_line(session, trace::classes, "Class : %s\n", name);
     const char16_t* ancestor_name =
         ob_get_full_qualified_typename(session, group_of(ancestor), class_of(ancestor));
     return declare(session, group_id, name, ancestor_name, outer);
 }
 
 ob_class_hndl ob_class_reference(COB_THIS* session, std::uint16_t group_id, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_class_reference");
+    shr::trace_scope trace(session->trace, trace::classes, "ob_class_reference");
     if (group_id == no_index) return no_handle;
     std::u16string wanted = lower(name);
     wanted.erase(0, wanted.rfind(u':') + 1);
@@ -125,7 +124,7 @@ ob_flag ob_class_rename(COB_THIS* session, ob_class_hndl handle, const char16_t*
     class_place place = place_of(session, handle);
     const char16_t* name = place.name();
     if (!name) return 0;
-    trace_line(session, trace_classes, "Old Class : %s, New Class : %s\n", name, new_name);
+    trace_line(session, trace::classes, "Old Class : %s, New Class : %s\n", name, new_name);
     std::u16string old_name = name, own_name = lower(new_name);
     if (!ob_type_rename(session, place.group, place.id, own_name.c_str())) return 0;
     ob_class_id outer = ob_get_nested_class(session, place.group, place.id);

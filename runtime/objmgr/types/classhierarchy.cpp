@@ -2,13 +2,13 @@
 #include "classplace.h"
 #include "objects.h"
 #include "systemtypes.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_classes = 25;
 constexpr ob_class_id function_class = system_type::systemfunctions::id;
 
 // The class extension of the handle's class, wherever it lives.
@@ -42,7 +42,7 @@ const char16_t* main_class_name(ob_group* group) {
 
 ob_class_hndl ob_classhndl_indirect(COB_THIS* session, ob_class_hndl handle) {
     class_place place = place_of(session, handle);
-    trace_line(session, trace_classes, "Class : %s\n", place.name());
+    trace_line(session, trace::classes, "Class : %s\n", place.name());
     if (!is_class_type(place.id)) return class_handle(0, place.id);
     return resolve(session, place) == 1 ? place.handle() : no_class_handle;
 }
@@ -104,7 +104,7 @@ ob_flag ob_is_class_inherited(COB_THIS* session, ob_class_hndl handle) {
 }
 
 const char16_t* ob_class_name(COB_THIS* session, ob_class_hndl handle) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_class_name");
+    shr::trace_scope trace(session->trace, trace::classes, "ob_class_name");
     class_place place = place_of(session, handle);
     if (!is_class_type(place.id)) return ot_get_class_name(session, place.group, place.id);
     return resolve(session, place) == 1 ? place.name() : nullptr;
@@ -115,7 +115,7 @@ const char16_t* ob_class_name_not_indirect(COB_THIS* session, ob_class_hndl hand
 }
 
 const char16_t* ob_get_type_name(COB_THIS* session, const value_record* value) {
-    shr::trace_scope trace(session->trace, trace_classes, "ob_get_type_name");
+    shr::trace_scope trace(session->trace, trace::classes, "ob_get_type_name");
     if (!is_class_type(value->type)) return ot_get_class_name(session, session->current_group, value->type);
     if (ob_is_type_enum(session, session->current_group, value->type)) return nullptr;
     bool holds_object = value->kind() == storage_kind::heap && !value->is_array() &&

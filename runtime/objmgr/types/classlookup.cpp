@@ -9,12 +9,12 @@
 #include "compilercontext.h"
 #include "groups/elements.h"
 #include "librarylist.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_search = 22;
 constexpr std::uint16_t level_type = 2;
 constexpr char16_t root_class[] = u"KERNOBJECT";
 
@@ -126,7 +126,7 @@ class class_promotion {
         *status_ = class_not_found;
         return no_class;
     }
-    void trace(const char* line) { trace_line(session_, trace_search, line); }
+    void trace(const char* line) { trace_line(session_, trace::search, line); }
 
     COB_THIS* session_;
     class_place source_;
@@ -205,7 +205,7 @@ ob_class_id ob_decl_indirect_sec_class(COB_THIS* session, ob_group* group, const
     ob_class_id there = ob_type_reference(session, place.group, nested);
     if (there == no_class) return no_class;
     std::u16string name = nested_name(outer, nested);
-    trace_line(session, trace_search, "Declare indirect inherited class \"%s\" in group %s\n", name.c_str(),
+    trace_line(session, trace::search, "Declare indirect inherited class \"%s\" in group %s\n", name.c_str(),
                group->name());
     constexpr std::uint16_t kind_bits = 2;
     return ob_inherited_type_declare(session, group, name.c_str(), kind_bits, there, outer_id, status);

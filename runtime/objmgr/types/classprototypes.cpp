@@ -8,6 +8,7 @@
 #include "convert.h"
 #include "routineplace.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 #include "types/declared.h"
 #include "variables.h"
 
@@ -15,7 +16,6 @@ using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_prototypes = 20;
 constexpr std::uint16_t kind_left_out = 1;  // a declaration kind
 constexpr std::uint16_t as_type = 2;        // level of a reference to a class
 
@@ -231,7 +231,7 @@ std::uint32_t ob_type_reprocess_protos(COB_THIS* session, ob_group* group, ob_cl
 
 ob_index ob_type_proto_add(COB_THIS* session, ob_group* group, ob_class_id class_id,
                            const ob_prototype_declaration* declaration, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_type_proto_add");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_add");
     *status = own_class(session, group, class_id) ? reload(session, group, class_id, no_index, false)
                                                   : std::uint32_t{proto_refused};
     if (*status != proto_declared) return no_index;
@@ -244,7 +244,7 @@ ob_index ob_type_proto_add(COB_THIS* session, ob_group* group, ob_class_id class
 
 ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t slot,
                              ob_group* target_group, ob_class_id target, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_type_proto_clone");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_clone");
     *status = proto_refused;
     const ob_class_entry* record = own_class(session, group, class_id);
     ob_class_entry* target_record = own_class(session, target_group, target);
@@ -276,7 +276,7 @@ ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_class_id cla
 
 ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,
                              std::uint16_t prototype) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_type_proto_delete");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_delete");
     ob_class_entry* record = own_class(session, group, class_id);
     if (!record || prototype >= record->ext->prototype_count ||
         reload(session, group, class_id, prototype, false) != proto_declared)

@@ -7,10 +7,11 @@
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
-    shr::trace_scope trace(session->trace, 26, "ob_global_reference");
+    shr::trace_scope trace(session->trace, trace::class_checks, "ob_global_reference");
     ob_class_id class_id = ob_global_class_search(session, name, group_id);
     return class_handle(*group_id, class_id);
 }

@@ -2,13 +2,12 @@
 // of its class, sorted by name.
 #include "classplace.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_declarations = 20;
 
 // Room for one more item; null when memory runs out.
 ob_enum_item* next_item(COB_THIS* session) {
@@ -45,7 +44,7 @@ ob_class_entry* enumeration_record(COB_THIS* session, ob_group** group, ob_class
 
 ob_flag ob_enum_entry_decl(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                            std::uint32_t value_given, std::uint16_t value) {
-    shr::trace_scope trace(session->trace, trace_declarations, "ob_enum_entry_decl");
+    shr::trace_scope trace(session->trace, trace::general, "ob_enum_entry_decl");
     ob_enum_item* item = next_item(session);
     if (!item) return 0;
     // An enumeration may be declared again, with names that it had before.
@@ -64,7 +63,7 @@ ob_flag ob_enum_entry_decl(COB_THIS* session, ob_group* group, ob_class_id class
 }
 
 void ob_enum_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, trace_declarations, "ob_enum_decl_process");
+    shr::trace_scope trace(session->trace, trace::general, "ob_enum_decl_process");
     std::uint32_t count = std::exchange(session->declared->enum_item_count, 0);
     session->declared->enum_item_capacity = 0;
     shr::heap_owner collected(session->heap, std::exchange(session->declared->enum_items, nullptr));

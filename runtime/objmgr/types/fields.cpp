@@ -7,12 +7,11 @@
 
 #include "convert.h"
 #include "fieldlist.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_fields = 20;
 
 std::uint32_t count_numbered(const ob_looksym& fields, std::uint32_t end) {
     std::uint32_t count = 0;
@@ -124,7 +123,7 @@ ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id clas
                             std::uint16_t value_flags, std::uint16_t attributes, std::uint16_t type,
                             const ob_arraydef* bounds, std::uint32_t* is_instance_variable,
                             std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_decl");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_decl");
     *status = field_ok;
     *is_instance_variable = 0;
     class_place place{group, class_id};
@@ -157,7 +156,7 @@ ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id clas
 
 std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                 const char16_t* name, std::uint16_t type) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_add");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_add");
     std::uint16_t flags = ot_flags_for_type(session, class_handle(group->id, type)) | value_flag::declared;
     std::uint32_t is_instance_variable, status;
     ob_type_field_decl(session, group, class_id, name, flags, 0, type, nullptr, &is_instance_variable,
@@ -180,7 +179,7 @@ ob_index ob_type_field_search(COB_THIS* session, ob_group* group, ob_class_id cl
 
 ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name,
                            ob_group* from_group, ob_class_id from_class, ob_field_reference* reference) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_ref");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_ref");
     *reference = {};
     class_place place{*group, *class_id};
     if (!record_of_class(session, place)) {
@@ -211,7 +210,7 @@ ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_class_id* cla
 }
 
 void ob_type_field_delete(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_delete");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_delete");
     class_place place{group, class_id};
     ob_class_entry* record = record_of_class(session, place);
     ob_index index = record ? find_entry(session, record, name) : no_index;
@@ -220,7 +219,7 @@ void ob_type_field_delete(COB_THIS* session, ob_group* group, ob_class_id class_
 
 ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                              const char16_t* new_name) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_rename");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_rename");
     class_place place{group, class_id};
     ob_class_entry* record = record_of_class(session, place);
     ob_index index = record ? find_entry(session, record, name) : no_index;

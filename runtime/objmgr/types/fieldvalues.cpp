@@ -5,12 +5,12 @@
 #include "fieldlist.h"
 #include "systemtypes.h"
 #include "tables/constantscope.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_fields = 20;
 constexpr std::uint32_t usual_functions = 5;
 
 ob_lookup_entry* entry_of(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t entry) {
@@ -72,7 +72,7 @@ class info_writer {
 ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                       std::uint32_t* count, std::uint32_t* status,
                                       std::uint32_t instance_mode) {
-    shr::trace_scope trace(session->trace, trace_fields, "ob_type_field_info");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_field_info");
     *count = 0;
     *status = field_class_missing;
     class_place place{group, class_id};

@@ -11,12 +11,12 @@
 #include "prototypes.h"
 #include "systemtypes.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_types = 22;
 constexpr std::uint32_t type_not_found = 2;
 constexpr ob_class_id structure_class = system_type::structure::id;
 constexpr std::uint16_t level_type = 2;  // referred to as a type, not as an ancestor
@@ -42,7 +42,7 @@ class type_heir {
             return found ? 0 : type_not_found;
         }
         if (resolve(session_, place) != 1) return type_not_found;
-        trace_line(session_, trace_types, "Processing inherited field type: %s", name);
+        trace_line(session_, trace::search, "Processing inherited field type: %s", name);
         return inherit_nested(place, name);
     }
 
@@ -98,7 +98,7 @@ std::uint32_t ob_type_declare_vtab(COB_THIS* session, ob_group* group, ob_class_
 
 std::uint32_t ob_set_inherited_field_types(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                            ob_class_id ancestor) {
-    shr::trace_scope trace(session->trace, trace_types, "ob_set_inherited_field_types");
+    shr::trace_scope trace(session->trace, trace::search, "ob_set_inherited_field_types");
     class_place from{group, ancestor};
     if (resolve(session, from) != 1) return type_not_found;
     std::uint32_t count = 0, status = 0;
@@ -113,7 +113,7 @@ std::uint32_t ob_set_inherited_field_types(COB_THIS* session, ob_group* group, o
 
 std::uint32_t ob_set_inherited_struct_types(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                             ob_class_id ancestor) {
-    shr::trace_scope trace(session->trace, trace_types, "ob_set_inherited_struct_types");
+    shr::trace_scope trace(session->trace, trace::search, "ob_set_inherited_struct_types");
     class_place from{group, ancestor};
     if (resolve(session, from) != 1) return type_not_found;
     std::uint32_t count = 0;
@@ -128,7 +128,7 @@ std::uint32_t ob_set_inherited_struct_types(COB_THIS* session, ob_group* group, 
 
 std::uint32_t ob_set_inherited_type_by_name(COB_THIS* session, const char16_t* name, ob_group* group,
                                             ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, trace_types, "ob_set_inherited_type_by_name");
+    shr::trace_scope trace(session->trace, trace::search, "ob_set_inherited_type_by_name");
     class_place place{group, class_id};
     if (resolve(session, place) != 1) return type_not_found;
     class_place ancestor = ancestor_of(session, place);
@@ -138,7 +138,7 @@ std::uint32_t ob_set_inherited_type_by_name(COB_THIS* session, const char16_t* n
 
 ob_class_id ob_declare_actual_inherited_class(COB_THIS* session, ob_group* group, const char16_t* ancestor,
                                               const char16_t* name, ob_class_id outer, std::uint32_t* error) {
-    trace_line(session, trace_types, "Declaring actual inherited class \"%s\" in group %s", name,
+    trace_line(session, trace::search, "Declaring actual inherited class \"%s\" in group %s", name,
                group->name());
     ob_class_id inherited = ob_decl_indirect_sec_class(session, group, ancestor, name, error);
     if (inherited == no_class && *error == 0) *error = type_not_found;

@@ -13,12 +13,11 @@
 #include "objects.h"
 #include "tables/constantscope.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_image = 300, trace_image_field = 301;
 
 enum build_result : std::uint32_t { built = 0, constant_refused = 1, not_built = 2 };
 
@@ -182,7 +181,7 @@ class image_builder {
 void trace_field(COB_THIS* session, const class_place& place, std::uint32_t number,
                  const class_field& field) {
     if (!trace_active(session)) return;
-    trace_line(session, trace_image_field, "0x%x: %s, class: %s (0x%x)\n", number, field.name(),
+    trace_line(session, trace::image_fields, "0x%x: %s, class: %s (0x%x)\n", number, field.name(),
                ot_get_class_name(session, place.group, field.type), std::uint32_t{field.type});
 }
 
@@ -210,14 +209,14 @@ std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_cla
     ob_class_entry* record = place.record();
     field_list list = collect_fields(session, place, fields_wanted::numbered);
     if (list.status != field_ok) return list.status;
-    trace_line(session, trace_image, "In ob_build_instance_image, Group: %s (%d), Class: %s (0x%x)\n",
+    trace_line(session, trace::images, "In ob_build_instance_image, Group: %s (%d), Class: %s (0x%x)\n",
                place.group->name(), std::uint32_t{place.group->id}, place.name(), std::uint32_t{place.id});
 
     auto count = static_cast<std::uint32_t>(list.fields.size());
     if (count >= no_index) return not_built;
     value_record* image = count ? create_array<value_record>(session, count, place.group->subpool) : nullptr;
     if (count && !image) return not_built;
-    trace_line(session, trace_image, "    #fields: %d, parentgroupId: 0x%x, parentClass: 0x%x \n", count,
+    trace_line(session, trace::images, "    #fields: %d, parentgroupId: 0x%x, parentClass: 0x%x \n", count,
                std::uint32_t{no_index}, std::uint32_t{record->ext->ancestor});
     constant_scope scope(session, place.group);
     image_builder builder(session, place.group);

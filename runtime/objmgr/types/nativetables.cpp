@@ -1,4 +1,5 @@
 #include "nativetables.h"
+#include "errornumbers.h"
 
 #include "app.h"
 #include "engine.h"
@@ -35,14 +36,14 @@ ov_get_vtable_info find_entry_point(COB_THIS* session, const char16_t* entry, co
         std::uint32_t status = 0;
         module = ot_get_dll_handle(session, library, &status);
         if (!module) {
-            rt_formatted_error(session, 20514, library);
+            rt_formatted_error(session, error::library_missing, library);
             return nullptr;
         }
     }
     std::u16string name = entry_point_name(session, entry, own);
     std::string narrow(name.begin(), name.end());
     void* found = GetProcAddress(module, narrow.c_str());
-    if (!found) rt_formatted_error(session, 20515, name.c_str());
+    if (!found) rt_formatted_error(session, error::external_call_failed, name.c_str());
     return reinterpret_cast<ov_get_vtable_info>(found);
 }
 

@@ -3,6 +3,7 @@
 
 #include "routineplace.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
@@ -40,7 +41,7 @@ void add_names(std::vector<ob_proto_name>& names, const class_place& place, cons
 
 ob_proto_name* list_names(COB_THIS* session, class_place place, const wanted_names& wanted,
                           std::uint32_t* count, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, 20, "ob_type_proto_names");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_names");
     *count = 0;
     const ob_class_entry* record = resolve(session, place) == 1 ? place.record() : nullptr;
     *status = !record || !record->ext;

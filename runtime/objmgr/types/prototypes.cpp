@@ -6,13 +6,13 @@
 #include "routineplace.h"
 #include "shr/format.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_prototypes = 20;
 constexpr std::uint16_t as_type = 2;  // level of a reference to a class
 constexpr std::uint32_t most_prototypes = no_index, most_arguments = 0xFF, most_throws = 0xFF;
 
@@ -171,7 +171,7 @@ ob_prototype* objmgr::add_prototype(COB_THIS* session, const ob_prototype& recor
 
 ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id,
                             const ob_prototype_declaration* declaration, std::uint32_t* status) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_type_proto_decl");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_decl");
     declaration_store store(session, group, *declaration);
     ob_index known = store.find();
     *status = known == no_index ? proto_refused : proto_declared_before;

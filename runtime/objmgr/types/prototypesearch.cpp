@@ -2,12 +2,11 @@
 #include "convert.h"
 #include "routineplace.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t trace_prototypes = 20;
 
 // Return type and arguments that a search is given as names of types.
 class named_types {
@@ -100,7 +99,7 @@ ob_flag ob_prototype_match_for_event(COB_THIS* session, ob_group* group, const o
 std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        const char16_t* name, std::uint32_t kind, std::uint16_t return_type,
                                        const ob_prototype_argument* arguments, std::uint32_t count) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_proto_overload_search");
+    shr::trace_scope trace(session->trace, trace::general, "ob_proto_overload_search");
     class_place place{group, class_id};
     if (resolve(session, place) != 1) return proto_found;
     std::uint32_t conflict = proto_found;
@@ -121,7 +120,7 @@ ob_flag ob_proto_overload_search_source(COB_THIS* session, ob_class_hndl handle,
                                         std::uint32_t kind, const char16_t* return_type, std::uint32_t count,
                                         const std::uint16_t* modes, const char16_t* const* types,
                                         const std::uint16_t* arrays, std::uint32_t* conflict) {
-    shr::trace_scope trace(session->trace, trace_prototypes, "ob_proto_overload_search_source");
+    shr::trace_scope trace(session->trace, trace::general, "ob_proto_overload_search_source");
     named_types given(session, handle, return_type, count, modes, types, arrays);
     if (!given) return 0;
     class_place place = place_of(session, handle);

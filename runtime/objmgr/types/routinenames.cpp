@@ -6,13 +6,13 @@
 #include "classplace.h"
 #include "prototypes.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 #include "variables.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_routines = 20;
 constexpr std::uint16_t name_flags = 0x1500;  // declared, and the value is an index
 constexpr std::uint16_t has_body = 1;
 
@@ -66,7 +66,7 @@ ob_index ob_rout_declare(COB_THIS* session, ob_group*, ob_class_entry* record, c
                          const char16_t* alias, std::uint32_t is_event, std::uint32_t kind,
                          std::uint16_t prototype, std::uint16_t reference, std::uint16_t* routine_id,
                          shr_subpool subpool, std::uint32_t with_code, std::uint32_t* duplicate) {
-    shr::trace_scope trace(session->trace, trace_routines, "ob_rout_declare");
+    shr::trace_scope trace(session->trace, trace::general, "ob_rout_declare");
     std::uint16_t made = no_index, leads_to = kind == routine_script ? prototype : reference;
     *duplicate = 0;
     if (routine_id) *routine_id = no_index;

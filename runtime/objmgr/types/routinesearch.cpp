@@ -6,12 +6,12 @@
 #include "localsession.h"
 #include "objects.h"
 #include "routineplace.h"
+#include "tracecategories.h"
 
 using namespace objmgr;
 
 namespace {
 
-constexpr std::uint32_t trace_search = 20;
 constexpr ob_status several_routines = status::code(0x80040C44);
 
 const char16_t* without_qualifier(const char16_t* name) {
@@ -46,7 +46,7 @@ ob_prototype_slot* ob_type_proto_search(COB_THIS* session, ob_group** group, ob_
                                         const ob_given_argument* const* arguments, std::uint32_t count,
                                         std::uint32_t* status, std::uint16_t* prototype, std::uint16_t* slot,
                                         std::uint32_t exact_bounds) {
-    shr::trace_scope trace(session->trace, trace_search, "ob_type_proto_search");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_search");
     *slot = no_index;
     *status = proto_no_name;
     class_place place{*group, *class_id};
@@ -75,7 +75,7 @@ ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* cla
                            std::uint16_t* return_type, std::uint32_t* routine_kind,
                            const char16_t** external_name, std::uint16_t* prototype, std::uint16_t* slot,
                            std::uint32_t* status, std::uint32_t exact_bounds) {
-    shr::trace_scope trace(session->trace, trace_search, "ob_type_proto_ref");
+    shr::trace_scope trace(session->trace, trace::general, "ob_type_proto_ref");
     const ob_prototype_slot* found =
         ob_type_proto_search(session, group, class_id, name, kind, situation, arguments, count, status,
                              prototype, slot, exact_bounds);

@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 
@@ -102,21 +103,21 @@ ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const char
 ob_class_id ob_type_declare(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t kind_bits,
                             std::uint16_t kind, ob_class_id ancestor, ob_class_id outer,
                             std::uint32_t autoinstantiate, std::uint32_t* error) {
-    shr::trace_scope trace(session->trace, 22, "ob_type_declare");
-    trace_line(session, 22, "In ob_type_declare, declaring type: %s", name);
+    shr::trace_scope trace(session->trace, trace::search, "ob_type_declare");
+    trace_line(session, trace::search, "In ob_type_declare, declaring type: %s", name);
     ob_class_id class_id =
         ob_type_declare_class(session, group, name, kind_bits, kind, ancestor, outer, autoinstantiate, error);
     if (kind == kind_class && class_id != no_class)
         ob_type_declare_vtab(session, group, class_id, ancestor, error);
-    trace_line(session, 22, "In ob_type_declare, class id returned: %4x", class_id);
+    trace_line(session, trace::search, "In ob_type_declare, class id returned: %4x", class_id);
     return class_id;
 }
 
 ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                       std::uint16_t kind_bits, ob_class_id class_in_ancestor,
                                       ob_class_id ancestor, std::uint32_t* error) {
-    shr::trace_scope trace(session->trace, 22, "ob_inherited_type_declare");
-    trace_line(session, 22, "In ob_inherited_type_declare, declaring type: %s", name);
+    shr::trace_scope trace(session->trace, trace::search, "ob_inherited_type_declare");
+    trace_line(session, trace::search, "In ob_inherited_type_declare, declaring type: %s", name);
     ob_class_id class_id = declare_name(session, group, name, kind_bits, false, error);
     if (class_id != no_class) {
         ob_class_entry* record = present_record(group, class_id);
@@ -129,14 +130,14 @@ ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const 
             record->header->inherited_through = ancestor;
         }
     }
-    trace_line(session, 22, "In ob_inherited_type_declare, class id returned: %4x", class_id);
+    trace_line(session, trace::search, "In ob_inherited_type_declare, class id returned: %4x", class_id);
     return class_id;
 }
 
 ob_class_id ob_indirect_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                      ob_index global_symbol, std::uint32_t* error) {
-    shr::trace_scope trace(session->trace, 22, "ob_indirect_type_declare");
-    trace_line(session, 22, "In ob_indirect_type_declare, declaring type: %s", name);
+    shr::trace_scope trace(session->trace, trace::search, "ob_indirect_type_declare");
+    trace_line(session, trace::search, "In ob_indirect_type_declare, declaring type: %s", name);
     constexpr std::uint16_t kind_bits = 2;
     ob_looksym* names = &group->types->type_names;
     *error = 0;
@@ -146,7 +147,7 @@ ob_class_id ob_indirect_type_declare(COB_THIS* session, ob_group* group, const c
         class_id = declare_name(session, group, name, kind_bits, true, error);
         if (class_id != no_class) set_name_entry(group->type_entry(class_id), global_symbol, indirect_type);
     }
-    trace_line(session, 22, "In ob_indirect_type_declare, class_id returned: %4x", class_id);
+    trace_line(session, trace::search, "In ob_indirect_type_declare, class_id returned: %4x", class_id);
     return class_id;
 }
 
@@ -157,7 +158,7 @@ ob_flag ob_type_rename(COB_THIS* session, ob_group* group, ob_class_id class_id,
 }
 
 void ob_type_delete(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, 22, "ob_type_delete");
+    shr::trace_scope trace(session->trace, trace::search, "ob_type_delete");
     if (ob_class_indirect(session, &group, &class_id) != 1 || !group) return;
     const ob_lookup_entry* entry = group->type_entry(class_id);
     if (!entry || !record_of(group->types, *entry)) return;
@@ -177,7 +178,7 @@ void ob_set_class_source(COB_THIS* session, ob_group* group, ob_class_id class_i
 }
 
 void ob_type_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, 22, "ob_type_decl_process");
+    shr::trace_scope trace(session->trace, trace::search, "ob_type_decl_process");
     if (ob_class_indirect(session, &group, &class_id) == 1) ob_type_process_protos(session, group, class_id);
 }
 

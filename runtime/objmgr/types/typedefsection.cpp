@@ -11,6 +11,7 @@
 #include "routineplace.h"
 #include "tables/create.h"
 #include "tables/section.h"
+#include "tracecategories.h"
 #include "typeslots.h"
 
 using namespace objmgr;
@@ -62,7 +63,7 @@ bool for_each_body(COB_THIS* session, const ob_type_descript* descriptors, Call 
     for (std::uint32_t i = 0; i < descriptors->used; ++i) {
         ob_class_entry* record = descriptors->records[i];
         if (!record->header->is_in_use()) continue;
-        trace_line(session, 21, "Class slot = %d\n", i);
+        trace_line(session, trace::io, "Class slot = %d\n", i);
         if (!call(record)) return false;
     }
     return true;
@@ -109,7 +110,7 @@ std::uint32_t write_slots(COB_THIS* session, ob_group* group) {
 }  // namespace
 
 ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* group, shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, 21, "ob_typedef_read");
+    shr::trace_scope trace(session->trace, trace::io, "ob_typedef_read");
     auto* types = create<ob_typedef>(session, subpool);
     if (types) types->descriptors = create<ob_type_descript>(session, subpool);
     if (!types || !types->descriptors) return nullptr;
@@ -120,7 +121,7 @@ ob_typedef* ob_typedef_read(COB_THIS* session, std::uint32_t grow_by, ob_group* 
 }
 
 std::uint32_t ob_typedef_write(COB_THIS* session, ob_group* group) {
-    shr::trace_scope trace(session->trace, 21, "ob_typedef_write");
+    shr::trace_scope trace(session->trace, trace::io, "ob_typedef_write");
     std::uint32_t failure = write_slots(session, group);
     if (failure) return failure;
     for_each_body(session, group->types->descriptors, [&](ob_class_entry* record) {
@@ -147,7 +148,7 @@ std::uint32_t ob_resolve_inherited_type(COB_THIS* session, ob_group* group, ob_c
 }
 
 std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group) {
-    shr::trace_scope trace(session->trace, 21, "ob_build_typedef_tables");
+    shr::trace_scope trace(session->trace, trace::io, "ob_build_typedef_tables");
     ob_type_descript* descriptors = group->types->descriptors;
     std::uint32_t result = 1;
     // A class whose table is built takes along the ancestors in its group that have none yet.

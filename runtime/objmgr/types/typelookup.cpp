@@ -7,6 +7,7 @@
 #include "classes.h"
 #include "shr/text.h"
 #include "tables/create.h"
+#include "tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 
@@ -40,7 +41,7 @@ ob_class_entry* ob_get_class_entry(COB_THIS* session, ob_group** group, ob_class
 }
 
 ob_class_id ob_type_reference(COB_THIS* session, ob_group* group, const char16_t* name) {
-    shr::trace_scope trace(session->trace, 22, "ob_type_reference");
+    shr::trace_scope trace(session->trace, trace::search, "ob_type_reference");
     if (!group) return no_class;
     std::uint16_t kind;
     return identify(group->types, ob_looksym_reference(session, &group->types->type_names, name), &kind);
@@ -64,7 +65,7 @@ ob_flag ob_is_class_indirect(COB_THIS*, ob_group* group, ob_class_id class_id) {
 }
 
 ob_class_id ob_get_nested_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, 22, "ob_get_nested_class");
+    shr::trace_scope trace(session->trace, trace::search, "ob_get_nested_class");
     ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
     return record && record->ext ? record->ext->outer_class : no_class;
 }
@@ -114,7 +115,7 @@ ob_group_type* ob_list_group_types(COB_THIS* session, ob_group* group, std::uint
 }
 
 char16_t* ob_get_pure_type_name(COB_THIS* session, const char16_t* name) {
-    shr::trace_scope trace(session->trace, 24, "ob_get_pure_type_name");
+    shr::trace_scope trace(session->trace, trace::groups, "ob_get_pure_type_name");
     std::size_t colon = std::u16string_view(name).rfind(u':');
     const char16_t* pure = colon == std::u16string_view::npos ? name : name + colon + 1;
     return shr_heap_strdup(session->heap, pure, session->list_subpool);

@@ -1,4 +1,5 @@
 #include "typeslots.h"
+#include "tracecategories.h"
 
 #include "linker.h"
 #include "routineplace.h"
@@ -108,7 +109,7 @@ using namespace objmgr;
 
 ob_typedef* ob_init_typedef(COB_THIS* session, std::uint32_t type_count, std::uint32_t item_count,
                             shr_subpool subpool) {
-    shr::trace_scope trace(session->trace, 22, "ob_init_typedef");
+    shr::trace_scope trace(session->trace, trace::search, "ob_init_typedef");
     auto* types = create<ob_typedef>(session, subpool);
     if (!types) return nullptr;
     auto name_room = [](std::uint32_t names) { return static_cast<std::uint16_t>(names * 12); };
@@ -126,7 +127,7 @@ ob_typedef* ob_init_typedef(COB_THIS* session, std::uint32_t type_count, std::ui
 
 std::uint32_t ob_add_type_descript(COB_THIS* session, ob_group* group, std::uint16_t kind,
                                    ob_class_id class_id) {
-    shr::trace_scope trace(session->trace, 22, "ob_add_type_descript");
+    shr::trace_scope trace(session->trace, trace::search, "ob_add_type_descript");
     ob_type_descript* descriptors = group->types->descriptors;
     if (descriptors->used == no_index ||
         (descriptors->used == descriptors->capacity &&
@@ -140,7 +141,7 @@ std::uint32_t ob_add_type_descript(COB_THIS* session, ob_group* group, std::uint
 }
 
 void ob_del_type_descript(COB_THIS* session, ob_typedef* types, std::uint32_t slot) {
-    shr::trace_scope trace(session->trace, 22, "ob_del_type_descript");
+    shr::trace_scope trace(session->trace, trace::search, "ob_del_type_descript");
     if (slot >= types->descriptors->used) return;
     ob_class_entry* record = types->descriptors->records[slot];
     if (!record->header->is_in_use()) return;

@@ -5,7 +5,8 @@ end type
 
 event open
     string events[] = {"constructor", "open", "activate", "button made", "button focused", "clicked",
-        "button left", "key", "moved", "closequery", "close", "destructor", "size"}
+        "button left", "key", "moved", "closequery", "close", "destructor", "size",
+        "edit focused", "edit changed", "edit modified", "edit left", "edit emptied"}
     string ways[] = {"close", "destroy"}
     long i, way
     for way = 1 to 2

@@ -78,3 +78,26 @@ type second from commandbutton within victim
     x = 300, y = 320
     text = "Second"
 end type
+
+type box from singlelineedit within victim
+    x = 800, y = 160
+    limit = 3
+end type
+
+event getfocus
+    now("edit focused")
+end event
+
+event change
+    now("edit changed")
+    if Len(text) = 2 then text = ""
+    if text = "" then now("edit emptied")
+end event
+
+event modified
+    now("edit modified")
+end event
+
+event losefocus
+    now("edit left")
+end event

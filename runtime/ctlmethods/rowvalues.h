@@ -1,5 +1,5 @@
-// The data that scripts give to the rows of a list view. A row keeps a number, and the values stand here
-// until it goes, or the list view does.
+// The data that scripts give to the rows of a list view or the items of a tree view. A row keeps a number,
+// and the values stand here until it goes, or the view does.
 #pragma once
 
 #include <unordered_map>

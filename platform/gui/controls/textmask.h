@@ -1,0 +1,54 @@
+// What can be typed through a mask, and how it stands there; it knows no window.
+//
+// A mask for numbers, dates and times is a display mask (shr/mask.h) whose fields are all numbers, so that
+// they can be typed. One for texts has places:
+//
+//     @   any character        #   a digit
+//     !   any, made large      ^   any, made small
+//
+// What else stands in a mask is there by itself; it is skipped, and may be typed, too. Empty places show as
+// "_". An empty mask lets texts be as they are, takes any number, and has the usual form of dates and times.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace gui {
+
+// By the numbers that programs store.
+enum class mask_kind : std::uint8_t { text = 1, number, date, time, datetime, number_too };
+
+struct masked_text {
+    std::u16string text;
+    std::size_t caret = 0;
+};
+
+class text_mask {
+  public:
+    virtual ~text_mask() = default;
+
+    // With something else in place of a part of the text, as far as it fits.
+    virtual masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
+                                 std::u16string_view with) const = 0;
+    // From a value, or from a text that stands as the mask wants it.
+    virtual std::u16string shown(std::u16string_view value) const = 0;
+    // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
+    // part of a date.
+    virtual std::u16string value(const std::u16string& text) const = 0;
+    // What people see, without empty places at the end.
+    virtual std::u16string seen(const std::u16string& text) const { return text; }
+    virtual masked_text stepped(const std::u16string& text, std::size_t caret, int by,
+                                double increment) const = 0;
+    // What it becomes when the user has done with it.
+    virtual std::u16string finished(const std::u16string& text) const { return text; }
+    // No more can be typed behind the caret.
+    virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
+};
+
+// Null for a mask that nothing can be typed through.
+std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask);
+std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask);
+
+}  // namespace gui

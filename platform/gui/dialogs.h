@@ -1,0 +1,62 @@
+// Dialogs that tell something, or ask for an answer, files, a folder, a colour, a printer. They belong to a
+// window of the calling thread, or to none, and return when the user has answered; messages and timers go on
+// meanwhile. Without a screen they answer as if the user had declined.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "draw/colour.h"
+#include "draw/printjob.h"
+#include "gui/window.h"
+
+inline constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
+
+// Buttons, sign, default button, and the side of the text.
+inline constexpr std::uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE = 2, MB_YESNOCANCEL = 3,
+                               MB_YESNO = 4, MB_RETRYCANCEL = 5, MB_ICONHAND = 0x10, MB_ICONQUESTION = 0x20,
+                               MB_ICONEXCLAMATION = 0x30, MB_ICONASTERISK = 0x40, MB_DEFBUTTON2 = 0x100,
+                               MB_DEFBUTTON3 = 0x200, MB_RIGHT = 0x80000, MB_RTLREADING = 0x100000;
+
+namespace gui {
+
+// A message over its owner, which may be null. Answers the number of the button: 0 when it could not be
+// shown, IDCANCEL when somebody else has ended it. Escape presses the button that changes nothing, if there
+// is one. Ctrl+C copies the text.
+int ask(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style);
+
+struct file_filter {
+    std::u16string title;                  // "Pictures"
+    std::vector<std::u16string> patterns;  // "*.png", without regard to case
+};
+
+struct file_question {
+    enum class kind : unsigned char { open, save, folder } what = kind::open;
+    std::u16string title;
+    std::u16string folder;     // where it begins; empty: that of the name, else the current directory
+    std::u16string name;       // a file's name or path, for a folder that one
+    std::u16string extension;  // of a typed name that has none; without a dot
+    std::vector<file_filter> filters;
+    bool several = false;
+    bool must_exist = true, ask_before_creating = false;  // when it opens
+    bool ask_before_replacing = true;                     // when it saves
+    bool folder_must_exist = true;                        // of a typed path
+};
+// Whole paths. Only what this system's programs can open is offered: names in UTF-8 without `\`.
+std::optional<std::vector<std::u16string>> choose_files(HWND owner, const file_question& question);
+
+// Colours that the user keeps beside the usual ones.
+using own_colours = std::array<draw::colour, 16>;
+std::optional<draw::colour> choose_colour(HWND owner, draw::colour now, own_colours& own);
+
+struct printer_choice {
+    draw::print_settings settings;
+    int first_page = 1, last_page = 0;  // 0: all that follow
+};
+std::optional<printer_choice> choose_printer(HWND owner, const printer_choice& now);
+
+}  // namespace gui

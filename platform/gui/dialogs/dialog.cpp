@@ -1,0 +1,272 @@
+#include "gui/dialogs/dialog.h"
+
+#include <algorithm>
+
+#include "draw/painter.h"
+#include "gui/controls/button.h"
+#include "gui/keys.h"
+#include "gui/theme/theme.h"
+#include "shr/text.h"
+
+namespace gui {
+
+namespace {
+
+constexpr std::uint32_t later_message = WM_USER + 1;
+
+bool can_take_keys(HWND control) {
+    return style_of(control).style & WS_TABSTOP && IsWindowVisible(control) && IsWindowEnabled(control);
+}
+
+bool is_button(HWND control) {
+    char16_t kind[16];
+    GetClassNameW(control, kind, static_cast<int>(std::size(kind)));
+    return std::u16string_view(kind) == u"button";
+}
+
+bool is_push_button(HWND control) {
+    return is_button(control) && (style_of(control).style & 0xF) <= BS_DEFPUSHBUTTON;
+}
+
+// The letter behind the first single ampersand.
+char16_t underlined_letter(std::u16string_view text) {
+    for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
+        if (at + 1 < text.size() && text[at + 1] != u'&') return shr_fold_case(text[at + 1]);
+    return 0;
+}
+
+// In the middle of the owner, else of the screen, and always on it.
+draw::point corner_over(HWND owner, draw::size outer) {
+    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
+    RECT around{0, 0, width, height};
+    if (owner && IsWindowVisible(owner) && !IsIconic(owner)) GetWindowRect(owner, &around);
+    return {std::max(0, std::min((around.left + around.right - outer.width) / 2, width - outer.width)),
+            std::max(0, std::min((around.top + around.bottom - outer.height) / 2, height - outer.height))};
+}
+
+}  // namespace
+
+dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
+    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+    static const bool known = [] {
+        WNDCLASSW description{};
+        description.style = CS_GLOBALCLASS;
+        description.lpfnWndProc = procedure;
+        description.lpszClassName = u"dialog";
+        description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
+        return RegisterClassW(&description) != 0;
+    }();
+    if (!known || !has_screen()) return;
+    const std::uint32_t style = WS_POPUP | WS_CAPTION | WS_SYSMENU | (resizable ? WS_THICKFRAME : 0);
+    RECT outer{0, 0, inner.width, inner.height};
+    AdjustWindowRectEx(&outer, style, false, WS_EX_DLGMODALFRAME);
+    const draw::size whole{outer.right - outer.left, outer.bottom - outer.top};
+    const draw::point corner = corner_over(owner_, whole);
+    window_ = CreateWindowExW(WS_EX_DLGMODALFRAME, u"dialog", std::u16string(title).c_str(), style, corner.x,
+                              corner.y, whole.width, whole.height, owner_, nullptr, nullptr, nullptr);
+    SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(this));
+}
+
+dialog::~dialog() {
+    if (IsWindow(window_)) DestroyWindow(window_);
+}
+
+int dialog::run() {
+    if (!IsWindow(window_)) return 0;
+    runs_ = true;
+    arrange(area().area());
+    set_modal(window_, true);
+    if (!IsWindow(GetFocus()) || GetAncestor(GetFocus(), GA_ROOT) != window_) move_focus(nullptr, false);
+    ShowWindow(window_, SW_SHOW);
+    run_messages_until([](void* own) { return !IsWindow(static_cast<dialog*>(own)->window_); }, this);
+    if (IsWindow(window_)) DestroyWindow(window_);
+    return answer_;
+}
+
+void dialog::end(int answer) {
+    answer_ = answer;
+    DestroyWindow(window_);
+}
+
+draw::rectangle dialog::area() const {
+    RECT inner{};
+    GetClientRect(window_, &inner);
+    return {0, 0, inner.right, inner.bottom};
+}
+
+HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
+                 std::uint32_t extended_style) {
+    const HWND made = CreateWindowExW(extended_style, kind, std::u16string(text).c_str(),
+                                      WS_CHILD | WS_VISIBLE | style, 0, 0, 10, row_height, window_,
+                                      reinterpret_cast<void*>(std::intptr_t{id}), nullptr, nullptr);
+    if (!made) return nullptr;
+    const theme::palette& colours = theme::colours();
+    look own{theme::usual_font(), colours.text, colours.window};
+    if (std::u16string_view(kind) == u"button") {
+        own.see_through = true;
+        own.background = colours.face;
+    }
+    set_look(made, own);
+    const auto usual = SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(part_procedure));
+    parts_.push_back({made, reinterpret_cast<WNDPROC>(usual)});
+    return made;
+}
+
+HWND dialog::add_label(std::u16string_view text) {
+    const HWND made = add(u"button", BS_OWNERDRAW, text, 0);
+    button::draw_as(made, button::label{});
+    return made;
+}
+
+HWND dialog::add_edit(int id, std::uint32_t style) {
+    return add(u"edit", ES_AUTOHSCROLL | WS_TABSTOP | style, u"", id, WS_EX_CLIENTEDGE);
+}
+
+HWND dialog::add_button(std::u16string_view text, int id, bool is_default) {
+    const HWND made = add(u"button", WS_TABSTOP | (is_default ? BS_DEFPUSHBUTTON : 0), text, id);
+    if (is_default) default_ = made;
+    return made;
+}
+
+void dialog::place(HWND control, const draw::rectangle& where) {
+    MoveWindow(control, where.left, where.top, where.width(), where.height(), true);
+}
+
+void dialog::place_buttons(std::initializer_list<HWND> from_right) const {
+    const draw::rectangle room = area().shrunk(margin);
+    int right = room.right;
+    for (const HWND each : from_right) {
+        if (!(style_of(each).style & WS_VISIBLE)) continue;
+        const int width = std::max(least_button, theme::usual_font()->width(text_of(each)) + 28);
+        place(each, {right - width, room.bottom - button_height, right, room.bottom});
+        right -= width + gap;
+    }
+}
+
+std::u16string dialog::text_of(HWND control) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(control)) + 1, 0);
+    text.resize(
+        static_cast<std::size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
+void dialog::later(HWND window, int what) {
+    PostMessageW(window, later_message, static_cast<WPARAM>(what), 0);
+}
+
+dialog* dialog::of(HWND window) {
+    return reinterpret_cast<dialog*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+}
+
+const dialog::part* dialog::part_of(HWND window) const {
+    const auto found = std::ranges::find(parts_, window, &part::window);
+    return found == parts_.end() ? nullptr : &*found;
+}
+
+LRESULT dialog::procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    dialog* const own = of(window);
+    return own && own->runs_ ? own->answer(message, first, second)
+                             : DefWindowProcW(window, message, first, second);
+}
+
+LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
+    switch (message) {
+        case WM_SIZE: arrange(area().area()); return 0;
+        case WM_GETMINMAXINFO: {
+            RECT outer{0, 0, least_.width, least_.height};
+            const styles its_styles = style_of(window_);
+            AdjustWindowRectEx(&outer, its_styles.style, false, its_styles.extended_style);
+            reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {outer.right - outer.left,
+                                                                     outer.bottom - outer.top};
+            return 0;
+        }
+        case WM_COMMAND:
+            told(static_cast<int>(first & 0xFFFF), static_cast<std::int16_t>(first >> 16));
+            return 0;
+        case WM_HSCROLL:
+        case WM_VSCROLL:
+            if (second) told(GetDlgCtrlID(reinterpret_cast<HWND>(second)), static_cast<std::int16_t>(first));
+            return 0;
+        case WM_NOTIFY: return notified(*reinterpret_cast<const NMHDR*>(second));
+        case WM_CLOSE: told(IDCANCEL, 0); return 0;
+        case WM_PAINT: {
+            const painting on(window_);
+            paint(*on);
+            return 0;
+        }
+        case WM_KEYDOWN:  // while no control has the focus
+            if (steer(nullptr, first)) return 0;
+            break;
+        case WM_SYSCHAR:
+            if (press_letter(static_cast<char16_t>(first))) return 0;
+            break;
+        case later_message: go_on(static_cast<int>(first)); return 0;
+        default: break;
+    }
+    return DefWindowProcW(window_, message, first, second);
+}
+
+LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    dialog* const own = of(GetParent(window));
+    const part* const found = own ? own->part_of(window) : nullptr;
+    if (!found) return DefWindowProcW(window, message, first, second);
+    const WNDPROC usual = found->usual;
+    if (own->runs_) {
+        if (message == WM_KEYDOWN &&
+            (own->press_key(window, first) || !IsWindow(window) || own->steer(window, first)))
+            return 0;
+        if (message == WM_SYSKEYDOWN && own->press_alt_key(first)) return 0;
+        if (message == WM_SYSCHAR && own->press_letter(static_cast<char16_t>(first))) return 0;
+        if (message == WM_CHAR && (first == VK_RETURN || first == VK_TAB || first == VK_ESCAPE)) return 0;
+    }
+    return CallWindowProcW(usual, window, message, first, second);
+}
+
+bool dialog::steer(HWND from, std::uintptr_t key) {
+    if (GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0) return false;
+    if (from && SendMessageW(from, CB_GETDROPPEDSTATE, 0, 0)) return false;
+    switch (key) {
+        case VK_TAB: move_focus(from, GetKeyState(VK_SHIFT) < 0); return true;
+        case VK_ESCAPE: told(IDCANCEL, 0); return true;
+        case VK_RETURN: {
+            const HWND pressed = from && is_push_button(from) ? from : default_;
+            if (pressed && IsWindowEnabled(pressed)) told(GetDlgCtrlID(pressed), 0);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+void dialog::move_focus(HWND from, bool back) {
+    const auto count = static_cast<std::ptrdiff_t>(parts_.size());
+    const part* const found = part_of(from);
+    std::ptrdiff_t at = found ? found - parts_.data() : back ? count : -1;
+    for (std::ptrdiff_t step = 0; step < count; ++step) {
+        at = (at + (back ? count - 1 : 1)) % count;
+        const HWND next = parts_[static_cast<std::size_t>(at)].window;
+        if (!can_take_keys(next)) continue;
+        SetFocus(next);
+        if (IsWindow(next)) SendMessageW(next, EM_SETSEL, 0, -1);
+        return;
+    }
+}
+
+bool dialog::press_letter(char16_t letter) {
+    letter = shr_fold_case(letter);
+    if (letter <= u' ') return false;
+    for (std::size_t at = 0; at < parts_.size(); ++at) {
+        const HWND each = parts_[at].window;
+        if (!is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
+        if (underlined_letter(text_of(each)) != letter) continue;
+        if (!(style_of(each).style & WS_TABSTOP)) {
+            move_focus(each, false);
+        } else {
+            SetFocus(each);
+            if (IsWindow(each)) SendMessageW(each, BM_CLICK, 0, 0);
+        }
+        return true;
+    }
+    return false;
+}
+
+}  // namespace gui

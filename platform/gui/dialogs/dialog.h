@@ -1,0 +1,100 @@
+// What all dialogs share: a window in the middle of its owner, which keeps the user away from the others
+// until it has its answer. Tab goes from control to control, the return key presses the default button,
+// Escape closes, and letters with Alt lead to what underlines them.
+//
+//     class question final : public dialog {
+//       public:
+//         explicit question(HWND owner) : dialog(owner, u"Question", {300, 120}) {
+//             name_ = add(u"edit", ES_AUTOHSCROLL | WS_TABSTOP, u"", 0);
+//             add_button(u"&OK", IDOK, true);
+//         }
+//       ...
+//     };
+//     question it(owner);
+//     if (it.run() == IDOK) ...
+//
+// While it waits, timers and posted messages run scripts, which may destroy any window, this one too. The
+// object stays until `run` has returned.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "gui/dialogs.h"
+#include "gui/window.h"
+
+namespace gui {
+
+class dialog {
+  public:
+    virtual ~dialog();
+    dialog(const dialog&) = delete;
+
+    // Answers what `end` got, IDCANCEL when the window was closed, or 0 when it could not be shown.
+    int run();
+
+  protected:
+    static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84;
+
+    // The size is that of the inner area. One that can be resized gets no smaller than this.
+    dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable = false);
+
+    HWND window() const { return window_; }
+    draw::rectangle area() const;
+
+    // WS_TABSTOP takes part in the tab order, which is that of adding.
+    HWND add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
+             std::uint32_t extended_style = 0);
+    HWND add_label(std::u16string_view text);  // its letter leads to the control behind it
+    HWND add_edit(int id, std::uint32_t style = 0);
+    HWND add_button(std::u16string_view text, int id, bool is_default = false);
+    // As wide as their texts want, from the right edge to the left, at the lower edge of the area.
+    void place_buttons(std::initializer_list<HWND> from_right) const;
+    static void place(HWND control, const draw::rectangle& where);
+    static std::u16string text_of(HWND control);
+    static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
+
+    // The window goes at once, `run` answers this.
+    void end(int answer);
+
+    // Called with each new size, and before it shows.
+    virtual void arrange(draw::size) {}
+    // Of a control: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, or what a range has
+    // scrolled; and its WM_NOTIFY.
+    virtual void told(int id, int code) {
+        if ((id == IDOK || id == IDCANCEL) && !code) end(id);
+    }
+    virtual std::intptr_t notified(const NMHDR&) { return 0; }
+    // Before the control gets it. True when it is done.
+    virtual bool press_key(HWND, std::uintptr_t) { return false; }
+    virtual bool press_alt_key(std::uintptr_t) { return false; }
+    virtual void paint(draw::painter&) {}
+    // Posted by `later`.
+    virtual void go_on(int) {}
+    void later(int what) const { later(window_, what); }
+    static void later(HWND window, int what);  // from any thread
+
+  private:
+    struct part {
+        HWND window;
+        WNDPROC usual;
+    };
+    static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second);
+    static LRESULT part_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second);
+    static dialog* of(HWND window);
+    LRESULT answer(std::uint32_t message, WPARAM first, LPARAM second);
+    const part* part_of(HWND window) const;
+    bool steer(HWND from, std::uintptr_t key);
+    void move_focus(HWND from, bool back);
+    bool press_letter(char16_t letter);
+
+    HWND window_ = nullptr, owner_, default_ = nullptr;
+    draw::size least_;
+    std::vector<part> parts_;
+    int answer_ = IDCANCEL;
+    bool runs_ = false;
+};
+
+}  // namespace gui

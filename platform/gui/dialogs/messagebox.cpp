@@ -1,0 +1,163 @@
+#include <span>
+
+#include "draw/text.h"
+#include "gui/clipboard.h"
+#include "gui/controls/button.h"
+#include "gui/dialogs/dialog.h"
+#include "gui/drawings.h"
+#include "gui/keys.h"
+#include "gui/theme/theme.h"
+
+namespace gui {
+
+namespace {
+
+struct choice {
+    int answer;
+    const char16_t* text;
+};
+
+std::span<const choice> choices_of(std::uint32_t style) {
+    static constexpr choice agree[]{{IDOK, u"OK"}, {IDCANCEL, u"Cancel"}},
+        go_on[]{{IDABORT, u"&Abort"}, {IDRETRY, u"&Retry"}, {IDIGNORE, u"&Ignore"}},
+        decide[]{{IDYES, u"&Yes"}, {IDNO, u"&No"}, {IDCANCEL, u"Cancel"}},
+        again[]{{IDRETRY, u"&Retry"}, {IDCANCEL, u"Cancel"}};
+    switch (style & 0xF) {
+        case MB_OKCANCEL: return agree;
+        case MB_ABORTRETRYIGNORE: return go_on;
+        case MB_YESNOCANCEL: return decide;
+        case MB_YESNO: return std::span(decide).first(2);
+        case MB_RETRYCANCEL: return again;
+        default: return std::span(agree).first(1);
+    }
+}
+
+constexpr draw::size sign_size{32, 32};
+
+// The word of its picture; empty for none.
+std::string_view sign_of(std::uint32_t style) {
+    switch (style & 0xF0) {
+        case MB_ICONHAND: return "error";
+        case MB_ICONQUESTION: return "question";
+        case MB_ICONEXCLAMATION: return "warning";
+        case MB_ICONASTERISK: return "information";
+        default: return {};
+    }
+}
+
+class message_box final : public dialog {
+  public:
+    message_box(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style)
+        : message_box(owner, text, title, style, place_for(text, style)) {}
+
+  private:
+    struct places {
+        draw::rectangle text;
+        draw::size inner;
+        bool scrolls;
+    };
+
+    message_box(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style,
+                const places& found)
+        : dialog(owner, title, found.inner),
+          copied_(std::u16string(title).append(u"\r\n\r\n").append(text)),
+          sign_(drawing_of(sign_of(style))),
+          choices_(choices_of(style)) {
+        if (!window()) return;
+        place(found.scrolls ? add_long_text(text) : add_text(text, style), found.text);
+        const std::size_t wanted = style & MB_DEFBUTTON3   ? 2
+                                   : style & MB_DEFBUTTON2 ? 1
+                                                           : 0,
+                          usual = wanted < choices_.size() ? wanted : 0;
+        for (std::size_t i = 0; i < choices_.size(); ++i)
+            buttons_[i] = add_button(choices_[i].text, choices_[i].answer, i == usual);
+        if (!answer_to_closing())
+            set_style(window(), {style_of(window()).style & ~WS_SYSMENU, WS_EX_DLGMODALFRAME});
+        SetFocus(buttons_[usual]);
+    }
+
+    // As wide as a line that is easily read, and scrolled when the screen is not high enough.
+    static places place_for(std::u16string_view text, std::uint32_t style) {
+        constexpr int widest = 480, least = 200;
+        const int highest = GetSystemMetrics(SM_CYSCREEN) * 6 / 10;
+        draw::text_options options;
+        options.wrap = true;
+        draw::size room = draw::measure(*theme::usual_font(), text, options, widest);
+        const bool scrolls = room.height > highest;
+        if (scrolls) room = {widest + GetSystemMetrics(SM_CXVSCROLL) + margin, highest};
+        const draw::size sign = sign_of(style).empty() ? draw::size{} : sign_size;
+        const int left = sign.empty() ? 2 * margin : 3 * margin + sign.width,
+                  top = 2 * margin + std::max(0, (sign.height - room.height) / 2),
+                  buttons = static_cast<int>(choices_of(style).size()) * (least_button + gap);
+        room.width = std::max({room.width, least, buttons - left + margin});
+        return {draw::rectangle::at({left, top}, room),
+                {left + room.width + 2 * margin,
+                 std::max(top + room.height, 2 * margin + sign.height) + 3 * margin + button_height},
+                scrolls};
+    }
+
+    HWND add_text(std::u16string_view text, std::uint32_t style) {
+        std::u16string shown;
+        for (const char16_t unit : text) shown.append(unit == u'&' ? 2 : 1, unit);
+        const HWND made =
+            add(u"button", BS_OWNERDRAW, shown, 0, style & MB_RTLREADING ? WS_EX_RTLREADING : 0);
+        button::label look;
+        look.across = style & MB_RIGHT ? draw::align::right : draw::align::left;
+        button::draw_as(made, look);
+        return made;
+    }
+    HWND add_long_text(std::u16string_view text) {
+        return add(u"edit", ES_MULTILINE | ES_READONLY | WS_VSCROLL | WS_TABSTOP, text, 0, WS_EX_CLIENTEDGE);
+    }
+
+    // The button that changes nothing; 0 when there is none.
+    int answer_to_closing() const {
+        const choice& last = choices_.back();
+        return last.answer == IDCANCEL || choices_.size() == 1 ? last.answer : 0;
+    }
+
+    void arrange(draw::size) override { place_buttons({buttons_[2], buttons_[1], buttons_[0]}); }
+    void paint(draw::painter& on) override {
+        if (sign_) on.put({2 * margin, 2 * margin}, *sign_, {.area = sign_size});
+    }
+    void told(int id, int code) override {
+        if (code) return;
+        const int answer = id == IDCANCEL ? answer_to_closing() : id;
+        if (answer) end(answer);
+    }
+    // Letters choose without Alt, too, and arrows lead from button to button.
+    bool press_key(HWND from, std::uintptr_t key) override {
+        const auto at = std::ranges::find(buttons_, from);
+        if (at == buttons_.end()) return false;
+        if (GetKeyState(VK_CONTROL) < 0) {
+            if (key == u'C') put_text_on_clipboard(copied_);
+            return key == u'C';
+        }
+        const auto place = at - buttons_.begin(), count = static_cast<std::ptrdiff_t>(choices_.size());
+        if (key == VK_LEFT || key == VK_UP || key == VK_RIGHT || key == VK_DOWN) {
+            const bool back = key == VK_LEFT || key == VK_UP;
+            SetFocus(buttons_[static_cast<std::size_t>((place + (back ? count - 1 : 1)) % count)]);
+            return true;
+        }
+        const auto chosen = std::ranges::find_if(
+            choices_, [key](const choice& each) { return each.text[0] == u'&' && each.text[1] == key; });
+        if (chosen == choices_.end()) return false;
+        end(chosen->answer);
+        return true;
+    }
+
+    const std::u16string copied_;
+    const std::shared_ptr<const draw::picture> sign_;
+    const std::span<const choice> choices_;
+    std::array<HWND, 3> buttons_{};
+};
+
+}  // namespace
+
+int ask(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style) {
+    message_box box(owner, text, title, style);
+    MessageBeep(style & 0xF0);
+    return box.run();
+}
+
+}  // namespace gui

@@ -1,0 +1,292 @@
+// The dialog for a printer. The print service is asked on threads of their own, since it may take its time.
+#include <algorithm>
+#include <charconv>
+#include <mutex>
+#include <thread>
+
+#include "gui/dialogs.h"
+#include "gui/dialogs/dialog.h"
+#include "win/utf8.h"
+
+namespace gui {
+
+namespace {
+
+constexpr int most_copies = 999;
+
+// Of a PDF file, and of printers that don't tell.
+const std::vector<draw::paper>& usual_papers() {
+    static const std::vector<draw::paper> all{{.name = "iso_a4_210x297mm", .text = u"A4"},
+                                              {.name = "iso_a3_297x420mm", .text = u"A3"},
+                                              {.name = "iso_a5_148x210mm", .text = u"A5"},
+                                              {.name = "na_letter_8.5x11in", .text = u"Letter"},
+                                              {.name = "na_legal_8.5x14in", .text = u"Legal"}};
+    return all;
+}
+
+class printer_dialog final : public dialog {
+  public:
+    printer_dialog(HWND owner, const printer_choice& now);
+
+    printer_choice choice;
+
+  protected:
+    void arrange(draw::size room) override;
+    void told(int id, int code) override;
+    void go_on(int what) override;
+
+  private:
+    enum ids : int {
+        printer_list = 100,
+        paper_list,
+        all_pages,
+        some_pages,
+        first_page,
+        last_page,
+        copy_count,
+        others
+    };
+    enum answers : int { printers_found, features_found };
+
+    // What the threads bring. They may outlive the dialog.
+    struct findings {
+        std::mutex lock;
+        std::vector<draw::printer> printers;
+        std::u16string asked;  // whose features are wanted
+        draw::printer_features features;
+    };
+
+    HWND add_list(int id) { return add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, u"", id); }
+    HWND add_box(std::u16string_view text) {
+        return add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, text, others);
+    }
+    static void fill(HWND list, std::initializer_list<const char16_t*> texts, int chosen);
+    static int row(HWND list) { return static_cast<int>(SendMessageW(list, CB_GETCURSEL, 0, 0)); }
+    static bool checked(HWND box) { return SendMessageW(box, BM_GETCHECK, 0, 0) != 0; }
+    static void check(HWND box, bool on) { SendMessageW(box, BM_SETCHECK, on, 0); }
+    static int number_in(HWND field, int otherwise, int most);
+    bool writes_file() const { return row(printer_) == static_cast<int>(printers_.size()); }
+
+    void show_printers();
+    void ask_features();
+    void show_features(const draw::printer_features& features);
+    void accept();
+
+    std::shared_ptr<findings> found_ = std::make_shared<findings>();
+    std::vector<draw::printer> printers_;
+    std::vector<draw::paper> papers_;
+    HWND printer_label_, printer_, paper_label_, paper_, direction_label_, direction_, pages_label_, all_,
+        some_, from_, to_label_, to_, copies_label_, copies_, collate_, sides_label_, sides_, colours_,
+        accept_, cancel_;
+};
+
+printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
+    : dialog(owner, u"Print", {430, 282}),
+      choice(now),
+      printer_label_(add_label(u"&Printer:")),
+      printer_(add_list(printer_list)),
+      paper_label_(add_label(u"P&aper:")),
+      paper_(add_list(paper_list)),
+      direction_label_(add_label(u"&Direction:")),
+      direction_(add_list(others)),
+      pages_label_(add_label(u"Pages:")),
+      all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, u"A&ll", all_pages)),
+      some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, u"&From", some_pages)),
+      from_(add_edit(first_page)),
+      to_label_(add_label(u"&to")),
+      to_(add_edit(last_page)),
+      copies_label_(add_label(u"&Copies:")),
+      copies_(add_edit(copy_count, WS_GROUP)),
+      collate_(add_box(u"One &set after the other")),
+      sides_label_(add_label(u"&Both sides:")),
+      sides_(add_list(others)),
+      colours_(add_box(u"In c&olour")),
+      accept_(add_button(u"Print", IDOK, true)),
+      cancel_(add_button(u"Cancel", IDCANCEL)) {
+    const draw::print_settings& settings = choice.settings;
+    fill(printer_, {u"Looking for printers..."}, 0);
+    fill(direction_, {u"Upright", u"Across"}, settings.landscape);
+    fill(sides_, {u"No", u"Turned at the long edge", u"Turned at the short edge"},
+         static_cast<int>(settings.both));
+    const bool some = choice.first_page > 1 || choice.last_page > 0;
+    check(some ? some_ : all_, true);
+    if (some) SetWindowTextW(from_, win::from_utf8(std::to_string(choice.first_page)).c_str());
+    if (choice.last_page) SetWindowTextW(to_, win::from_utf8(std::to_string(choice.last_page)).c_str());
+    SetWindowTextW(copies_, win::from_utf8(std::to_string(settings.copies)).c_str());
+    check(collate_, settings.collate);
+    check(colours_, settings.colours);
+    EnableWindow(printer_, false);
+    EnableWindow(accept_, false);
+    show_features({});
+    std::thread([found = found_, window = window()] {
+        std::vector<draw::printer> printers = draw::find_printers();
+        {
+            const std::scoped_lock guard(found->lock);
+            found->printers = std::move(printers);
+        }
+        later(window, printers_found);
+    }).detach();
+}
+
+void printer_dialog::fill(HWND list, std::initializer_list<const char16_t*> texts, int chosen) {
+    SendMessageW(list, CB_RESETCONTENT, 0, 0);
+    for (const char16_t* const each : texts)
+        SendMessageW(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each));
+    SendMessageW(list, CB_SETCURSEL, static_cast<WPARAM>(chosen), 0);
+}
+
+void printer_dialog::arrange(draw::size room) {
+    constexpr int labels = 84, list_height = 200, number = 50;
+    const int left = margin + labels, right = room.width - margin;
+    int top = margin;
+    const auto line = [&](HWND label, HWND control, int width, int height = row_height) {
+        place(label, {margin, top + 5, left, top + row_height});
+        place(control, {left, top, left + width, top + height});
+    };
+    const auto next = [&] { top += row_height + gap; };
+    line(printer_label_, printer_, right - left, list_height);
+    next();
+    line(paper_label_, paper_, right - left, list_height);
+    next();
+    line(direction_label_, direction_, 140, list_height);
+    place(colours_, {left + 160, top, right, top + row_height});
+    next();
+    line(pages_label_, all_, 50);
+    int x = left + 60;
+    for (const auto& [control, width] :
+         {std::pair{some_, 56}, {from_, number}, {to_label_, 18}, {to_, number}}) {
+        const int down = control == to_label_ ? 5 : 0;
+        place(control, {x, top + down, x + width, top + row_height});
+        x += width + gap;
+    }
+    next();
+    line(copies_label_, copies_, number);
+    place(collate_, {left + 60, top, right, top + row_height});
+    next();
+    line(sides_label_, sides_, 200, list_height);
+    place_buttons({cancel_, accept_});
+}
+
+void printer_dialog::show_printers() {
+    {
+        const std::scoped_lock guard(found_->lock);
+        printers_ = found_->printers;
+    }
+    SendMessageW(printer_, CB_RESETCONTENT, 0, 0);
+    std::size_t chosen = printers_.size();
+    for (std::size_t at = 0; at < printers_.size(); ++at) {
+        const draw::printer& each = printers_[at];
+        const std::u16string text = each.description.empty() ? each.name : each.description;
+        SendMessageW(printer_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
+        if (choice.settings.printer.empty() ? each.usual : each.name == choice.settings.printer) chosen = at;
+    }
+    SendMessageW(printer_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"PDF file"));
+    if (chosen == printers_.size() && choice.settings.file.empty()) chosen = 0;
+    SendMessageW(printer_, CB_SETCURSEL, chosen, 0);
+    EnableWindow(printer_, true);
+    EnableWindow(accept_, true);
+    if (!GetFocus()) SetFocus(printer_);
+    ask_features();
+}
+
+void printer_dialog::ask_features() {
+    SetWindowTextW(accept_, writes_file() ? u"Write..." : u"Print");
+    if (writes_file()) return show_features({.colours = true});
+    const std::u16string name = printers_[static_cast<std::size_t>(row(printer_))].name;
+    {
+        const std::scoped_lock guard(found_->lock);
+        found_->asked = name;
+    }
+    std::thread([found = found_, window = window(), name] {
+        draw::printer_features features = draw::features_of(name);
+        {
+            const std::scoped_lock guard(found->lock);
+            if (found->asked != name) return;
+            found->features = std::move(features);
+        }
+        later(window, features_found);
+    }).detach();
+}
+
+void printer_dialog::show_features(const draw::printer_features& features) {
+    papers_ = features.papers.empty() ? usual_papers() : features.papers;
+    SendMessageW(paper_, CB_RESETCONTENT, 0, 0);
+    SendMessageW(paper_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"The usual one"));
+    std::size_t chosen = 0;
+    for (std::size_t at = 0; at < papers_.size(); ++at) {
+        SendMessageW(paper_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(papers_[at].text.c_str()));
+        if (papers_[at].name == choice.settings.paper) chosen = at + 1;
+    }
+    SendMessageW(paper_, CB_SETCURSEL, chosen, 0);
+    EnableWindow(sides_, features.both_sides);
+    EnableWindow(colours_, features.colours);
+}
+
+void printer_dialog::go_on(int what) {
+    if (what == printers_found) return show_printers();
+    draw::printer_features features;
+    {
+        const std::scoped_lock guard(found_->lock);
+        features = found_->features;
+    }
+    if (!writes_file()) show_features(features);
+}
+
+int printer_dialog::number_in(HWND field, int otherwise, int most) {
+    const std::string text = win::to_utf8(text_of(field));
+    int number = 0;
+    const auto [end, failure] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return failure == std::errc() && number > 0 ? std::min(number, most) : otherwise;
+}
+
+void printer_dialog::accept() {
+    draw::print_settings& settings = choice.settings;
+    settings.file.clear();
+    if (writes_file()) {
+        const auto file = choose_files(window(), {.what = file_question::kind::save,
+                                                  .title = u"Write a PDF file",
+                                                  .extension = u"pdf",
+                                                  .filters = {{u"PDF files", {u"*.pdf"}}}});
+        if (!file || !IsWindow(window())) return;
+        settings.file = file->front();
+    } else {
+        settings.printer = printers_[static_cast<std::size_t>(row(printer_))].name;
+    }
+    const int paper = row(paper_);
+    settings.paper = paper > 0 ? papers_[static_cast<std::size_t>(paper - 1)].name : std::string();
+    settings.landscape = row(direction_) == 1;
+    settings.copies = number_in(copies_, 1, most_copies);
+    settings.collate = checked(collate_);
+    settings.colours = checked(colours_);
+    settings.both =
+        IsWindowEnabled(sides_) ? static_cast<draw::print_sides>(row(sides_)) : draw::print_sides::one;
+    const bool some = checked(some_);
+    choice.first_page = some ? number_in(from_, 1, INT32_MAX) : 1;
+    choice.last_page = some ? number_in(to_, 0, INT32_MAX) : 0;
+    end(IDOK);
+}
+
+void printer_dialog::told(int id, int code) {
+    switch (id) {
+        case IDOK: return code ? void() : accept();
+        case printer_list: return code == CBN_SELCHANGE ? ask_features() : void();
+        case first_page:
+        case last_page:
+            if (code != EN_CHANGE) return;
+            check(all_, false);
+            check(some_, true);
+            return;
+        default: return dialog::told(id, code);
+    }
+}
+
+}  // namespace
+
+std::optional<printer_choice> choose_printer(HWND owner, const printer_choice& now) {
+    if (!has_screen()) return std::nullopt;
+    printer_dialog it(owner, now);
+    if (it.run() != IDOK) return std::nullopt;
+    return it.choice;
+}
+
+}  // namespace gui

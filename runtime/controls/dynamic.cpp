@@ -1,0 +1,65 @@
+// Controls that scripts open in a window, a user object or a tab that is open, and close again.
+#include "arrays.h"
+#include "assign.h"
+#include "callscopes.h"
+#include "controls.h"
+#include "ctlmethods.h"
+#include "linker.h"
+#include "objects.h"
+#include "windows.h"
+
+namespace {
+
+// The numbers of such controls in one holder.
+struct later_numbers {
+    int next = 2000;
+};
+
+struct is_closing {};
+
+}  // namespace
+
+FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object) {
+    const kept_control kept_holder(&holder);
+    const kept_control control(FN_CtlCreate(holder, object));
+    if (!control || !kept_holder) return nullptr;
+    control->made_by_script = true;
+    if (control->window)
+        SetWindowLongPtrW(control->window, GWLP_ID, holder.attached.get<later_numbers>().next++);
+    FN_CtlRebuildControlArray(holder);
+    FN_WndForgetTabOrder(*control);
+    FN_RadioGroupsBuild(holder);
+    if (control->window && control->family.takes_event(*control, ovm_constructor))
+        FN_EvtFireTree(control->window, ovm_constructor);
+    if (control) FN_TabsBegin(*control);
+    return control ? control.get() : nullptr;
+}
+
+bool FN_CtlDetachDynamic(FN_CTLDATA* record) {
+    if (record->attached.find<is_closing>()) return false;
+    record->attached.get<is_closing>();
+    COB_THIS* session = record->session;
+    const kept_control control(record), holder(record->holder);
+    const objmgr::object_in_use object(session, record->object);
+    if (control->window && control->family.takes_event(*control, ovm_destructor))
+        FN_EvtFireTree(control->window, ovm_destructor);
+    if (control) FN_CtlFree(record);
+    if (holder) FN_CtlRebuildControlArray(*holder);
+    if (object) ob_destroy_obinst(session, object);
+    return true;
+}
+
+void FN_CtlRebuildControlArray(FN_CTLDATA& holder) {
+    if (!holder.object || !holder.its_class.has(attribute::control)) return;
+    COB_THIS* session = holder.session;
+    std::uint32_t count = 0;
+    ob_array* list =
+        ob_get_array_field(session, holder.object, holder.its_class.field_of(attribute::control), &count);
+    if (!list) return;
+    const std::vector<FN_CTLDATA*> parts = holder.parts;
+    ob_remove_array_data(session, list, 0);
+    std::uint32_t place = 0;
+    for (const FN_CTLDATA* part : parts)
+        if (value_record* item = part->object ? array_item(list, place++) : nullptr)
+            ot_assign_lvalue_obinst(session, item, part->object, 0);
+}

@@ -1,0 +1,68 @@
+// Edit masks. One has either buttons that step its value or a calendar that drops down.
+#include "gui/controls/editmask.h"
+
+#include "edits.h"
+#include "gui/controls/calendar.h"
+#include "windows.h"
+
+namespace {
+
+void set_buttons(FN_CTLDATA& mask) {
+    const visible_fields fields(mask);
+    const bool steps = fields.is_true(attribute::spin), drops = fields.is_true(attribute::dropdowncalendar);
+    gui::edit_mask::set_steps(mask.window,
+                              steps ? std::optional(fields.real(attribute::increment)) : std::nullopt);
+    if (!drops) return gui::edit_mask::set_calendar(mask.window, std::nullopt);
+    constexpr std::pair<attribute, int> colours[] = {{attribute::calendarcolor1, gui::MCSC_TEXT},
+                                                     {attribute::calendarcolor2, gui::MCSC_TITLETEXT},
+                                                     {attribute::calendarcolor3, gui::MCSC_TRAILINGTEXT},
+                                                     {attribute::calendarcolor4, gui::MCSC_MONTHBK},
+                                                     {attribute::calendarcolor5, gui::MCSC_TITLEBK}};
+    gui::edit_mask::calendar_colours wanted;
+    for (const auto& [name, which] : colours)
+        wanted[static_cast<std::size_t>(which)] = colour_of_script(fields.number(name)).number();
+    gui::edit_mask::set_calendar(mask.window, wanted);
+}
+
+const struct : edit_family {
+    void made(FN_CTLDATA& mask) const override {
+        const kept_control kept(&mask);
+        const visible_fields fields(mask);
+        if (fields.is_true(attribute::spin)) fields.set(attribute::dropdowncalendar, 0);
+        gui::edit_mask::set_mask(mask.window,
+                                 static_cast<gui::mask_kind>(fields.number(attribute::maskdatatype)),
+                                 fields.text(attribute::mask));
+        if (kept) set_buttons(mask);
+        if (kept) edit_family::made(mask);
+    }
+
+    void assigned(FN_CTLDATA& mask, attribute changed) const override {
+        const kept_control kept(&mask);
+        const visible_fields fields(mask);
+        if (changed == attribute::maskdatatype || changed == attribute::mask) return made(mask);
+        if (changed == attribute::text) SendMessageW(mask.window, EM_SETMODIFY, 1, 0);
+        // The one that is switched on puts out the other.
+        if (changed == attribute::spin && fields.is_true(changed)) fields.set(attribute::dropdowncalendar, 0);
+        if (changed == attribute::dropdowncalendar && fields.is_true(changed)) fields.set(attribute::spin, 0);
+        if (kept) set_buttons(mask);
+        if (kept) edit_family::assigned(mask, changed);
+    }
+
+    // It has one line that scrolls by itself.
+    bool can_assign(const FN_CTLDATA&, attribute changed) const override {
+        return changed != attribute::hscrollbar && changed != attribute::vscrollbar &&
+               changed != attribute::automatichorizontalscrolling &&
+               changed != attribute::automaticverticalscrolling;
+    }
+
+    std::uint16_t tells(FN_CTLDATA& mask, std::int32_t code, std::uint16_t event,
+                        LPARAM lparam) const override {
+        if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
+            if (const HWND next = FN_WndNextInTabOrder(mask, false)) SetFocus(next);
+        return edit_family::tells(mask, code, event, lparam);
+    }
+} family;
+
+}  // namespace
+
+const control_family& edit_masks() { return family; }

@@ -1,0 +1,91 @@
+// Edits of one line and of several.
+#include "edits.h"
+
+#include "gui/keys.h"
+#include "systemtypes.h"
+#include "typedtexts.h"
+
+namespace {
+
+bool has_lines(const FN_CTLDATA& edit) { return edit.class_id() == system_type::multilineedit::id; }
+
+void set_limit(FN_CTLDATA& edit) {
+    constexpr std::uint16_t most = 32768;
+    const auto limit = static_cast<std::uint16_t>(visible_fields(edit).number(attribute::limit));
+    SendMessageW(edit.window, EM_LIMITTEXT, std::min(limit, most), 0);
+}
+
+// The attribute is what people see.
+void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, FN_CtlText(edit.window)); }
+
+// A faded edit shows none.
+void set_placeholder(FN_CTLDATA& edit) {
+    const visible_fields fields(edit);
+    if (!fields.has(attribute::placeholdertext)) return;
+    const std::u16string text =
+        fields.number(attribute::transparency) > 0 ? u"" : fields.text(attribute::placeholdertext);
+    SendMessageW(edit.window, EM_SETCUEBANNER, 0, reinterpret_cast<LPARAM>(text.c_str()));
+}
+
+// Enter belongs to the text unless there is a button that it presses.
+bool enter_makes_line(FN_CTLDATA& edit) {
+    if (!has_lines(edit)) return false;
+    if (visible_fields(edit).is_true(attribute::ignoredefaultbutton)) return true;
+    FN_CTLDATA* around = edit.window_around();
+    const HWND button = around ? around->as_window->enter_button : nullptr;
+    return !button || !IsWindowVisible(button) || !IsWindowEnabled(button);
+}
+
+// Letters that keys have already done something else with.
+bool drops_letter(FN_CTLDATA& edit, WPARAM letter) {
+    if (letter == VK_TAB) return GetKeyState(VK_CONTROL) >= 0 || !has_lines(edit);
+    if (letter == VK_RETURN) return !enter_makes_line(edit);
+    if (letter < u' ' || !visible_fields(edit).is_true(attribute::displayonly)) return false;
+    MessageBeep(0);
+    return true;
+}
+
+}  // namespace
+
+void edit_family::made(FN_CTLDATA& edit) const {
+    const kept_control kept(&edit);
+    set_limit(edit);
+    set_placeholder(edit);
+    if (has_lines(edit)) set_tab_stops(edit, EM_SETTABSTOPS);
+}
+
+void edit_family::assigned(FN_CTLDATA& edit, attribute changed) const {
+    switch (changed) {
+        case attribute::limit: return set_limit(edit);
+        case attribute::placeholdertext:
+        case attribute::transparency: return set_placeholder(edit);
+        case attribute::text:
+        case attribute::textcase: return keep_text(edit);
+        default: return;
+    }
+}
+
+bool edit_family::wants_key(FN_CTLDATA& edit, std::uint32_t key) const {
+    return key == VK_RETURN && enter_makes_line(edit);
+}
+
+std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
+                                         LPARAM) const {
+    if (message == WM_CHAR && drops_letter(edit, wparam)) return 0;
+    if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
+    const kept_control kept(&edit);
+    tell_typed(edit, edit.window, ovm_enmodified);
+    if (!kept) return 0;
+    return {};
+}
+
+std::uint16_t edit_family::tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const {
+    if (code == EN_UPDATE) keep_text(edit);
+    if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
+    return event;
+}
+
+const control_family& edits() {
+    static constexpr edit_family family;
+    return family;
+}

@@ -1,0 +1,16 @@
+// What edits and edit masks do alike.
+#pragma once
+
+#include "controls.h"
+
+class edit_family : public control_family {
+  public:
+    void made(FN_CTLDATA& edit) const override;
+    void assigned(FN_CTLDATA& edit, attribute changed) const override;
+    bool takes_text() const override { return true; }
+    bool wants_key(FN_CTLDATA& edit, std::uint32_t key) const override;
+    std::optional<LRESULT> take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
+                                LPARAM lparam) const override;
+    std::uint16_t tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event,
+                        LPARAM lparam) const override;
+};

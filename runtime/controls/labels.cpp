@@ -1,0 +1,85 @@
+// Static texts, hyperlinks and group boxes.
+#include "controls.h"
+#include "gui/controls/button.h"
+#include "hyperlinks.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace {
+
+using namespace system_type;
+
+bool is_group_box(const FN_CTLDATA& label) { return label.class_id() == groupbox::id; }
+bool is_hyperlink(const FN_CTLDATA& label) { return label.class_id() == statichyperlink::id; }
+
+void show_edge(FN_CTLDATA& label) {
+    const visible_fields fields(label);
+    const bool is_shown = !fields.has(attribute::border) || fields.is_true(attribute::border);
+    using gui::button::edge;
+    switch (is_shown ? fields.number(attribute::borderstyle) : 0) {
+        case borderstyle::item::borderstyle5: return gui::button::set_edge(label.window, edge::lowered);
+        case borderstyle::item::borderstyle6: return gui::button::set_edge(label.window, edge::raised);
+        default: return gui::button::set_edge(label.window, edge::none);
+    }
+}
+
+void show_text(FN_CTLDATA& label) {
+    const visible_fields fields(label);
+    gui::button::label how;
+    switch (fields.number(attribute::alignment)) {
+        case alignment::item::center: how.across = draw::align::centre; break;
+        case alignment::item::right: how.across = draw::align::right; break;
+        default: break;
+    }
+    how.embossed = fields.is_true(attribute::embossed);
+    how.focus_frame = fields.is_true(attribute::focusrectangle);
+    how.border = colour_of_script(fields.number(attribute::bordercolor));
+    gui::button::draw_as(label.window, how);
+}
+
+// What stands in a group box gets the pointer first.
+bool covers_another(const FN_CTLDATA& box, LPARAM place) {
+    const POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
+    return std::ranges::any_of(box.holder->parts, [&](const FN_CTLDATA* each) {
+        RECT area{};
+        return !is_group_box(*each) && each->window && IsWindowVisible(each->window) &&
+               GetWindowRect(each->window, &area) && point.x >= area.left && point.x < area.right &&
+               point.y >= area.top && point.y < area.bottom;
+    });
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& label) const override {
+        show_edge(label);
+        if (is_group_box(label)) return;
+        show_text(label);
+        if (is_hyperlink(label) && visible_fields(label).text(attribute::pointer).empty())
+            gui::set_pointer(label.window, IDC_HAND);
+    }
+
+    void assigned(FN_CTLDATA& label, attribute) const override {
+        if (label.window) made(label);
+    }
+
+    std::optional<LRESULT> take(FN_CTLDATA& label, std::uint32_t message, WPARAM,
+                                LPARAM lparam) const override {
+        if (is_hyperlink(label)) tell_address(label, message);
+        if (!is_group_box(label) || !label.holder) return {};
+        if (message == WM_NCHITTEST && !covers_another(label, lparam)) return HTCLIENT;
+        if (message == WM_MOVE || message == WM_SIZE) FN_RadioGroupsBuild(*label.holder);
+        if (message == WM_SETFOCUS)
+            if (const HWND button = FN_RadioButtonIn(label)) SetFocus(button);
+        return {};
+    }
+
+    void has_told(FN_CTLDATA& label, std::int32_t code, std::uint16_t, LPARAM,
+                  event_result& result) const override {
+        if (!is_hyperlink(label) || code != BN_CLICKED) return;
+        open_address(label);
+        result.answer = 0;
+    }
+} family;
+
+}  // namespace
+
+const control_family& labels() { return family; }

@@ -1,0 +1,95 @@
+// Tabs. Their pages are user objects; ctlmethods.h has what happens to these.
+#include "gui/controls/tabs.h"
+
+#include "controls.h"
+#include "ctlmethods.h"
+#include "innercontrols.h"
+#include "toldvalues.h"
+
+namespace {
+
+void set_sides(const FN_CTLDATA& tab) {
+    using gui::tabs::side;
+    constexpr side sides[]{side::top, side::bottom, side::left, side::right};
+    const auto wanted = static_cast<std::size_t>(visible_fields(tab).number(attribute::tabposition));
+    gui::tabs::set_side(tab.window, wanted < std::size(sides) ? sides[wanted] : side::top);
+}
+
+void set_alignment(const FN_CTLDATA& tab) {
+    constexpr draw::align across[]{draw::align::left, draw::align::centre, draw::align::right};
+    const visible_fields fields(tab);
+    const auto wanted = static_cast<std::size_t>(fields.number(attribute::alignment));
+    if (wanted >= std::size(across)) fields.set(attribute::alignment, 0);
+    gui::tabs::set_alignment(tab.window, wanted < std::size(across) ? across[wanted] : draw::align::left);
+}
+
+// What does not name a page is put right.
+void select(FN_CTLDATA& tab) {
+    const kept_control kept(&tab);
+    const visible_fields fields(tab);
+    const HWND window = tab.window;
+    const std::int32_t wanted = fields.number(attribute::selectedtab);
+    const bool is_there = wanted >= 1 && wanted <= SendMessageW(window, TCM_GETITEMCOUNT, 0, 0);
+    if (is_there && FN_TabSelect(tab, wanted)) return;
+    if (kept)
+        fields.set(attribute::selectedtab,
+                   static_cast<std::int32_t>(SendMessageW(window, TCM_GETCURSEL, 0, 0)) + 1);
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& tab) const override {
+        set_sides(tab);
+        set_alignment(tab);
+    }
+    // The page to begin with is told of once people see it.
+    void filled(FN_CTLDATA& tab) const override {
+        const kept_control kept(&tab);
+        SendMessageW(tab.window, TCM_SETCURSEL,
+                     static_cast<WPARAM>(visible_fields(tab).number(attribute::selectedtab) - 1), 0);
+        if (kept) FN_TabResize(tab);
+        if (kept) FN_TabShowChosen(tab);
+    }
+
+    void assigned(FN_CTLDATA& tab, attribute changed) const override {
+        switch (changed) {
+            case attribute::selectedtab: return select(tab);
+            case attribute::createondemand:
+                if (!visible_fields(tab).is_true(changed)) FN_TabFillAllPages(tab);
+                return;
+            case attribute::tabposition: set_sides(tab); break;
+            case attribute::alignment: set_alignment(tab); break;
+            default: break;
+        }
+        FN_TabResize(tab);
+    }
+
+    std::optional<LRESULT> take(FN_CTLDATA& tab, std::uint32_t message, WPARAM wparam,
+                                LPARAM lparam) const override {
+        if (const auto answer = hand_on(tab, message, wparam, lparam)) return answer;
+        if (message != WM_SIZE) return {};
+        // The control must know its new size before it tells where pages are.
+        const kept_control kept(&tab);
+        CallWindowProcW(tab.replaced, tab.window, message, wparam, lparam);
+        if (kept) FN_TabResize(tab);
+        return {};
+    }
+
+    std::uint16_t tells(FN_CTLDATA& tab, std::int32_t code, std::uint16_t event, LPARAM) const override {
+        if (code == TCN_SELCHANGE) FN_TabPageChosen(tab);
+        return event;
+    }
+    std::int32_t pointed_item(FN_CTLDATA& tab) const override { return FN_TabItemAtCursor(tab); }
+
+    void tell_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,
+                        std::span<value_record> values) const override {
+        if (values.empty()) return;
+        if (event == ovm_tcnkeydown) return tell_key(told_by<gui::NMTCKEYDOWN>(lparam), values);
+        const auto what = told_by<gui::NMTABS>(lparam);
+        set(values[0], what.iNow + 1);
+        if (values.size() > 1) set(values[1], what.iNew + 1);
+    }
+} family;
+
+}  // namespace
+
+const control_family& tabs() { return family; }

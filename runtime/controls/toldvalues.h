@@ -1,0 +1,35 @@
+// What a control tells with a notification, as the values of an event's arguments. These have their declared
+// types already.
+#pragma once
+
+#include "events.h"
+#include "objects.h"
+
+// The record that a notification points to; a script may have made the address up.
+template <typename Record>
+Record told_by(LPARAM notification) {
+    Record told{};
+    FN_ReadMemory(notification, &told, sizeof told);
+    return told;
+}
+
+inline void set(value_record& value, std::int64_t number) {
+    const bool is_small = value.kind() == storage_kind::inline16;
+    value.bits = is_small ? static_cast<std::uint16_t>(number) : static_cast<std::uint32_t>(number);
+}
+
+// Null for no text, as when the user has given up.
+inline void set_text(COB_THIS* session, value_record& value, const char16_t* address) {
+    if (!address) {
+        value.flags |= value_flag::null;
+        return;
+    }
+    const std::u16string text = FN_ReadText(reinterpret_cast<LPARAM>(address));
+    value.set_pointer(ob_dup_string(session, text.c_str()));
+}
+
+template <typename Record>
+void tell_key(const Record& pressed, std::span<value_record> values) {
+    set(values[0], pressed.wVKey);
+    if (values.size() > 1) set(values[1], pressed.flags);
+}

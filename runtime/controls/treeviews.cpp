@@ -1,0 +1,96 @@
+// Tree views. An item that opens for the first time is asked for what belongs to it: `itempopulate`.
+#include "gui/controls/treeview.h"
+
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/keys.h"
+#include "toldvalues.h"
+#include "units.h"
+
+namespace {
+
+// Attached once its pictures are there, which later steps keep.
+struct has_pictures {};
+
+// An object that tells no indent is told that of the control.
+void set_indent(FN_CTLDATA& tree) {
+    const visible_fields fields(tree);
+    const std::int32_t units = fields.number(attribute::indent);
+    if (units > 0)
+        SendMessageW(tree.window, TVM_SETINDENT,
+                     static_cast<WPARAM>(FN_ConvertUnits(units, x_units_to_pixels)), 0);
+    else
+        fields.set(attribute::indent,
+                   FN_ConvertUnits(static_cast<std::int32_t>(SendMessageW(tree.window, TVM_GETINDENT, 0, 0)),
+                                   x_pixels_to_units));
+}
+
+// What opens and what closes has events of its own.
+std::uint16_t event_of_opening(FN_CTLDATA& tree, std::uint16_t event, LPARAM lparam) {
+    const auto what = told_by<gui::NMTREEVIEW>(lparam);
+    const bool is_asked = event == ovm_tvnitemexpanding;
+    if (what.action == gui::TVE_COLLAPSE) return is_asked ? ovm_tvnitemcollapsing : ovm_tvnitemcollapsed;
+    if (is_asked && !(what.state & gui::TVIS_EXPANDEDONCE))
+        FN_EvtFire(tree.session, tree.object, 0, lparam, ovm_tvnitempopulate);
+    return event;
+}
+
+const struct : control_family {
+    void made(FN_CTLDATA& tree) const override {
+        const kept_control kept(&tree);
+        set_indent(tree);
+        if (!kept || tree.attached.find<has_pictures>()) return;
+        tree.attached.get<has_pictures>();
+        FN_TreeViewAddPictures(tree);
+    }
+    void assigned(FN_CTLDATA& tree, attribute changed) const override {
+        if (changed == attribute::indent) set_indent(tree);
+        if (changed == attribute::sorttype) FN_TreeViewSortByType(tree);
+    }
+    bool takes_text() const override { return true; }
+
+    std::uint16_t tells(FN_CTLDATA& tree, std::int32_t code, std::uint16_t event,
+                        LPARAM lparam) const override {
+        switch (code) {
+            case TVN_ITEMEXPANDINGW:
+            case TVN_ITEMEXPANDEDW: return event_of_opening(tree, event, lparam);
+            case TVN_KEYDOWN:
+                if (told_by<gui::NMTVKEYDOWN>(lparam).wVKey == VK_DELETE) FN_TreeViewDeleteSelected(tree);
+                return event;
+            case TVN_BEGINDRAGW:
+            case TVN_BEGINRDRAGW:
+                SendMessageW(tree.window, TVM_SELECTITEM, gui::TVGN_CARET,
+                             told_by<gui::NMTREEVIEW>(lparam).new_item);
+                return event;
+            default: return event;
+        }
+    }
+    void has_told(FN_CTLDATA& tree, std::int32_t code, std::uint16_t, LPARAM lparam,
+                  event_result& result) const override {
+        // The control takes the new label when it is answered so; a script answers when it refuses.
+        if (code == TVN_ENDLABELEDITW) result.answer = !result.answer;
+        if (code == TVN_DELETEITEMW) FN_TreeViewForgetData(tree, told_by<gui::NMTREEVIEW>(lparam).data);
+    }
+    std::int32_t pointed_item(FN_CTLDATA& tree) const override { return FN_TreeViewItemAtCursor(tree); }
+
+    void tell_arguments(FN_CTLDATA& tree, std::uint16_t event, LPARAM lparam,
+                        std::span<value_record> values) const override {
+        if (values.empty()) return;
+        if (event == ovm_tvnkeydown) {
+            tell_key(told_by<gui::NMTVKEYDOWN>(lparam), values);
+        } else if (event == ovm_tvnbeginlabeledit || event == ovm_tvnendlabeledit) {
+            const auto edited = told_by<gui::NMTVLABEL>(lparam);
+            set(values[0], edited.item);
+            if (values.size() > 1) set_text(tree.session, values[1], edited.text);
+        } else {
+            const auto what = told_by<gui::NMTREEVIEW>(lparam);
+            const bool is_of_old = values.size() > 1 || event == ovm_tvndeleteitem;
+            set(values[0], is_of_old ? what.old_item : what.new_item);
+            if (values.size() > 1) set(values[1], what.new_item);
+        }
+    }
+} family;
+
+}  // namespace
+
+const control_family& tree_views() { return family; }

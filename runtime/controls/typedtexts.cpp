@@ -1,0 +1,23 @@
+#include "typedtexts.h"
+
+#include "controls.h"
+
+std::u16string FN_CtlText(HWND window) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
+void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
+    if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
+    SendMessageW(edit, EM_SETMODIFY, 0, 0);
+    FN_EvtFire(control.session, control.object, 0, 0, event);
+}
+
+void set_tab_stops(FN_CTLDATA& control, std::uint32_t message) {
+    constexpr std::int32_t units_of_letter = 4;
+    std::vector<std::int32_t> stops = visible_fields(control).numbers(attribute::tabstops);
+    if (stops.size() == 1 && !stops[0]) stops.clear();
+    for (std::int32_t& each : stops) each = std::clamp(each, 0, 0x7FFF) * units_of_letter;
+    SendMessageW(control.window, message, stops.size(), reinterpret_cast<LPARAM>(stops.data()));
+}

@@ -1,0 +1,93 @@
+// User objects: areas with controls of their own. Those whose holder is a tab are its pages. Programs may
+// name window classes of other libraries for them; there are none here, which shows as a white area.
+#include "controls.h"
+#include "ctlmethods.h"
+#include "draw/painter.h"
+#include "gui/window.h"
+#include "innercontrols.h"
+#include "windows.h"
+
+namespace {
+
+bool is_external(const FN_CTLDATA& area) {
+    return visible_fields(area).number(attribute::objecttype) !=
+           system_type::userobjecttype::item::userobjectcustom;
+}
+
+bool scrolls(const FN_CTLDATA& area) { return gui::style_of(area.window).style & (WS_HSCROLL | WS_VSCROLL); }
+
+// Stands behind the procedure of all controls.
+LRESULT area_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    FN_CTLDATA* area = message == WM_PAINT ? FN_CtlDataFromHwnd(window) : nullptr;
+    if (!area || !area->object) return DefWindowProcW(window, message, wparam, lparam);
+    const gui::painting on(window);
+    if (is_external(*area)) (*on).fill((*on).clipped(), draw::colour::of_number(0xFFFFFF));
+    FN_DrawObjectsPaint(*area, *on);
+    return 0;
+}
+
+void register_class() {
+    constexpr std::uint32_t double_clicks = 0x0008;
+    WNDCLASSEXW described{};
+    described.cbSize = sizeof described;
+    described.style = CS_GLOBALCLASS | double_clicks;
+    described.lpfnWndProc = area_procedure;
+    described.lpszClassName = find_visible_class(system_type::userobject::id)->control;
+    RegisterClassExW(&described);
+}
+
+const struct : control_family {
+    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
+        if (fields.number(attribute::objecttype)) styles.style |= WS_BORDER;
+    }
+    void made(FN_CTLDATA& area) const override {
+        if (FN_TabHasPage(area)) FN_TabInsertPage(area);
+    }
+    bool fills_at_once(FN_CTLDATA& area) const override {
+        return !is_external(area) && (!FN_TabHasPage(area) || FN_TabFillsAtOnce(area));
+    }
+    void filled(FN_CTLDATA& area) const override {
+        if (scrolls(area)) FN_WndUpdateScrollRanges(area);
+    }
+
+    void assigned(FN_CTLDATA& area, attribute changed) const override {
+        switch (changed) {
+            case attribute::unitsperline:
+            case attribute::linesperpage:
+            case attribute::unitspercolumn:
+            case attribute::columnsperpage:
+            case attribute::hscrollbar:
+            case attribute::vscrollbar: return filled(area);
+            default:
+                if (FN_TabHasPage(area)) FN_TabUpdatePage(area, changed);
+        }
+    }
+
+    std::optional<LRESULT> take(FN_CTLDATA& area, std::uint32_t message, WPARAM wparam,
+                                LPARAM lparam) const override {
+        if (const auto answer = hand_on(area, message, wparam, lparam)) return answer;
+        switch (message) {
+            case WM_HSCROLL:
+            case WM_VSCROLL: FN_WndOnScroll(area, message, wparam); break;
+            case WM_SIZE: filled(area); break;
+            case WM_LBUTTONUP: FN_EvtFireHwnd(area.window, wparam, lparam, ovm_lbuttonclk); break;
+            case WM_DESTROY:
+                if (FN_TabHasPage(area)) FN_TabRemovePage(area);
+                break;
+            default: break;
+        }
+        return {};
+    }
+
+    bool takes_event(FN_CTLDATA& area, std::uint16_t event) const override {
+        return !FN_TabHasPage(area) || FN_TabPageTakesEvent(area, event);
+    }
+} family;
+
+}  // namespace
+
+const control_family& user_objects() {
+    static const bool is_known = (register_class(), true);
+    static_cast<void>(is_known);
+    return family;
+}

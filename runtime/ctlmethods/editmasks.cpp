@@ -1,0 +1,87 @@
+// Methods that only edit masks have.
+#include "gui/controls/editmask.h"
+
+#include "controls.h"
+#include "method.h"
+#include "objects.h"
+#include "shr/number.h"
+
+using namespace ctlmethods;
+
+namespace {
+
+bool fits(gui::mask_kind kind, std::uint16_t type) {
+    switch (kind) {
+        case gui::mask_kind::text: return type == type_string;
+        case gui::mask_kind::number:
+        case gui::mask_kind::number_too: return type == type_decimal || type == type_double;
+        case gui::mask_kind::date: return type == type_date;
+        case gui::mask_kind::time: return type == type_time;
+        case gui::mask_kind::datetime: return type == type_datetime;
+    }
+    return false;
+}
+
+void assign(COB_THIS* session, const sysfunc::variable& to, const std::u16string& value) {
+    shr_dec number;
+    shr_datetime date{};
+    switch (to.type()) {
+        case type_decimal:
+            if (shr_dec_from_string(&number, value.c_str()))
+                ot_assign_ref_dec(session, to.packet(), &number, 0);
+            return;
+        case type_double:
+            return ot_assign_ref_double(session, to.packet(), shr_text_to_double(value.c_str()), 0);
+        case type_date:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_date);
+            return ot_assign_ref_date(session, to.packet(), ob_dup_time(session, &date), 0);
+        case type_time:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_time);
+            return ot_assign_ref_time(session, to.packet(), ob_dup_time(session, &date), 0);
+        case type_datetime:
+            shr_datetime_parse(&date, value.c_str(), shr_kind_datetime);
+            return ot_assign_ref_datetime(session, to.packet(), ob_dup_time(session, &date), 0);
+        default: return to.set_text(value);
+    }
+}
+
+// An empty text is a value, an empty number or date is none.
+bool get_value(COB_THIS* session, HWND mask, const sysfunc::variable& to) {
+    const gui::mask_kind kind = gui::edit_mask::kind_of(mask);
+    const std::u16string value = gui::edit_mask::value(mask);
+    if (!fits(kind, to.type()) || (value.empty() && kind != gui::mask_kind::text)) return false;
+    assign(session, to, value);
+    return true;
+}
+
+// The attributes keep also a mask that is refused.
+bool set_mask(FN_CTLDATA& mask, gui::mask_kind kind, std::u16string_view text) {
+    const kept_control kept(&mask);
+    const bool is_taken = gui::edit_mask::set_mask(mask.window, kind, text);
+    if (!kept) return is_taken;
+    visible_fields(mask).set(attribute::maskdatatype, static_cast<std::int32_t>(kind));
+    visible_fields(mask).set(attribute::mask, text);
+    return is_taken;
+}
+
+// As an assignment to the attribute.
+bool set_drop_down(FN_CTLDATA& mask, bool drops) {
+    visible_fields(mask).set(attribute::dropdowncalendar, drops);
+    mask.family.assigned(mask, attribute::dropdowncalendar);
+    return true;
+}
+
+}  // namespace
+
+OV_METHOD(fnEDITSetMask, success, set_mask)
+OV_METHOD(fnEDITSetDropDown, success, set_drop_down)
+
+// A variable that holds null keeps it.
+OV_EXPORT std::uint32_t fnEDITGetData(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const sysfunc::variable to = given.reference();
+    OB_OBJECT* const object = session->current_object;
+    if (!object || to.look().is_null()) return sysfunc::give_null(session, type_int);
+    const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+    return sysfunc::give_success(session, record && record->window && get_value(session, record->window, to));
+}

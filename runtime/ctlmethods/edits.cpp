@@ -1,0 +1,136 @@
+// Methods of edits, and of drop-downs that work on their edit. Positions and lines count from 1.
+#include "gui/controls/edit.h"
+
+#include "controls.h"
+#include "gui/controls/combobox.h"
+#include "method.h"
+
+using namespace ctlmethods;
+
+namespace {
+
+using gui::edit::selected;
+
+// Which edit a method of a control works on. Null for a drop-down without one, which is a failure.
+using edit_of = HWND(HWND control);
+HWND itself(HWND control) { return control; }
+constexpr edit_of& in_list = gui::combo_box::edit_of;
+
+template <edit_of& find>
+std::int64_t position(HWND control) {
+    const HWND edit = find(control);
+    return edit ? static_cast<std::int64_t>(selected(edit).begin) : -1;
+}
+
+template <edit_of& find>
+std::int64_t selected_length(HWND control) {
+    const HWND edit = find(control);
+    if (!edit) return -1;
+    const gui::edit::selection found = selected(edit);
+    return static_cast<std::int64_t>(found.end - found.begin);
+}
+
+template <edit_of& find>
+std::u16string selected_text(HWND control) {
+    const HWND edit = find(control);
+    if (!edit) return {};
+    const std::u16string text = FN_CtlText(edit);
+    const gui::edit::selection found = selected(edit);
+    return found.begin < text.size() ? text.substr(found.begin, found.end - found.begin) : std::u16string();
+}
+
+// How much is selected now.
+template <edit_of& find>
+std::int64_t select_text(HWND control, item_place start, std::int32_t length) {
+    const HWND edit = find(control);
+    if (!edit) return -1;
+    const auto begin = static_cast<std::size_t>(std::max(start.place, 0));
+    gui::edit::select(edit, {begin, begin + static_cast<std::size_t>(std::max(length, 0))});
+    return selected_length<itself>(edit);
+}
+
+// The length as it was asked for.
+std::int64_t select_in_list(HWND list, item_place start, std::int32_t length) {
+    return select_text<in_list>(list, start, length) < 0 ? -1 : length;
+}
+
+// How much was selected before.
+template <edit_of& find, std::uint32_t message>
+std::int64_t change(HWND control) {
+    const std::int64_t length = selected_length<find>(control);
+    if (length >= 0) send(find(control), message);
+    return length;
+}
+
+// How much has come in.
+template <edit_of& find>
+std::int64_t paste(HWND control) {
+    const std::int64_t before = position<find>(control);
+    if (before < 0) return -1;
+    send(find(control), WM_PASTE);
+    return std::max<std::int64_t>(0, position<find>(control) - before);
+}
+
+template <edit_of& find>
+std::int64_t replace(HWND control, std::u16string_view text) {
+    const HWND edit = find(control);
+    if (!edit) return -1;
+    send(edit, EM_REPLACESEL, 0, text);
+    send(edit, EM_SETMODIFY, 1);
+    return static_cast<std::int64_t>(text.size());
+}
+
+std::int64_t count_lines(HWND edit) { return GetWindowTextLengthW(edit) ? send(edit, EM_GETLINECOUNT) : 0; }
+std::int64_t selected_line(HWND edit) { return send(edit, EM_LINEFROMCHAR, -1); }
+
+// The line where the selection begins, which comes into view.
+std::int64_t line_length(HWND edit) {
+    send(edit, EM_SCROLLCARET);
+    return send(edit, EM_LINELENGTH, position<itself>(edit));
+}
+std::u16string text_line(HWND edit) {
+    const auto length = static_cast<std::size_t>(line_length(edit));
+    const std::int64_t begin = send(edit, EM_LINEINDEX, selected_line(edit));
+    return begin < 0 ? std::u16string() : FN_CtlText(edit).substr(static_cast<std::size_t>(begin), length);
+}
+
+// The line at the top then.
+std::int64_t scroll(HWND edit, std::int32_t lines) {
+    if (!(gui::style_of(edit).style & ES_MULTILINE)) return -1;
+    send(edit, EM_LINESCROLL, 0, lines);
+    return send(edit, EM_GETFIRSTVISIBLELINE);
+}
+
+bool can_undo(HWND edit) { return send(edit, EM_CANUNDO); }
+bool undo(HWND edit) { return can_undo(edit) && send(edit, EM_UNDO); }
+
+}  // namespace
+
+OV_METHOD(fnEDITPosition, place, position<itself>)
+OV_METHOD(fnEDITSelectedStart, place, position<itself>)
+OV_METHOD(fnEDITSelectedLength, number, selected_length<itself>)
+OV_METHOD(fnEDITSelectedText, text, selected_text<itself>)
+OV_METHOD(fnEDITSelectText, number, select_text<itself>)
+OV_METHOD(fnEDITClear, number, (change<itself, WM_CLEAR>))
+OV_METHOD(fnEDITCopy, number, (change<itself, WM_COPY>))
+OV_METHOD(fnEDITCut, number, (change<itself, WM_CUT>))
+OV_METHOD(fnEDITPaste, number, paste<itself>)
+OV_METHOD(fnEDITReplaceText, number, replace<itself>)
+OV_METHOD(fnEDITLineCount, number, count_lines)
+OV_METHOD(fnEDITSelectedLine, place, selected_line)
+OV_METHOD(fnEDITLineLength, number, line_length)
+OV_METHOD(fnEDITTextLine, text, text_line)
+OV_METHOD(fnEDITScroll, place, scroll)
+OV_METHOD(fnEDITCanUndo, truth, can_undo)
+OV_METHOD(fnEDITUndo, success, undo)
+
+OV_METHOD(fnCOMBOPosition, place, position<in_list>)
+OV_METHOD(fnCOMBOSelectedStart, place, position<in_list>)
+OV_METHOD(fnCOMBOSelectedLength, number, selected_length<in_list>)
+OV_METHOD(fnCOMBOSelectedText, text, selected_text<in_list>)
+OV_METHOD(fnCOMBOSelectText, small_number, select_in_list)
+OV_METHOD(fnCOMBOClear, small_number, (change<in_list, WM_CLEAR>))
+OV_METHOD(fnCOMBOCopy, small_number, (change<in_list, WM_COPY>))
+OV_METHOD(fnCOMBOCut, small_number, (change<in_list, WM_CUT>))
+OV_METHOD(fnCOMBOPaste, small_number, paste<in_list>)
+OV_METHOD(fnCOMBOReplaceText, small_number, replace<in_list>)

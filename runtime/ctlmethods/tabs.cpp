@@ -1,0 +1,342 @@
+// The pages of tabs, and methods on them.
+//
+// Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
+// that of the chosen one shows.
+#include "gui/controls/tabs.h"
+
+#include "ctlmethods.h"
+#include "method.h"
+#include "objects.h"
+#include "pictures.h"
+#include "shr/text.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+using namespace ctlmethods;
+
+namespace {
+
+namespace tabs = gui::tabs;
+
+struct page_state {
+    bool is_filled = false, is_constructed = false;
+};
+struct tab_state {
+    bool has_begun = false;
+    std::int32_t lost = 0;  // where the page stood that was shown and has gone
+};
+
+std::int32_t count(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_GETITEMCOUNT)); }
+std::int32_t chosen(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_GETCURSEL)); }
+
+std::int32_t place_of(const FN_CTLDATA& page) {
+    const std::vector<FN_CTLDATA*>& pages = page.holder->parts;
+    return static_cast<std::int32_t>(std::ranges::find(pages, &page) - pages.begin());
+}
+
+kept_control page_at(const FN_CTLDATA& tab, std::int32_t place) {
+    const bool has = place >= 0 && place < static_cast<std::int32_t>(tab.parts.size());
+    return kept_control(has ? tab.parts[static_cast<std::size_t>(place)] : nullptr);
+}
+
+std::vector<kept_control> pages_of(const FN_CTLDATA& tab) { return {tab.parts.begin(), tab.parts.end()}; }
+
+// Usual colours are those of the look.
+std::optional<draw::colour> colour_of(const visible_fields& page, attribute name, std::int32_t usual) {
+    const std::int32_t wanted = page.number(name);
+    if (wanted == usual || static_cast<std::uint32_t>(wanted) & transparent_colour) return std::nullopt;
+    return colour_of_script(wanted);
+}
+
+// A picture that can't be found shows as such.
+std::int32_t add_picture_of(FN_CTLDATA& page) {
+    const HWND tab = page.holder->window;
+    const std::u16string name = visible_fields(page).text(attribute::picturename);
+    if (name.empty()) return -1;
+    constexpr picture_fields fields{attribute::none_, attribute::none_, attribute::picturemaskcolor};
+    std::shared_ptr<draw::picture_list> pictures = tabs::pictures(tab);
+    std::int32_t place = add_picture(page, pictures, name, fields);
+    if (place < 0) place = add_picture(page, pictures, u"NotFound!", fields);
+    if (place >= 0) tabs::set_pictures(tab, pictures);
+    return place;
+}
+
+void remove_picture_of(HWND tab, std::int32_t place) {
+    const std::optional<tabs::item> old = tabs::at(tab, place);
+    if (!old || old->picture < 0) return;
+    send(tab, TCM_REMOVEIMAGE, old->picture);
+    if (const auto pictures = tabs::pictures(tab); pictures && !pictures->count())
+        tabs::set_pictures(tab, nullptr);
+}
+
+tabs::item item_of(const FN_CTLDATA& page, std::int32_t picture) {
+    constexpr std::int32_t window_text = 0x02000000, button_ground = 0x04000000;
+    const visible_fields fields(page);
+    return {fields.text(attribute::text),
+            fields.text(attribute::hintlettext),
+            picture,
+            0,
+            fields.is_true(attribute::enabled),
+            fields.is_true(attribute::visible),
+            colour_of(fields, attribute::tabtextcolor, window_text),
+            colour_of(fields, attribute::tabbackcolor, button_ground)};
+}
+
+// The new one first, so that the ground between never shows.
+void show_page(FN_CTLDATA& tab, std::int32_t place) {
+    const kept_control shown = page_at(tab, place);
+    const std::vector<kept_control> pages = pages_of(tab);
+    if (shown && visible_fields(*shown).is_true(attribute::visible)) ShowWindow(shown->window, SW_SHOW);
+    for (const kept_control& each : pages)
+        if (each && (each.get() != shown.get() || !visible_fields(*each).is_true(attribute::visible)))
+            ShowWindow(each->window, SW_HIDE);
+}
+
+void focus_first_in(FN_CTLDATA& page) {
+    FN_CTLDATA* around = page.window_around();
+    if (!around) return;
+    for (HWND each : FN_WndTabOrder(*around))
+        if (IsChild(page.window, each)) {
+            SetFocus(each);
+            return;
+        }
+    SetFocus(page.holder->window);
+}
+
+void tell_chosen(const FN_CTLDATA& tab) {
+    visible_fields(tab).set(attribute::selectedtab, chosen(tab.window) + 1);
+}
+
+bool can_choose(HWND tab, std::int32_t place) {
+    const std::optional<tabs::item> found = tabs::at(tab, place);
+    return found && found->visible && found->enabled;
+}
+
+// The page goes before the one that stands at the new place, or behind all.
+bool move(FN_CTLDATA& tab, item_place from, item_place to) {
+    const HWND window = tab.window;
+    const kept_control moved = page_at(tab, from.place), shown = page_at(tab, chosen(window)), kept(&tab);
+    std::optional<tabs::item> item = tabs::at(window, from.place);
+    if (!moved || !item) return false;
+    const std::int32_t last = count(window) - 1;
+    std::int32_t place = to.place < 0 || to.place > last ? last + 1 : to.place;
+    if (from.place < place) --place;
+    std::erase(tab.parts, moved.get());
+    tab.parts.insert(tab.parts.begin() + place, moved.get());
+    send(window, TCM_DELETEITEM, from.place);
+    if (!kept || tabs::insert(window, place, *item) < 0) return false;
+    if (shown) send(window, TCM_SETCURSEL, place_of(*shown));
+    if (!kept) return false;
+    tell_chosen(tab);
+    FN_CtlRebuildControlArray(tab);
+    return true;
+}
+
+// -1 for none.
+std::int32_t find_page(COB_THIS* session, const FN_CTLDATA& tab, const value_record& wanted) {
+    if (is_class_type(wanted.type)) {
+        const auto found = std::ranges::find(tab.parts, wanted.pointer<OB_OBJECT>(), &FN_CTLDATA::object);
+        return found == tab.parts.end() ? -1 : static_cast<std::int32_t>(found - tab.parts.begin());
+    }
+    if (wanted.type != type_string) return ot_get_long_value(session, &wanted) - 1;
+    const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, &wanted));
+    for (const FN_CTLDATA* page : tab.parts) {
+        const char16_t* its_class = nullptr;
+        if (page->object) page->object->getClassName(&its_class);
+        if (name && its_class && shr_text_compare_no_case(name, its_class) == 0) return place_of(*page);
+    }
+    return -1;
+}
+
+FN_CTLDATA* own_page(COB_THIS* session) {
+    FN_CTLDATA* page = FN_CtlDataFromObInst(session, session->current_object);
+    return page && FN_TabHasPage(*page) ? page : nullptr;
+}
+
+}  // namespace
+
+OV_METHOD(fnTCMoveTab, success, move)
+
+OV_EXPORT std::uint32_t fnTCSelectTab(COB_THIS* session, std::uint32_t given_count) {
+    sysfunc::arguments given(session, given_count);
+    const value_record* wanted = given.value();
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    FN_CTLDATA* tab = FN_CtlDataFromObInst(session, session->current_object);
+    const std::int32_t place = tab ? find_page(session, *tab, *wanted) : -1;
+    return sysfunc::give_success(session, tab && FN_TabSelect(*tab, place + 1));
+}
+
+OV_EXPORT std::uint32_t fnPageCreated(COB_THIS* session, std::uint32_t) {
+    const FN_CTLDATA* page = own_page(session);
+    const page_state* state = page ? page->attached.find<page_state>() : nullptr;
+    return sysfunc::give_boolean(session, state && state->is_filled);
+}
+
+OV_EXPORT std::uint32_t fnCreatePage(COB_THIS* session, std::uint32_t) {
+    FN_CTLDATA* page = own_page(session);
+    return sysfunc::give_success(session, page && FN_TabFillPage(*page));
+}
+
+// ctlmethods.h
+bool FN_TabInsertPage(FN_CTLDATA& page) {
+    const HWND tab = page.holder->window;
+    const std::int32_t picture = add_picture_of(page), place = place_of(page);
+    if (tabs::insert(tab, place, item_of(page, picture)) < 0) return false;
+    if (place != chosen(tab)) ShowWindow(page.window, SW_HIDE);
+    return true;
+}
+
+void FN_TabPageAdded(FN_CTLDATA& page, std::int32_t place) {
+    const kept_control kept(&page), tab(page.holder);
+    if (count(tab->window) == 1) FN_TabPageChosen(*tab);
+    if (tab) FN_TabResize(*tab);
+    if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
+}
+
+// Its window is about to go.
+void FN_TabRemovePage(FN_CTLDATA& page) {
+    FN_CTLDATA& tab = *page.holder;
+    const std::int32_t place = place_of(page);
+    const HWND window = tab.window;
+    if (place >= static_cast<std::int32_t>(tab.parts.size())) return;
+    if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
+    std::erase(tab.parts, &page);
+    remove_picture_of(window, place);
+    send(window, TCM_DELETEITEM, place);
+}
+
+void FN_TabUpdatePage(FN_CTLDATA& page, attribute changed) {
+    FN_CTLDATA& tab = *page.holder;
+    const kept_control kept(&page);
+    const std::int32_t place = place_of(page);
+    const std::optional<tabs::item> old = tabs::at(tab.window, place);
+    if (!old) return;
+    std::int32_t picture = old->picture;
+    if (changed == attribute::picturename) {
+        remove_picture_of(tab.window, place);
+        picture = add_picture_of(page);
+    }
+    tabs::set(tab.window, place, item_of(page, picture));
+    if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
+    if (kept) FN_TabResize(tab);
+}
+
+bool FN_TabFillsAtOnce(FN_CTLDATA& page) {
+    return page.attached.get<page_state>().is_filled =
+               !visible_fields(*page.holder).is_true(attribute::createondemand);
+}
+
+bool FN_TabFillPage(FN_CTLDATA& page) {
+    if (std::exchange(page.attached.get<page_state>().is_filled, true)) return false;
+    const kept_control kept(&page);
+    FN_CtlCreateAll(page);
+    if (!kept) return true;
+    FN_RadioGroupsBuild(page);
+    FN_WndForgetTabOrder(page);
+    if (FN_TabPageTakesEvent(page, ovm_constructor)) FN_EvtFireTree(page.window, ovm_constructor);
+    if (kept) FN_TabsBegin(page);
+    return true;
+}
+
+void FN_TabFillAllPages(FN_CTLDATA& tab) {
+    for (const kept_control& each : pages_of(tab))
+        if (each) FN_TabFillPage(*each);
+}
+
+bool FN_TabPageTakesEvent(FN_CTLDATA& page, std::uint16_t event) {
+    page_state& state = page.attached.get<page_state>();
+    if (event != ovm_constructor) return state.is_constructed;
+    return state.is_filled && !std::exchange(state.is_constructed, true);
+}
+
+void FN_TabResize(FN_CTLDATA& tab) {
+    RECT area{};
+    GetClientRect(tab.window, &area);
+    send(tab.window, TCM_ADJUSTRECT, 0, reinterpret_cast<std::intptr_t>(&area));
+    for (const kept_control& each : pages_of(tab))
+        if (each)
+            MoveWindow(each->window, area.left, area.top, std::max(0, area.right - area.left),
+                       std::max(0, area.bottom - area.top), true);
+}
+
+bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page) {
+    tab.attached.get<tab_state>().has_begun = true;
+    return tabs::choose(tab.window, page - 1);
+}
+
+void FN_TabShowChosen(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }
+
+void FN_TabPageChosen(FN_CTLDATA& tab) {
+    const kept_control kept(&tab);
+    tell_chosen(tab);
+    const kept_control page = page_at(tab, chosen(tab.window));
+    if (page) FN_TabFillPage(*page);
+    if (!kept) return;
+    const bool had_focus = IsChild(tab.window, GetFocus());
+    show_page(tab, chosen(tab.window));
+    if (had_focus && page && !IsChild(page->window, GetFocus())) focus_first_in(*page);
+}
+
+void FN_TabShowAny(FN_CTLDATA& tab) {
+    const kept_control kept(&tab);
+    const HWND window = tab.window;
+    const std::int32_t last = count(window) - 1;
+    if (chosen(window) < 0 && last >= 0) {
+        std::int32_t next = std::min(tab.attached.get<tab_state>().lost, last);
+        while (next < last && !can_choose(window, next)) ++next;
+        while (next > 0 && !can_choose(window, next)) --next;
+        // There is none to stay at.
+        if (!FN_TabSelect(tab, next + 1) && kept) {
+            send(window, TCM_SETCURSEL, next);
+            if (kept) FN_TabPageChosen(tab);
+        }
+    }
+    if (kept) tell_chosen(tab);
+}
+
+void FN_TabsBegin(FN_CTLDATA& shown) {
+    const kept_control kept(&shown);
+    if (shown.class_id() == system_type::tab::id && shown.window && chosen(shown.window) >= 0 &&
+        !shown.attached.get<tab_state>().has_begun)
+        FN_TabSelect(shown, chosen(shown.window) + 1);
+    if (!kept) return;
+    for (const kept_control& each : pages_of(shown))
+        if (each) FN_TabsBegin(*each);
+}
+
+namespace {
+
+// The first one that it holds, also in user objects.
+FN_CTLDATA* find_tab(const FN_CTLDATA& holder) {
+    for (FN_CTLDATA* each : holder.parts) {
+        if (each->class_id() == system_type::tab::id) return each;
+        if (each->class_id() != system_type::userobject::id) continue;
+        if (FN_CTLDATA* found = find_tab(*each)) return found;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+bool FN_TabCycle(FN_CTLDATA& control, bool backwards) {
+    FN_CTLDATA* tab = &control;
+    while (tab && tab->class_id() != system_type::tab::id && !tab->as_window) tab = tab->holder;
+    if (tab && tab->as_window) tab = find_tab(*tab);
+    const std::int32_t all = tab ? count(tab->window) : 0, now = all > 1 ? chosen(tab->window) : 0;
+    if (all < 2) return false;
+    for (std::int32_t step = 1; step < all; ++step) {
+        const std::int32_t next = (now + (backwards ? all - step : step)) % all;
+        if (!can_choose(tab->window, next)) continue;
+        FN_TabSelect(*tab, next + 1);
+        break;
+    }
+    return true;
+}
+
+std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab) {
+    gui::TCHITTESTINFO found{};
+    GetCursorPos(&found.pt);
+    ScreenToClient(tab.window, &found.pt);
+    const std::int64_t place = send(tab.window, TCM_HITTEST, 0, reinterpret_cast<std::intptr_t>(&found));
+    return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
+}

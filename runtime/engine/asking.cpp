@@ -1,0 +1,67 @@
+// Messages of the runtime to the user of a program.
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "engine.h"
+#include "gui/dialogs.h"
+#include "gui/window.h"
+#include "sessionwindows.h"
+#include "win/utf8.h"
+
+namespace {
+
+// A program that was started from a desktop writes into nothing, or into a log that its user never sees.
+bool terminal_is_read() {
+    struct stat file {
+    }, nowhere{};
+    if (fstat(STDERR_FILENO, &file)) return false;
+    if (S_ISSOCK(file.st_mode)) return false;
+    return !S_ISCHR(file.st_mode) || stat("/dev/null", &nowhere) || file.st_rdev != nowhere.st_rdev;
+}
+
+// Threads of a program with windows speak as it does.
+bool was_seen(const COB_THIS* session) {
+    for (; session; session = session->parent)
+        if (windows_of(session) && windows_of(session)->was_seen) return true;
+    return false;
+}
+
+// None while the windows are closing, since the question would go with them.
+HWND owner_of_question(const COB_THIS* session) {
+    const session_windows* windows = windows_of(session);
+    const bool has_one = windows && windows->application_is_active && !windows->all_close &&
+                         IsWindow(windows->active) && IsWindowVisible(windows->active);
+    return has_one ? windows->active : nullptr;
+}
+
+// A request to end that waits already would end the question.
+class kept_quit {
+  public:
+    kept_quit() : is_there_(PeekMessageW(&message_, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE)) {}
+    ~kept_quit() {
+        if (is_there_) PostQuitMessage(static_cast<int>(message_.wParam));
+    }
+    kept_quit(const kept_quit&) = delete;
+    kept_quit& operator=(const kept_quit&) = delete;
+
+  private:
+    MSG message_{};
+    bool is_there_;
+};
+
+}  // namespace
+
+std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                          std::uint32_t style) {
+    if (!was_seen(session) && terminal_is_read()) return {};
+    if (!gui::has_user()) return {};
+    const kept_quit quit;
+    const int answer = gui::ask(owner_of_question(session), text, title, style);
+    return answer ? std::optional(answer) : std::nullopt;
+}
+
+std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
+    std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
+    (void)rt_ask(session, text, title, MB_ICONHAND);
+    return 1;
+}

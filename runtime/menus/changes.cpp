@@ -1,0 +1,124 @@
+// Assignments to the fields of an item that is shown, and the functions that do the same.
+#include "arguments.h"
+#include "objects.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "toolbarset.h"
+
+namespace {
+
+void show(COB_THIS* session, const rtmen& item) {
+    item.in->replace(item.place, menus::item_of(session, item));
+}
+
+template <typename Call>
+void for_each_beside(COB_THIS* session, const rtmen& item, Call&& call) {
+    for (std::size_t place = 0; place < item.in->items().size(); ++place) {
+        const rtmen* const each = FN_MenuDataFromId(session, item.in->items()[place].command);
+        if (each && each != &item && each->object) call(*each, menus::fields_of(session, each->object));
+    }
+}
+
+// One item of a menu is the usual one, and another may be so while that is hidden.
+void choose_usual(COB_THIS* session, const rtmen& item, attribute changed) {
+    const bool takes_over =
+        changed == attribute::default_ && menus::fields_of(session, item.object).is_true(attribute::default_);
+    for_each_beside(session, item, [&](const rtmen& each, const visible_fields& fields) {
+        if (!fields.is_true(attribute::default_)) return;
+        if (takes_over) fields.set(attribute::default_, 0);
+        show(session, each);
+    });
+}
+
+void change_heading(COB_THIS* session, const rtmen& item) {
+    gui::menu_look look = item.below->look();
+    look.heading = menus::look_of(session, item.object, look).heading;
+    item.below->set_look(std::move(look));
+}
+
+// They belong to a whole menu and count when it is made.
+bool is_of_menu(attribute changed) {
+    switch (changed) {
+        case attribute::menustyle:
+        case attribute::textcolor:
+        case attribute::backcolor:
+        case attribute::highlightcolor:
+        case attribute::textsize:
+        case attribute::fontweight:
+        case attribute::facename:
+        case attribute::italic:
+        case attribute::underline:
+        case attribute::titlecolor:
+        case attribute::picturebackcolor:
+        case attribute::showtitlebar:
+        case attribute::showpictures:
+        case attribute::titlegradient:
+        case attribute::picturegradient: return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute changed) {
+    if (is_of_menu(changed)) return;
+    std::vector<std::uint16_t> shown;
+    for (const rtmen* item : menus::table_of(session).of_object(object)) {
+        if (changed == attribute::titletext && item->below) change_heading(session, *item);
+        if (!item->in) continue;
+        if (changed == attribute::checked && item->below)
+            menus::fields_of(session, object).set(attribute::checked, 0);
+        if (changed == attribute::default_ || changed == attribute::visible)
+            choose_usual(session, *item, changed);
+        show(session, *item);
+        // This may run a script, which ends the items.
+        shown.push_back(item->command);
+    }
+    for (const std::uint16_t command : shown)
+        if (const rtmen* const item = FN_MenuDataFromId(session, command); item && item->object)
+            toolbars::item_changed(session, *item, changed);
+}
+
+void FN_MenuObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    auto* const table =
+        windows_of(session) ? windows_of(session)->attached.find<menus::item_table>() : nullptr;
+    if (!table) return;
+    for (rtmen* item : table->of_object(object)) {
+        ob_clear_instance_ref_no_del(session, &item->object);
+        item->object = nullptr;
+        if (item->in) show(session, *item);
+    }
+    table->by_object.erase(object);
+}
+
+namespace {
+
+constexpr std::int16_t done = 1, not_done = -1;
+
+// An item that opens others can't be checked, nor one that nobody sees.
+std::uint32_t check(COB_THIS* session, bool checked) {
+    OB_OBJECT* const object = session->current_object;
+    if (!object) return sysfunc::give_null(session, type_int);
+    const rtmen* const item = FN_MenuDataFromObInst(session, object);
+    const visible_fields fields = menus::fields_of(session, object);
+    if (!item || !item->in || item->below || !fields.is_true(attribute::visible))
+        return sysfunc::give_int(session, not_done);
+    fields.set(attribute::checked, checked);
+    FN_FieldUpdateMenuItem(session, object, attribute::checked);
+    return sysfunc::give_int(session, done);
+}
+
+std::uint32_t enable(COB_THIS* session, bool enabled) {
+    OB_OBJECT* const object = session->current_object;
+    if (!object) return sysfunc::give_null(session, type_int);
+    menus::fields_of(session, object).set(attribute::enabled, enabled);
+    FN_FieldUpdateMenuItem(session, object, attribute::enabled);
+    return sysfunc::give_success(session, FN_MenuDataFromObInst(session, object));
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnCheck(COB_THIS* session, std::uint32_t) { return check(session, true); }
+OV_EXPORT std::uint32_t fnUnCheck(COB_THIS* session, std::uint32_t) { return check(session, false); }
+OV_EXPORT std::uint32_t fnEnable(COB_THIS* session, std::uint32_t) { return enable(session, true); }
+OV_EXPORT std::uint32_t fnDisable(COB_THIS* session, std::uint32_t) { return enable(session, false); }

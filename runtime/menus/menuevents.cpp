@@ -1,0 +1,90 @@
+// What people do with menus becomes events of the items' objects.
+#include "app.h"
+#include "gui/numbers.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace {
+
+using slot = system_type::menu::slot;
+
+constexpr std::uint32_t all_closed = 0xFFFF;
+
+bool run(const rtmen* item, std::uint16_t event) {
+    return item && item->object &&
+           FN_EvtFireByVtableId(item->window->session, item->object, event) == event_ran;
+}
+
+const rtmen* item_that_opens(COB_THIS* session, std::uint32_t menu) {
+    const auto& all = menus::table_of(session).by_menu;
+    const auto found = all.find(menu);
+    return found == all.end() ? nullptr : found->second;
+}
+
+// Items that open a menu are told by their position.
+const rtmen* selected_item(COB_THIS* session, WPARAM what, std::uint32_t menu_number) {
+    const auto number = static_cast<std::uint16_t>(what);
+    if (!((what >> 16) & MF_POPUP)) return FN_MenuDataFromId(session, number);
+    const auto menu = gui::menu::of_number(menu_number);
+    const int place = menu ? menu->place_at(number) : -1;
+    return place < 0 ? nullptr
+                     : FN_MenuDataFromId(session, menu->items()[static_cast<std::size_t>(place)].command);
+}
+
+void show_help(HWND window, const rtmen* item) {
+    const bool has_help = item && item->object;
+    FN_WndSetMicroHelp(
+        window, has_help
+                    ? menus::fields_of(item->window->session, item->object).text(attribute::microhelptext)
+                    : std::u16string());
+}
+
+}  // namespace
+
+bool menus::bring_up_to_date(HWND owner, std::uint16_t command) {
+    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(owner);
+    if (!window) return false;
+    COB_THIS* const session = window->session;
+    std::vector<std::uint16_t> above;
+    const rtmen* item = FN_MenuDataFromId(session, command);
+    for (item = item ? item->parent : nullptr; item; item = item->parent) above.push_back(item->command);
+    for (; !above.empty(); above.pop_back()) {
+        item = FN_MenuDataFromId(session, above.back());
+        if (!item || !item->below) return false;
+        SendMessageW(owner, WM_INITMENUPOPUP, item->below->number(), item->in->position_of(item->place));
+        if (!IsWindow(owner)) return false;
+    }
+    return FN_MenuDataFromId(session, command);
+}
+
+bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    COB_THIS* session = window.session;
+    const HWND handle = window.window;
+    switch (message) {
+        case WM_INITMENUPOPUP:
+            return run(item_that_opens(session, static_cast<std::uint32_t>(wparam)), slot::clicked);
+        case WM_MENUSELECT: {
+            const bool closed = (wparam >> 16 & 0xFFFF) == all_closed && !lparam;
+            const rtmen* item =
+                closed ? nullptr : selected_item(session, wparam, static_cast<std::uint32_t>(lparam));
+            show_help(handle, item);
+            return run(item, slot::selected);
+        }
+        case WM_COMMAND: {
+            const bool ran =
+                run(FN_MenuDataFromId(session, static_cast<std::uint16_t>(wparam)), slot::clicked);
+            if (IsWindow(handle)) show_help(handle, nullptr);
+            return ran;
+        }
+        default: return false;
+    }
+}
+
+bool FN_TranslateAccelerators(COB_THIS*, const MSG* message) {
+    if (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN) return false;
+    const HWND window = GetAncestor(message->hwnd, GA_ROOT);
+    const auto menu = gui::menu_bar_of(window);
+    return menu && gui::take_shortcut(window, menu, *message);
+}

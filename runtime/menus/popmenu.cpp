@@ -1,0 +1,69 @@
+// Menus that a script opens at a place, and the texts of menus by their number.
+#include "arguments.h"
+#include "engine.h"
+#include "gui/gui.h"
+#include "gui/numbers.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "units.h"
+
+namespace {
+
+// The active window, or the inner one in which the user or a script works.
+HWND choose_owner(const session_windows& windows) {
+    const HWND active = GetActiveWindow();
+    for (HWND each : {windows.active, windows.current})
+        if (each && (each == active || IsChild(active, each))) return each;
+    return active;
+}
+
+// What has been chosen runs before the script that opened the menu goes on.
+void run_choice(HWND owner) {
+    std::vector<MSG> chosen;
+    for (MSG message; PeekMessageW(&message, owner, WM_COMMAND, WM_COMMAND, PM_REMOVE);)
+        chosen.push_back(message);
+    for (const MSG& each : chosen) DispatchMessageW(&each);
+}
+
+bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) {
+    const HWND owner = choose_owner(*windows_of(session));
+    const kept_control window(FN_CtlDataFromHwnd(owner));
+    if (!window) return false;
+    const auto shown = menus::shown_menu::make(session, menu, window.get());
+    if (!shown) return false;
+    POINT place{FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)};
+    ClientToScreen(owner, &place);
+    const bool from_right = gui::style_of(owner).extended_style & WS_EX_RIGHT;
+    if (!gui::pop_up(shown->menu(), owner, {place.x, place.y},
+                     from_right ? gui::menu_side::left : gui::menu_side::right))
+        return false;
+    run_choice(owner);
+    return true;
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
+    constexpr std::uint32_t null_object = 20502;
+    OB_OBJECT* const menu = session->current_object;
+    sysfunc::arguments given(session, count);
+    const std::int32_t x = given.long_number(), y = given.long_number();
+    if (!menu || given.has_null()) return sysfunc::give_null(session, type_int);
+    if (menus::parts_of(session, menu).empty()) return rt_error(session, null_object);
+    return sysfunc::give_success(session, windows_of(session) && pop_up(session, menu, x, y));
+}
+
+// Of the menu with the number that `Handle` gives.
+OV_EXPORT std::uint32_t fnGetMenuString(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const std::int32_t number = given.long_number(), position = given.long_number();
+    const sysfunc::variable text = given.reference();
+    const std::int32_t length = given.long_number();
+    const auto menu = gui::menu::of_number(static_cast<std::uint32_t>(number));
+    const int place = menu && position >= 0 ? menu->place_at(position) : -1;
+    if (place < 0 || length < 1) return sysfunc::give_success(session, false);
+    const gui::menu_item& item = menu->items()[static_cast<std::size_t>(place)];
+    if (item.separator) return sysfunc::give_success(session, false);
+    text.set_text(std::u16string_view(item.text).substr(0, static_cast<std::size_t>(length)));
+    return sysfunc::give_success(session, true);
+}

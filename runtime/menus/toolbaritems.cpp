@@ -1,0 +1,250 @@
+// Toolbars are made of what the items of a menu say of their buttons.
+#include "gui/window.h"
+#include "linker.h"
+#include "objects.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "systemtypes.h"
+#include "toolbarset.h"
+#include "units.h"
+#include "windows.h"
+
+namespace toolbars {
+
+namespace {
+
+using buttons_of_bars = std::array<std::vector<fn_toolitem>, toolbars_of_a_window>;
+
+// The label stands before the first comma, the tip behind it.
+void read_text(const std::u16string& text, fn_toolitem& button) {
+    const std::size_t comma = text.find(u',');
+    button.tip = comma == text.npos ? text : text.substr(comma + 1);
+    button.label = text.substr(0, comma);
+    std::erase(button.label, u'&');
+}
+
+bool is_cascade(COB_THIS* session, OB_OBJECT* item) {
+    return ob_get_obinst_system_class(session, item) == system_type::menucascade::id;
+}
+
+void read(COB_THIS* session, const rtmen& item, fn_toolitem& button) {
+    const visible_fields fields = menus::fields_of(session, item.object);
+    button.command = item.command;
+    button.drops = is_cascade(session, item.object);
+    button.visible = fields.is_true(attribute::toolbaritemvisible);
+    button.enabled = fields.is_true(attribute::enabled);
+    button.checked = fields.is_true(attribute::checked);
+    button.down = fields.is_true(attribute::toolbaritemdown);
+    button.order = fields.number(attribute::toolbarorder);
+    button.space = std::max(0, fields.number(attribute::toolbarspace));
+    read_text(fields.text(attribute::toolbaritemtext), button);
+    const auto picture = [&](attribute name) {
+        const std::u16string its_name = fields.text(name);
+        return its_name.empty() || its_name == u" " ? nullptr : FN_ResPicture(session, its_name);
+    };
+    button.picture = picture(attribute::toolbarpicturename);
+    button.down_picture = picture(attribute::toolbardownpicturename);
+}
+
+// Those of a menu bar may keep their picture to themselves.
+bool has_button(COB_THIS* session, const rtmen& item) {
+    const std::u16string picture = menus::fields_of(session, item.object).text(attribute::toolbarpicturename);
+    if (!item.parent) return !picture.empty() && picture.front() != u' ';
+    return !picture.empty() || is_cascade(session, item.object);
+}
+
+bool stands_below(const rtmen* item, const rtmen& other) {
+    do item = item->parent;
+    while (item && item != &other);
+    return item;
+}
+
+// A button with an arrow drops those of the items below its own, and shows one of them.
+void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_toolitem& button) {
+    const rtmen& item = *FN_MenuDataFromId(session, button.command);
+    const visible_fields fields = menus::fields_of(session, item.object);
+    if (!fields.is_true(attribute::toolbarshowsitems)) {
+        button.visible = false;
+        return;
+    }
+    OB_OBJECT* const chosen = fields.object(attribute::dropdownitem);
+    OB_OBJECT* first = nullptr;
+    for (fn_toolitem& each : buttons) {
+        const rtmen& other = *FN_MenuDataFromId(session, each.command);
+        if (each.drops || !stands_below(&other, item)) continue;
+        each.parent = button.command;
+        if (!button.child || other.object == chosen) {
+            button.child = each.command;
+            first = other.object;
+        }
+    }
+    if (first != chosen)
+        ob_set_obinst_field(session, item.object, system_type::menu::field::dropdownitem, first);
+    button.visible &= button.child != 0;
+}
+
+buttons_of_bars buttons_of(COB_THIS* session, std::deque<rtmen>& items) {
+    buttons_of_bars all;
+    for (const rtmen& item : items) {
+        if (!item.object || !has_button(session, item)) continue;
+        const std::int32_t number = menus::fields_of(session, item.object).number(attribute::toolbarindex);
+        if (number < 1 || number > static_cast<std::int32_t>(all.size())) continue;
+        read(session, item, all[static_cast<std::size_t>(number - 1)].emplace_back());
+    }
+    for (std::vector<fn_toolitem>& buttons : all) {
+        for (fn_toolitem& each : buttons)
+            if (each.drops) link_dropped(session, buttons, each);
+        std::ranges::stable_sort(buttons, {}, &fn_toolitem::order);
+    }
+    return all;
+}
+
+std::u16string title_of(COB_THIS* session, bool of_frame, std::uint16_t index) {
+    using field = system_type::application::field;
+    std::u16string title =
+        FN_FieldGetAppString(session, of_frame ? field::frametoolbartitle : field::sheettoolbartitle);
+    if (title.empty()) title = of_frame ? u"FrameBar" : u"SheetBar";
+    if (index)
+        for (const char digit : std::to_string(index + 1)) title += static_cast<char16_t>(digit);
+    return title;
+}
+
+draw::rectangle floating_place(const visible_fields& fields) {
+    const auto pixels = [&](attribute name, unit_conversion kind) {
+        return FN_ConvertUnits(fields.number(name), kind);
+    };
+    return draw::rectangle::at(
+        {pixels(attribute::toolbarx, x_units_to_pixels), pixels(attribute::toolbary, y_units_to_pixels)},
+        {pixels(attribute::toolbarwidth, x_units_to_pixels),
+         pixels(attribute::toolbarheight, y_units_to_pixels)});
+}
+
+// Another window's toolbar of the same number has left its place, or this one begins a line of its own.
+ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t index) {
+    ToolBarGroup& group = *set.groups.emplace_back(std::make_unique<ToolBarGroup>());
+    group.id = ++set.last_id;
+    group.index = index;
+    group.owner = window.window;
+    group.of_frame = window.as_window->type >= window_type::frame;
+    group.active = true;
+    group.bar = &(group.of_frame && !set.is_single_bank ? set.frame_bars : set.sheet_bars)[index];
+    ToolBarBar& bar = *group.bar;
+    if (bar.users++) return group;
+    const visible_fields fields(window);
+    bar.visible = fields.is_true(attribute::toolbarvisible);
+    bar.side = static_cast<tool_side>(std::clamp(fields.number(attribute::toolbaralignment), 0, 4));
+    bar.title = title_of(window.session, group.of_frame, index);
+    bar.floating = floating_place(fields);
+    bar.row = bar.offset = 0;
+    for (const auto& each : set.groups)
+        if (each.get() != &group && each->active && each->bar->visible && each->bar->side == bar.side)
+            bar.row = std::max(bar.row, each->bar->row + 1);
+    return group;
+}
+
+void drop_group(ToolBarSet& set, std::uint16_t id) {
+    const auto found = std::ranges::find(set.groups, id, [](const auto& each) { return each->id; });
+    if (found == set.groups.end()) return;
+    const HWND window = (*found)->float_window;
+    --(*found)->bar->users;
+    set.groups.erase(found);
+    if (window) DestroyWindow(window);
+}
+
+bool has_toolbars(const FN_CTLDATA& window) {
+    const window_kind kind = window.as_window->kind;
+    return kind == window_kind::main || window.as_window->is_frame() || window.as_window->is_sheet();
+}
+
+}  // namespace
+
+void retitle(ToolBarSet& set, bool of_frame) {
+    for (const auto& each : set.groups) {
+        if (each->of_frame != of_frame) continue;
+        each->bar->title = title_of(set.window->session, of_frame, each->index);
+        if (each->float_window) SetWindowTextW(each->float_window, each->bar->title.c_str());
+    }
+}
+
+void make_toolbars(FN_CTLDATA& window) {
+    std::deque<rtmen>* const items = menus::items_of(window);
+    if (!items || !has_toolbars(window)) return remove_toolbars(window);
+    buttons_of_bars buttons = buttons_of(window.session, *items);
+    const bool has_any = std::ranges::any_of(buttons, [](const auto& each) { return !each.empty(); });
+    ToolBarSet* const set = has_any ? &provide_set(window) : set_of(window);
+    if (!set) return;
+    const kept_control holder(set->window);
+    std::vector<std::uint16_t> emptied;
+    for (std::uint16_t index = 0; index < buttons.size(); ++index) {
+        ToolBarGroup* group = set->find(window.window, index);
+        if (buttons[index].empty()) {
+            if (group) emptied.push_back(group->id);
+            continue;
+        }
+        if (!group) group = &make_group(*set, window, index);
+        group->items = std::move(buttons[index]);
+    }
+    for (const std::uint16_t id : emptied)
+        if (holder) drop_group(*set, id);
+    if (holder) arrange(*set);
+}
+
+void remove_toolbars(FN_CTLDATA& window) {
+    ToolBarSet* const set = set_of(window);
+    if (!set) return;
+    const kept_control holder(set->window);
+    std::vector<std::uint16_t> ids;
+    for (const auto& each : set->groups)
+        if (each->owner == window.window) ids.push_back(each->id);
+    for (const std::uint16_t id : ids) drop_group(*set, id);
+    if (!ids.empty() && holder) arrange(*set);
+}
+
+namespace {
+
+// Keeps its place, and whether it has one.
+void refresh(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
+    ToolBarGroup* const group = set.group_with(item.command);
+    if (!group) return;
+    fn_toolitem& button = *group->find(item.command);
+    const bool is_visible = button.visible;
+    read(session, item, button);
+    button.visible = is_visible;
+    repaint(set, *group);
+}
+
+}  // namespace
+
+void item_changed(COB_THIS* session, const rtmen& item, attribute changed) {
+    ToolBarSet* const set = item.window && item.window->as_window ? set_of(*item.window) : nullptr;
+    switch (changed) {
+        case attribute::enabled:
+        case attribute::checked:
+        case attribute::toolbaritemdown:
+        case attribute::toolbaritemtext:
+        case attribute::toolbardownpicturename:
+            if (set) refresh(session, *set, item);
+            break;
+        case attribute::toolbarindex: {
+            const visible_fields fields = menus::fields_of(session, item.object);
+            const std::int32_t number = fields.number(changed);
+            if (number < 1 || number > static_cast<std::int32_t>(toolbars_of_a_window)) {
+                if (const ToolBarGroup* const stays = set ? set->group_with(item.command) : nullptr)
+                    fields.set(changed, stays->index + 1);
+                break;
+            }
+            [[fallthrough]];
+        }
+        case attribute::toolbarpicturename:
+        case attribute::toolbaritemvisible:
+        case attribute::toolbarorder:
+        case attribute::toolbarspace:
+        case attribute::toolbarshowsitems:
+        case attribute::dropdownitem:
+            if (item.window && item.window->as_window) make_toolbars(*item.window);
+            break;
+        default: break;
+    }
+}
+
+}  // namespace toolbars

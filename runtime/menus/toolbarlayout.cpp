@@ -1,0 +1,119 @@
+// Where toolbars stand at a side of a window, and buttons in a toolbar.
+#include <algorithm>
+#include <tuple>
+
+#include "draw/text.h"
+#include "toolbarset.h"
+
+namespace toolbars {
+
+namespace {
+
+bool is_upright(tool_side side) { return side == tool_side::left || side == tool_side::right; }
+
+draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool upright) {
+    return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
+}
+
+// One toolbar from its corner on; answers where it ends. One without buttons takes no room.
+int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright, draw::point corner) {
+    const int inset = metrics.margin + tool_metrics::border;
+    draw::point at = corner + (upright ? draw::point{inset, tool_metrics::grip + 2}
+                                       : draw::point{tool_metrics::grip + 1, inset});
+    bool is_empty = true;
+    for (fn_toolitem& item : group.items) {
+        item.place = {};
+        if (!item.stands_in_bar()) continue;
+        const int before = item.space * metrics.separator;
+        (upright ? at.y : at.x) += before;
+        item.place = draw::rectangle::at(at, size_of(item, metrics, upright));
+        (upright ? at.y : at.x) = upright ? item.place.bottom : item.place.right;
+        is_empty = false;
+    }
+    const int begin = upright ? corner.y : corner.x;
+    const int end = is_empty ? begin : (upright ? at.y : at.x) + tool_metrics::end;
+    group.place = upright ? draw::rectangle{corner.x, begin, corner.x + metrics.cell.width, end}
+                          : draw::rectangle{begin, corner.y, end, corner.y + metrics.cell.height};
+    return end;
+}
+
+void mirror(ToolBarGroup& group, int width) {
+    const auto turn = [width](draw::rectangle& area) {
+        if (!area.empty()) area = {width - area.right, area.top, width - area.left, area.bottom};
+    };
+    turn(group.place);
+    for (fn_toolitem& item : group.items) turn(item.place);
+}
+
+}  // namespace
+
+int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_metrics& metrics, int length,
+                 bool mirrored, std::vector<std::uint16_t>& moved) {
+    const bool upright = is_upright(side);
+    std::ranges::sort(groups, {}, [](const ToolBarGroup* each) {
+        return std::tuple(each->bar->row, each->bar->offset, !each->of_frame, each->index);
+    });
+    // One that stood right behind another stays there when that changes its length.
+    std::vector<bool> follows;
+    int row = -1, end = -1;
+    for (const ToolBarGroup* each : groups) {
+        follows.push_back(each->bar->row == row && each->bar->offset == end);
+        row = each->bar->row;
+        end = each->end;
+    }
+    int line = -1;
+    row = -1;
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        ToolBarGroup& group = *groups[i];
+        if (line < 0 || group.bar->row > row) ++line, row = group.bar->row, end = 0;
+        if (group.bar->offset < end || (follows[i] && group.bar->offset != end)) {
+            group.bar->offset = end;
+            moved.push_back(group.id);
+        }
+        const int across = line * metrics.thickness(side), along = group.bar->offset;
+        group.end = lay_out_group(group, metrics, upright,
+                                  upright ? draw::point{across, along} : draw::point{along, across});
+        end = std::max(end, group.end);
+        if (mirrored && !upright) mirror(group, length);
+    }
+    return line + 1;
+}
+
+draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, int width, bool mirrored) {
+    constexpr int buttons_in_a_line = 6, around = 3, between = 4;
+    const int left = metrics.margin + around;
+    if (width <= 0) width = 2 * left + buttons_in_a_line * metrics.face.width;
+    draw::point at{left, around};
+    int widest = left + metrics.face.width;
+    for (fn_toolitem& item : group.items) {
+        item.place = {};
+        if (!item.stands_in_bar()) continue;
+        const draw::size size = size_of(item, metrics, false);
+        if (at.x > left) at.x += item.space * metrics.separator;
+        if (at.x > left && at.x + size.width + left > width)
+            at = {left, at.y + metrics.face.height + between};
+        item.place = draw::rectangle::at(at, size);
+        at.x = item.place.right;
+        widest = std::max(widest, at.x);
+    }
+    const draw::size whole{widest + left, at.y + metrics.face.height + around};
+    group.place = draw::rectangle::at({}, whole);
+    if (mirrored) mirror(group, whole.width);
+    return whole;
+}
+
+}  // namespace toolbars
+
+// The label stands below the picture; a usual one has room.
+tool_metrics tool_metrics::with_labels(std::shared_ptr<const draw::font> font) {
+    constexpr std::u16string_view usual_label = u" 123456789 ";
+    constexpr int around = 5;
+    tool_metrics made;
+    const int width = font->width(usual_label), height = font->height();
+    made.face = {std::max(picture_size, width) + around, around + picture_size + height + 2 * (height / 3)};
+    made.cell = {made.face.width + 1, made.face.height + 2};
+    made.margin = made.separator = 0;
+    made.picture = {(made.face.width - picture_size) / 2, 2 + height / 3};
+    made.labels = std::move(font);
+    return made;
+}

@@ -1,0 +1,114 @@
+// Menus of toolbars: the one that says where a toolbar stands, and those that buttons drop.
+#include "gui/gui.h"
+#include "objects.h"
+#include "shownmenu.h"
+#include "systemtypes.h"
+#include "toolbarset.h"
+
+namespace toolbars {
+
+namespace {
+
+enum context_command : std::uint16_t { dock = 300, labels = 305, tips = 306 };
+
+constexpr std::size_t own_texts = 7;
+
+// The application may have texts of its own, in another language.
+std::array<std::u16string, own_texts> texts_of_menu(COB_THIS* session) {
+    std::array<std::u16string, own_texts> texts{u"&Left",     u"&Top",       u"&Right",        u"&Bottom",
+                                                u"&Floating", u"Show Te&xt", u"Show &Hintlets"};
+    const std::u16string all =
+        FN_FieldGetAppString(session, system_type::application::field::toolbarmenutexts);
+    std::size_t from = 0;
+    for (std::size_t place = 0; place < texts.size() && from < all.size(); ++place) {
+        const std::size_t end = std::min(all.find(u',', from), all.size());
+        texts[place] = all.substr(from, end - from);
+        from = end + 1;
+    }
+    return texts;
+}
+
+std::shared_ptr<gui::menu> context_menu(ToolBarSet& set, const ToolBarGroup& of) {
+    const auto menu = std::make_shared<gui::menu>();
+    for (const auto& each : set.groups)
+        if (each->active)
+            menu->insert(-1, {.text = each->bar->title, .command = each->id, .checked = each->bar->visible});
+    menu->insert(-1, {.separator = true});
+    const auto texts = texts_of_menu(set.window->session);
+    for (std::uint16_t place = 0; place < texts.size(); ++place) {
+        const auto command = static_cast<std::uint16_t>(dock + place);
+        const bool checked = command == labels ? set.metrics.labels != nullptr
+                             : command == tips ? set.tips
+                                               : place == static_cast<std::uint16_t>(of.bar->side);
+        if (command == labels) menu->insert(-1, {.separator = true});
+        menu->insert(-1, {.text = texts[place], .command = command, .checked = checked});
+    }
+    return menu;
+}
+
+void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
+    COB_THIS* const session = set.window->session;
+    if (!session->appl_object) return;
+    ob_set_int_field(session, session->appl_object, field, value);
+    FN_ToolBarApplicationAssigned(session, field);
+}
+
+}  // namespace
+
+void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen) {
+    const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
+    if (groups.empty() || !user_may_arrange(set.window->session)) return;
+    POINT place{on_screen.x, on_screen.y};
+    ScreenToClient(bar, &place);
+    const auto under = std::ranges::find_if(groups, [&](const ToolBarGroup* each) {
+        return each->place.contains(draw::point{place.x, place.y});
+    });
+    const ToolBarGroup& meant = under == groups.end() ? *groups.back() : **under;
+    set.context = meant.id;
+    gui::pop_up(context_menu(set, meant), bar, on_screen);
+}
+
+void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
+    using field = system_type::application::field;
+    if (command >= dock && command < labels)
+        return move_bar(set, set.context, static_cast<tool_side>(command - dock));
+    if (command == labels)
+        return assign_to_application(set, field::toolbartext, set.metrics.labels == nullptr);
+    if (command == tips) return assign_to_application(set, field::toolbartips, !set.tips);
+    if (const ToolBarGroup* const group = set.find(command))
+        return show_bar(set, command, !group->bar->visible);
+    // An item that a button has dropped: the button shows it from now on.
+    COB_THIS* const session = set.window->session;
+    const rtmen* const chosen = FN_MenuDataFromId(session, command);
+    ToolBarGroup* const group = chosen && chosen->object ? set.group_with(command) : nullptr;
+    if (!group) return;
+    const std::uint16_t parent = group->find(command)->parent;
+    if (const rtmen* const dropper = parent ? FN_MenuDataFromId(session, parent) : nullptr;
+        dropper && dropper->object) {
+        ob_set_obinst_field(session, dropper->object, system_type::menu::field::dropdownitem, chosen->object);
+        group->find(parent)->child = command;
+        InvalidateRect(bar, nullptr, true);
+    }
+    PostMessageW(set.window->window, WM_COMMAND, command, 0);
+}
+
+void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
+    ToolBarGroup& group = *set.group_with(command);
+    const auto menu = std::make_shared<gui::menu>();
+    for (const fn_toolitem& each : group.items)
+        if (each.parent == command && each.visible)
+            menu->insert(-1, {.text = each.label,
+                              .command = each.command,
+                              .picture = each.picture,
+                              .enabled = each.enabled,
+                              .checked = each.checked});
+    const draw::rectangle& button = group.find(command)->place;
+    const tool_side side = group.bar->side;
+    POINT place{side == tool_side::left ? button.right : button.left,
+                side == tool_side::left || side == tool_side::right ? button.top : button.bottom};
+    ClientToScreen(bar, &place);
+    gui::pop_up(menu, bar, {place.x, place.y},
+                side == tool_side::right ? gui::menu_side::left : gui::menu_side::right);
+}
+
+}  // namespace toolbars

@@ -1,0 +1,113 @@
+// How toolbars look.
+#include "draw/painter.h"
+#include "gui/theme/theme.h"
+#include "gui/window.h"
+#include "toolbarset.h"
+
+namespace toolbars {
+
+namespace {
+
+namespace theme = gui::theme;
+
+draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
+    draw::rectangle face = item.place;
+    if (arrow.empty()) return face;
+    (arrow.left == face.left ? face.left : face.right) = arrow.left == face.left ? arrow.right : arrow.left;
+    return face;
+}
+
+void paint_label(draw::painter& on, const tool_metrics& metrics, const fn_toolitem& shown,
+                 const draw::rectangle& face, theme::state how) {
+    if (!metrics.labels) return;
+    on.write({face.left + 1, face.top + metrics.picture.y + tool_metrics::picture_size, face.right - 1,
+              face.bottom},
+             shown.label, *metrics.labels, theme::text_colour(theme::part::tool_button, how),
+             {.across = draw::align::centre,
+              .down = draw::level::middle,
+              .single = true,
+              .too_long = draw::shorten::end});
+}
+
+void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
+    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
+    const fn_toolitem& shown = child ? *child : item;
+    const bool enabled = item.enabled && shown.enabled, is_hot = set.hot == item.command;
+    const theme::state how =
+        theme::when(!enabled, theme::state::disabled) | theme::when(enabled && is_hot, theme::state::hot) |
+        theme::when(enabled && is_hot && set.pressed == item.command, theme::state::pressed) |
+        theme::when(shown.checked || shown.down || item.down, theme::state::checked);
+    const draw::rectangle arrow = arrow_of(item, set.metrics, is_mirrored(set)), face = face_of(item, arrow);
+    theme::paint(on, theme::part::tool_button, how, item.place);
+    const bool is_down = !set.metrics.labels && (how & (theme::state::pressed | theme::state::checked));
+    if (const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture)
+        on.put(face.corner() + set.metrics.picture, *picture,
+               {.area = {tool_metrics::picture_size, tool_metrics::picture_size},
+                .grey = !enabled,
+                .transparency = enabled ? 0 : 50});
+    paint_label(on, set.metrics, shown, face, how);
+    if (arrow.empty()) return;
+    theme::paint(on, theme::part::arrow_down, how, arrow);
+    if (how & theme::state::hot) {
+        const int x = arrow.left == item.place.left ? arrow.right : arrow.left;
+        on.fill({x, arrow.top + 4, x + 1, arrow.bottom - 4}, theme::colours().line);
+    }
+}
+
+void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
+    const tool_side side = group.bar->side;
+    const bool upright = side == tool_side::left || side == tool_side::right;
+    const draw::rectangle& place = group.place;
+    if (side != tool_side::floating && user_may_arrange(set.window->session)) {
+        constexpr int from = 3, width = 6, inset = 4;
+        const int left = is_mirrored(set) ? place.right - from - width : place.left + from;
+        theme::paint(on, theme::part::tool_grip, theme::state::normal,
+                     upright ? draw::rectangle{place.left + inset, place.top + from, place.right - inset,
+                                               place.top + from + width}
+                             : draw::rectangle{left, place.top + inset, left + width, place.bottom - inset});
+    }
+    draw::rectangle before;
+    for (const fn_toolitem& item : group.items) {
+        if (!item.stands_in_bar()) continue;
+        const draw::rectangle& at = item.place;
+        const bool same_line = upright || before.top == at.top;
+        if (item.space && !set.metrics.labels && !before.empty() && same_line)
+            theme::paint(on, theme::part::tool_separator, theme::state::normal,
+                         upright ? draw::rectangle{at.left, before.bottom, at.right, at.top}
+                                 : draw::rectangle{std::min(before.right, at.right), at.top,
+                                                   std::max(before.left, at.left), at.bottom});
+        paint_item(on, set, group, item);
+        before = at;
+    }
+}
+
+}  // namespace
+
+draw::rectangle arrow_of(const fn_toolitem& item, const tool_metrics& metrics, bool mirrored) {
+    if (!item.drops || item.place.width() <= metrics.face.width) return {};
+    draw::rectangle arrow = item.place;
+    (mirrored ? arrow.right : arrow.left) =
+        mirrored ? arrow.left + tool_metrics::arrow : arrow.right - tool_metrics::arrow;
+    return arrow;
+}
+
+void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on) {
+    RECT inside{};
+    GetClientRect(bar, &inside);
+    const draw::rectangle whole{0, 0, inside.right, inside.bottom};
+    theme::paint(on, theme::part::tool_bar, theme::state::normal, whole);
+    const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
+    if (groups.empty()) return;
+    // A thin line parts them from what lies inside.
+    const draw::colour line = theme::colours().light_line;
+    switch (groups.front()->bar->side) {
+        case tool_side::left: on.fill({whole.right - 1, 0, whole.right, whole.bottom}, line); break;
+        case tool_side::top: on.fill({0, whole.bottom - 1, whole.right, whole.bottom}, line); break;
+        case tool_side::right: on.fill({0, 0, 1, whole.bottom}, line); break;
+        case tool_side::bottom: on.fill({0, 0, whole.right, 1}, line); break;
+        case tool_side::floating: break;
+    }
+    for (ToolBarGroup* each : groups) paint_group(on, set, *each);
+}
+
+}  // namespace toolbars

@@ -1,0 +1,173 @@
+// Toolbars show, hide, and go to another side of their window, for a script or a person.
+#include "gui/gui.h"
+#include "objects.h"
+#include "sessionwindows.h"
+#include "systemtypes.h"
+#include "toolbarset.h"
+#include "units.h"
+#include "windows.h"
+
+namespace toolbars {
+
+void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar) {
+    SendMessageW(set.window->window, WM_COMMAND, below | static_cast<WPARAM>(code) << 16,
+                 reinterpret_cast<LPARAM>(bar ? bar : set.window->window));
+}
+
+void tell_moved(const ToolBarSet& set, std::uint16_t id) {
+    constexpr bar_code codes[] = {bar_code::moved_left, bar_code::moved_top, bar_code::moved_right,
+                                  bar_code::moved_bottom, bar_code::floats};
+    for (const auto& each : set.groups) {
+        if (each->id != id) continue;
+        const auto side = static_cast<std::size_t>(each->bar->side);
+        return tell_window(set, codes[side], id,
+                           side < set.docks.size() ? set.docks[side] : each->float_window);
+    }
+}
+
+void show_bar(ToolBarSet& set, std::uint16_t id, bool visible) {
+    ToolBarGroup* const group = set.find(id);
+    if (!group || std::exchange(group->bar->visible, visible) == visible) return;
+    const kept_control window(set.window);
+    arrange(set);
+    if (window) tell_window(set, visible ? bar_code::shown : bar_code::hidden, id, nullptr);
+}
+
+void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t row, std::int32_t offset) {
+    ToolBarGroup* const group = set.find(id);
+    if (!group) return;
+    ToolBarBar& bar = *group->bar;
+    if (bar.side != side) bar.previous_side = bar.side;
+    bar.side = side;
+    bar.row = row;
+    bar.offset = offset;
+    const kept_control window(set.window);
+    arrange(set);
+    if (window) tell_moved(set, id);
+}
+
+void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side) {
+    const ToolBarGroup* const group = set.find(id);
+    if (!group || group->bar->side == side) return;
+    int row = 0;
+    for (const ToolBarGroup* each : set.shown_on(side)) row = std::max(row, each->bar->row + 1);
+    dock_bar(set, id, side, row, 0);
+}
+
+void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title) {
+    ToolBarGroup* const group = set.find(id);
+    if (!group) return;
+    group->bar->title = title;
+    if (group->float_window) SetWindowTextW(group->float_window, group->bar->title.c_str());
+}
+
+void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place) {
+    ToolBarGroup* const group = set.find(id);
+    if (!group) return;
+    group->bar->floating = place;
+    dock_bar(set, id, tool_side::floating, group->bar->row, group->bar->offset);
+}
+
+namespace {
+
+// The first toolbar of a window stands in the window's fields.
+void store_place(const FN_CTLDATA& window, const ToolBarBar& bar) {
+    const visible_fields fields(window);
+    const auto set_units = [&](attribute name, int pixels, unit_conversion kind) {
+        fields.set(name, FN_ConvertUnits(pixels, kind));
+    };
+    fields.set(attribute::toolbarvisible, bar.visible);
+    fields.set(attribute::toolbaralignment, static_cast<std::int32_t>(bar.side));
+    set_units(attribute::toolbarx, bar.floating.left, x_pixels_to_units);
+    set_units(attribute::toolbary, bar.floating.top, y_pixels_to_units);
+    set_units(attribute::toolbarwidth, bar.floating.width(), x_pixels_to_units);
+    set_units(attribute::toolbarheight, bar.floating.height(), y_pixels_to_units);
+}
+
+void note_moved(const ToolBarSet& set, const ToolBarGroup& moved) {
+    if (!moved.index)
+        for (const auto& each : set.groups)
+            if (const FN_CTLDATA* const owner = FN_CtlDataFromHwnd(each->owner);
+                owner && owner->object && each->bar == moved.bar)
+                store_place(*owner, *moved.bar);
+    if (set.window->as_window->constructed)
+        FN_EvtFireHwnd(set.window->window, !moved.of_frame, static_cast<LPARAM>(moved.bar->side),
+                       ovm_tbnmoved);
+}
+
+}  // namespace
+
+}  // namespace toolbars
+
+using namespace toolbars;
+
+LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam) {
+    ToolBarSet* set = toolbar ? set_of_bar(toolbar) : nullptr;
+    if (!set)
+        if (FN_CTLDATA* const window = FN_CtlDataFromHwnd(toolbar); window && window->as_window)
+            set = set_of(*window);
+    if (!set || code < static_cast<int>(bar_code::shown) || code > static_cast<int>(bar_code::floats))
+        return 0;
+    if (const ToolBarGroup* const group = set->find(static_cast<std::uint16_t>(wparam)))
+        note_moved(*set, *group);
+    return 0;
+}
+
+void FN_WndShowToolbarsOf(FN_CTLDATA& window) {
+    ToolBarSet* const set = set_of(window);
+    if (!set) return;
+    bool has_changed = false;
+    for (const auto& each : set->groups) {
+        const bool active = each->owner == window.window || (each->of_frame && !set->is_single_bank);
+        has_changed |= std::exchange(each->active, active) != active;
+    }
+    if (has_changed) arrange(*set);
+}
+
+void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed) {
+    ToolBarSet* const set = set_of(window);
+    const ToolBarGroup* const first = set ? set->find(window.window, 0) : nullptr;
+    if (!first) return;
+    const std::uint16_t id = first->id;
+    const visible_fields fields(window);
+    const auto pixels = [&](attribute name, unit_conversion kind) {
+        return FN_ConvertUnits(fields.number(name), kind);
+    };
+    switch (changed) {
+        case attribute::toolbarvisible: {
+            const bool visible = fields.is_true(changed);
+            const kept_control holder(set->window);
+            std::vector<std::uint16_t> all;
+            for (const auto& each : set->groups)
+                if (each->owner == window.window) all.push_back(each->id);
+            for (const std::uint16_t each : all)
+                if (holder) show_bar(*set, each, visible);
+            break;
+        }
+        case attribute::toolbaralignment:
+            return move_bar(*set, id, static_cast<tool_side>(std::clamp(fields.number(changed), 0, 4)));
+        case attribute::toolbarx:
+        case attribute::toolbary:
+        case attribute::toolbarwidth:
+        case attribute::toolbarheight:
+            first->bar->floating = draw::rectangle::at({pixels(attribute::toolbarx, x_units_to_pixels),
+                                                        pixels(attribute::toolbary, y_units_to_pixels)},
+                                                       {pixels(attribute::toolbarwidth, x_units_to_pixels),
+                                                        pixels(attribute::toolbarheight, y_units_to_pixels)});
+            return arrange(*set);
+        default: break;
+    }
+}
+
+void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field) {
+    using its_field = system_type::application::field;
+    if (field > its_field::toolbaruserarranged || !windows_of(session)) return;
+    windows_of(session)->controls.for_each([&](FN_CTLDATA& each) {
+        ToolBarSet* const set = each.as_window && !each.as_window->is_sheet() ? set_of(each) : nullptr;
+        if (!set) return;
+        if (field == its_field::frametoolbartitle || field == its_field::sheettoolbartitle)
+            retitle(*set, field == its_field::frametoolbartitle);
+        take_settings(*set);
+        arrange(*set);
+    });
+}

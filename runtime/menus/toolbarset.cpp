@@ -1,0 +1,290 @@
+// The toolbars of a window, their windows, and the room that they take.
+#include "toolbarset.h"
+
+#include "app.h"
+#include "gui/window.h"
+#include "linker.h"
+#include "objects.h"
+#include "sessionwindows.h"
+#include "systemtypes.h"
+#include "units.h"
+#include "windows.h"
+
+using namespace toolbars;
+
+bool ToolBarGroup::is_shown() const {
+    return active && bar->visible && std::ranges::any_of(items, &fn_toolitem::stands_in_bar);
+}
+
+fn_toolitem* ToolBarGroup::find(std::uint16_t command) {
+    const auto found = std::ranges::find(items, command, &fn_toolitem::command);
+    return found == items.end() ? nullptr : &*found;
+}
+
+ToolBarGroup* ToolBarSet::find(std::uint16_t id) {
+    const auto found = std::ranges::find(groups, id, [](const auto& each) { return each->id; });
+    return found == groups.end() ? nullptr : found->get();
+}
+
+ToolBarGroup* ToolBarSet::find(HWND owner, std::uint16_t index) {
+    const auto found = std::ranges::find_if(
+        groups, [&](const auto& each) { return each->owner == owner && each->index == index; });
+    return found == groups.end() ? nullptr : found->get();
+}
+
+ToolBarGroup* ToolBarSet::group_with(std::uint16_t command) {
+    const auto found = std::ranges::find_if(groups, [&](const auto& each) { return each->find(command); });
+    return found == groups.end() ? nullptr : found->get();
+}
+
+std::vector<ToolBarGroup*> ToolBarSet::shown_on(tool_side side) {
+    std::vector<ToolBarGroup*> found;
+    for (const auto& each : groups)
+        if (each->is_shown() && each->bar->side == side) found.push_back(each.get());
+    return found;
+}
+
+std::vector<ToolBarGroup*> ToolBarSet::shown_in(HWND bar) {
+    for (std::size_t side = 0; side < docks.size(); ++side)
+        if (docks[side] == bar) return shown_on(static_cast<tool_side>(side));
+    for (const auto& each : groups)
+        if (each->float_window == bar) return {each.get()};
+    return {};
+}
+
+namespace toolbars {
+
+namespace {
+
+struct set_of_window {
+    std::unique_ptr<ToolBarSet> set;
+};
+
+draw::rectangle inside_of(const ToolBarSet& set) {
+    RECT inside{};
+    GetClientRect(set.window->window, &inside);
+    int help_line = 0;
+    for (const FN_CTLDATA* each : set.window->parts)
+        if (each->class_id() == system_type::mdiclient::id)
+            help_line =
+                FN_ConvertUnits(visible_fields(*each).number(attribute::microhelpheight), y_units_to_pixels);
+    return {0, 0, inside.right, std::max(0, inside.bottom - help_line)};
+}
+
+struct arrangement {
+    std::array<draw::rectangle, 4> docks;
+    toolbar_room room;
+    std::vector<std::uint16_t> moved;
+};
+
+arrangement lay_out(ToolBarSet& set) {
+    arrangement made;
+    draw::rectangle left = inside_of(set);
+    const bool mirrored = is_mirrored(set);
+    for (const tool_side side : {tool_side::top, tool_side::bottom, tool_side::left, tool_side::right}) {
+        std::vector<ToolBarGroup*> groups = set.shown_on(side);
+        const bool upright = side == tool_side::left || side == tool_side::right;
+        const int lines = lay_out_side(groups, side, set.metrics, upright ? left.height() : left.width(),
+                                       mirrored, made.moved);
+        const int thickness = lines * set.metrics.thickness(side);
+        draw::rectangle& dock = made.docks[static_cast<std::size_t>(side)] = left;
+        switch (side) {
+            case tool_side::top: dock.bottom = left.top += made.room.top = thickness; break;
+            case tool_side::bottom: dock.top = left.bottom -= made.room.bottom = thickness; break;
+            case tool_side::left: dock.right = left.left += made.room.left = thickness; break;
+            default: dock.left = left.right -= made.room.right = thickness; break;
+        }
+        if (!lines) dock = {};
+    }
+    return made;
+}
+
+// Each step may end the window.
+void place_dock(const kept_control& window, ToolBarSet& set, std::size_t side, const draw::rectangle& area) {
+    if (area.empty()) {
+        if (const HWND gone = std::exchange(set.docks[side], nullptr)) DestroyWindow(gone);
+        return;
+    }
+    if (!set.docks[side]) {
+        const HWND made = make_bar_window(set, false, {});
+        if (!window) return;
+        set.docks[side] = made;
+    }
+    SetWindowPos(set.docks[side], HWND_TOP, area.left, area.top, area.width(), area.height(), SWP_NOACTIVATE);
+    if (window) InvalidateRect(set.docks[side], nullptr, true);
+}
+
+draw::rectangle area_for(const ToolBarSet& set, const draw::rectangle& wanted, draw::size inner) {
+    RECT outer{0, 0, inner.width, inner.height};
+    AdjustWindowRectEx(&outer, WS_CHILD | WS_CAPTION | WS_SYSMENU, false, WS_EX_TOOLWINDOW);
+    const draw::size size{outer.right - outer.left, outer.bottom - outer.top};
+    const draw::rectangle inside = inside_of(set);
+    // Nobody has chosen a place yet.
+    draw::point corner = wanted.corner();
+    if (corner == draw::point{})
+        corner = {(inside.width() - size.width) / 2, inside.height() / 3 - size.height / 2};
+    return draw::rectangle::at({std::max(0, std::min(corner.x, inside.right - size.width)),
+                                std::max(0, std::min(corner.y, inside.bottom - size.height))},
+                               size);
+}
+
+void place_floating(const kept_control& window, ToolBarSet& set, std::uint16_t id) {
+    ToolBarGroup* group = set.find(id);
+    if (!group) return;
+    if (!group->is_shown() || group->bar->side != tool_side::floating) {
+        if (const HWND gone = std::exchange(group->float_window, nullptr)) DestroyWindow(gone);
+        return;
+    }
+    if (!group->float_window) {
+        const std::u16string title = group->bar->title;
+        const HWND made = make_bar_window(set, true, title);
+        group = window ? set.find(id) : nullptr;
+        if (!group) return;
+        group->float_window = made;
+    }
+    const draw::size inner =
+        lay_out_floating(*group, set.metrics, group->bar->floating.width(), is_mirrored(set));
+    const draw::rectangle area = area_for(set, group->bar->floating, inner);
+    const HWND bar = group->float_window;
+    SetWindowPos(bar, HWND_TOP, area.left, area.top, area.width(), area.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (window) InvalidateRect(bar, nullptr, true);
+}
+
+bool is_bar(const ToolBarSet& set, HWND window) {
+    return std::ranges::count(set.docks, window) ||
+           std::ranges::any_of(set.groups, [&](const auto& each) { return each->float_window == window; });
+}
+
+// Controls keep their places beside the toolbars, and the window grows or shrinks by them.
+void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room& before) {
+    const HWND handle = window->window;
+    const int across = set.room.left - before.left, down = set.room.top - before.top;
+    const bool was_told = std::exchange(window->as_window->sets_menu, true);
+    std::vector<HWND> children;
+    for (HWND each = GetWindow(handle, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
+        if (!is_bar(set, each)) children.push_back(each);
+    if (across || down)
+        for (HWND each : children) {
+            RECT area{};
+            if (!window || !GetWindowRect(each, &area)) continue;
+            POINT corner{area.left, area.top};
+            ScreenToClient(handle, &corner);
+            SetWindowPos(each, nullptr, corner.x + across, corner.y + down, 0, 0,
+                         SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        }
+    if (!window) return;
+    RECT outer{};
+    GetWindowRect(handle, &outer);
+    if (!IsZoomed(handle) && !IsIconic(handle))
+        SetWindowPos(handle, nullptr, 0, 0, outer.right - outer.left + across + set.room.right - before.right,
+                     outer.bottom - outer.top + down + set.room.bottom - before.bottom,
+                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (!window) return;
+    window->as_window->sets_menu = was_told;
+    InvalidateRect(handle, nullptr, true);
+    RECT inside{};
+    GetClientRect(handle, &inside);
+    const auto size = static_cast<LPARAM>(static_cast<std::uint16_t>(inside.right) |
+                                          static_cast<std::uint32_t>(inside.bottom) << 16);
+    if (IsZoomed(handle)) FN_EvtFireHwnd(handle, 0, size, ovm_size);
+}
+
+}  // namespace
+
+bool is_mirrored(const ToolBarSet& set) {
+    return gui::style_of(set.window->window).extended_style & WS_EX_RIGHT;
+}
+
+void take_settings(ToolBarSet& set) {
+    using field = system_type::application::field;
+    constexpr std::int32_t label_points = -8;
+    COB_THIS* const session = set.window->session;
+    OB_OBJECT* const application = session->appl_object;
+    if (!application) return;
+    set.tips = ob_get_int_field(session, application, field::toolbartips);
+    set.metrics = ob_get_int_field(session, application, field::toolbartext)
+                      ? tool_metrics::with_labels(FN_ResFont({.face = u"Tahoma"}, label_points))
+                      : tool_metrics();
+    const std::u16string title = FN_FieldGetAppString(session, field::frametoolbartitle);
+    if (set.groups.empty())
+        set.is_single_bank =
+            !title.empty() && title == FN_FieldGetAppString(session, field::sheettoolbartitle);
+}
+
+ToolBarSet* set_of(FN_CTLDATA& window) {
+    FN_CTLDATA* holder = &window;
+    if (window.as_window->is_sheet())
+        holder = FN_CtlDataFromHwnd(GetAncestor(GetParent(window.window), GA_ROOT));
+    const auto* const found = holder ? holder->attached.find<set_of_window>() : nullptr;
+    return found ? found->set.get() : nullptr;
+}
+
+ToolBarSet& provide_set(FN_CTLDATA& window) {
+    if (ToolBarSet* const found = set_of(window)) return *found;
+    FN_CTLDATA& holder = window.as_window->is_sheet()
+                             ? *FN_CtlDataFromHwnd(GetAncestor(GetParent(window.window), GA_ROOT))
+                             : window;
+    ToolBarSet& made = *(holder.attached.get<set_of_window>().set = std::make_unique<ToolBarSet>());
+    made.window = &holder;
+    take_settings(made);
+    return made;
+}
+
+void repaint(const ToolBarSet& set, const ToolBarGroup& group) {
+    const HWND bar = group.bar->side == tool_side::floating
+                         ? group.float_window
+                         : set.docks[static_cast<std::size_t>(group.bar->side)];
+    if (bar) InvalidateRect(bar, nullptr, true);
+}
+
+ToolBarSet* set_of_bar(HWND bar) {
+    FN_CTLDATA* const window = FN_CtlDataFromHwnd(GetParent(bar));
+    return window && window->as_window ? set_of(*window) : nullptr;
+}
+
+bool user_may_arrange(COB_THIS* session) {
+    return !session->appl_object || ob_get_int_field(session, session->appl_object,
+                                                     system_type::application::field::toolbaruserarranged);
+}
+
+void arrange(ToolBarSet& set) {
+    const kept_control window(set.window);
+    if (IsIconic(window->window)) return;
+    const arrangement made = lay_out(set);
+    const toolbar_room before = std::exchange(set.room, made.room);
+    for (std::size_t side = 0; side < made.docks.size() && window; ++side)
+        place_dock(window, set, side, made.docks[side]);
+    std::vector<std::uint16_t> ids;
+    for (const auto& each : set.groups) ids.push_back(each->id);
+    for (const std::uint16_t id : ids)
+        if (window) place_floating(window, set, id);
+    if (window && before != made.room) {
+        if (window->as_window->is_frame())
+            FN_WndUpdateFrame(*window);
+        else
+            move_inside(window, set, before);
+    }
+    for (const std::uint16_t id : made.moved)
+        if (window) tell_moved(set, id);
+}
+
+}  // namespace toolbars
+
+toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window) {
+    const ToolBarSet* const set =
+        window.as_window && !window.as_window->is_sheet() ? set_of(window) : nullptr;
+    return set ? set->room : toolbar_room{};
+}
+
+void FN_WndToolBarSize(FN_CTLDATA& window) {
+    ToolBarSet* const set = window.as_window->is_sheet() ? nullptr : set_of(window);
+    if (set) arrange(*set);
+}
+
+void FN_WndToolBarActivate(FN_CTLDATA& window, bool active) {
+    ToolBarSet* const set = set_of(window);
+    if (!set) return;
+    for (const auto& each : set->groups)
+        if (each->float_window) SendMessageW(each->float_window, WM_NCACTIVATE, active, 0);
+}

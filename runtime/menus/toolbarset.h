@@ -1,0 +1,175 @@
+// Toolbars of windows: what they show and where they stand.
+//
+// A main window or a frame has a set of toolbars, which its sheets share. Each window has up to 17 in it,
+// made of the items of its menu. Where the second toolbar of a sheet stands is kept apart from what it
+// shows, so that another sheet's takes its place.
+//
+// Buttons are values, read anew from the objects of their items. Any message may run a script that changes
+// them all: whoever has sent one finds them again by their command.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "controls.h"
+#include "draw/font.h"
+#include "draw/geometry.h"
+#include "draw/picture.h"
+#include "menus.h"
+
+namespace draw {
+class painter;
+}
+
+enum class tool_side : std::uint16_t { left, top, right, bottom, floating };
+inline constexpr std::size_t toolbars_of_a_window = 17;
+
+// A button.
+struct fn_toolitem {
+    std::uint16_t command = 0;  // of its menu item
+    std::uint16_t child = 0;    // the item that a button with an arrow shows; 0 for others
+    std::uint16_t parent = 0;   // the button that drops this one, which stands in no bar then
+    bool drops = false, visible = true, enabled = true, checked = false, down = false;
+    std::int32_t order = 0, space = 0;  // separators before it
+    std::u16string label, tip;
+    std::shared_ptr<const draw::picture> picture, down_picture;
+    draw::rectangle place;  // in the window that shows it
+
+    bool stands_in_bar() const { return visible && !parent; }
+};
+
+// Where a toolbar stands, whoever's it is.
+struct ToolBarBar {
+    std::uint32_t users = 0;  // toolbars that share it
+    bool visible = false;
+    tool_side side = tool_side::top, previous_side = tool_side::top;
+    std::int32_t row = 0, offset = 0;  // pixels along the row
+    std::u16string title;
+    draw::rectangle floating;  // in the inner area of the window
+};
+
+struct ToolBarGroup {
+    std::uint16_t id = 0;
+    std::uint16_t index = 0;  // from 0
+    bool of_frame = false;
+    HWND owner = nullptr;  // whose menu it is made of
+    ToolBarBar* bar = nullptr;
+    bool active = false;  // no other sheet's is shown in its place
+    std::vector<fn_toolitem> items;
+    draw::rectangle place;  // in the window that shows it
+    int end = 0;            // along its row, as it was laid out last
+    HWND float_window = nullptr;
+
+    bool is_shown() const;
+    fn_toolitem* find(std::uint16_t command);
+};
+
+struct tool_metrics {
+    static constexpr int border = 1, arrow = 12, picture_size = 16, grip = 9, end = 3;
+    draw::size face{23, 22}, cell{27, 26};
+    int margin = 1, separator = 6;
+    draw::point picture{3, 3};                 // in the face
+    std::shared_ptr<const draw::font> labels;  // null: none
+
+    static tool_metrics with_labels(std::shared_ptr<const draw::font> font);
+    int thickness(tool_side side) const {
+        return side == tool_side::left || side == tool_side::right ? cell.width : cell.height;
+    }
+};
+
+struct toolbar_drag;
+
+struct ToolBarSet {
+    ToolBarSet();
+    ~ToolBarSet();
+
+    FN_CTLDATA* window = nullptr;  // a main window or a frame
+    std::array<ToolBarBar, toolbars_of_a_window> frame_bars, sheet_bars;
+    std::vector<std::unique_ptr<ToolBarGroup>> groups;
+    std::array<HWND, 4> docks{};  // one for each side that has toolbars
+    tool_metrics metrics;
+    toolbar_room room;
+    std::uint16_t last_id = 499;
+    bool tips = true;
+    bool is_single_bank = false;  // frame and sheets have the same toolbars
+
+    // The pointer, by commands.
+    std::uint16_t hot = 0, pressed = 0;
+    std::uint16_t context = 0;  // the toolbar whose context menu is open
+    std::unique_ptr<toolbar_drag> drag;
+
+    ToolBarGroup* find(std::uint16_t id);
+    ToolBarGroup* find(HWND owner, std::uint16_t index);
+    ToolBarGroup* group_with(std::uint16_t command);
+    // Those that a window shows, in their order.
+    std::vector<ToolBarGroup*> shown_in(HWND bar);
+    std::vector<ToolBarGroup*> shown_on(tool_side side);
+};
+
+namespace toolbars {
+
+// Arithmetic, which asks and moves no window. A line is a row or, at the sides, a column of toolbars.
+// Puts the toolbars of a side and their buttons in their places; those that would lie over the one before
+// move along, and are told. Answers the number of lines.
+int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_metrics& metrics, int length,
+                 bool mirrored, std::vector<std::uint16_t>& moved);
+// Lines of buttons in a width; answers the size that they take. 0: six in a line.
+draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, int width, bool mirrored);
+
+// Null for a window that has none; for sheets that of their frame.
+ToolBarSet* set_of(FN_CTLDATA& window);
+ToolBarSet& provide_set(FN_CTLDATA& window);
+ToolBarSet* set_of_bar(HWND bar);
+void make_toolbars(FN_CTLDATA& window);  // of the menu that it has now
+void remove_toolbars(FN_CTLDATA& window);
+void retitle(ToolBarSet& set, bool of_frame);  // after the application's object
+void item_changed(COB_THIS* session, const rtmen& item, attribute changed);
+// Everything is put into its place, windows of toolbars come and go, and the inside follows.
+void arrange(ToolBarSet& set);
+void take_settings(ToolBarSet& set);  // of the application's object
+
+// What toolbars tell the window that they stand in, with WM_COMMAND: the code above, the toolbar's number
+// below.
+enum class bar_code : std::uint16_t {
+    shown = 100,
+    hidden = 101,
+    moved_left = 102,  // and so on in another order than that of the sides
+    moved_right = 103,
+    moved_top = 104,
+    moved_bottom = 105,
+    floats = 106,
+    drag_begins = 107,
+    drag_ends = 108,
+    labels = 110,
+    tips = 113,
+};
+void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar);
+void tell_moved(const ToolBarSet& set, std::uint16_t id);
+
+// These find the toolbar by its number, arrange everything, and tell the window.
+void show_bar(ToolBarSet& set, std::uint16_t id, bool visible);
+void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t row, std::int32_t offset);
+void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side);  // behind those that are there
+void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title);
+void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place);
+void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen);
+void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command);
+void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command);  // the arrow of a button is pressed
+
+// While a toolbar is dragged, its window hands over what the pointer does.
+void begin_drag(ToolBarSet& set, std::uint16_t id, HWND bar, draw::point place);
+bool drags(const ToolBarSet& set, HWND bar);
+bool take_drag(ToolBarSet& set, HWND bar, std::uint32_t message, draw::point place);
+bool user_may_arrange(COB_THIS* session);
+void repaint(const ToolBarSet& set, const ToolBarGroup& group);
+
+// Where the arrow of a button stands; empty for one without.
+draw::rectangle arrow_of(const fn_toolitem& item, const tool_metrics& metrics, bool mirrored);
+void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on);
+bool is_mirrored(const ToolBarSet& set);
+
+HWND make_bar_window(ToolBarSet& set, bool floats, std::u16string_view title);
+
+}  // namespace toolbars

@@ -1,0 +1,188 @@
+// The windows of toolbars: one for each side of a window, and one for each that floats. What the pointer does
+// there becomes the commands of menu items.
+#include "gui/gui.h"
+#include "gui/tips.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "toolbarset.h"
+
+using namespace toolbars;
+
+namespace {
+
+constexpr std::uint32_t nothing_selected = 0xFFFF'0000;
+
+struct spot {
+    ToolBarGroup* group = nullptr;
+    fn_toolitem* item = nullptr;
+};
+
+spot at(ToolBarSet& set, HWND bar, draw::point place) {
+    for (ToolBarGroup* group : set.shown_in(bar)) {
+        if (!group->place.contains(place)) continue;
+        const auto item = std::ranges::find_if(group->items, [&](const fn_toolitem& each) {
+            return each.stands_in_bar() && each.place.contains(place);
+        });
+        return {group, item == group->items.end() ? nullptr : &*item};
+    }
+    return {};
+}
+
+// The item that a button stands for now.
+std::uint16_t meant_by(const fn_toolitem& item) { return item.child ? item.child : item.command; }
+
+bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
+    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
+    return item.enabled && (!child || child->enabled);
+}
+
+void show_help(const ToolBarSet& set, std::uint16_t command) {
+    const HWND owner = set.window->window;
+    const rtmen* const item = command ? FN_MenuDataFromId(set.window->session, command) : nullptr;
+    if (item)
+        SendMessageW(owner, WM_MENUSELECT, (MF_HILITE | MF_MOUSESELECT) << 16 | command, item->in->number());
+    else
+        SendMessageW(owner, WM_MENUSELECT, nothing_selected, 0);
+}
+
+// Scripts are asked what holds for an item when the pointer comes to it.
+void point_at(HWND bar, draw::point place) {
+    ToolBarSet* set = set_of_bar(bar);
+    const spot found = at(*set, bar, place);
+    const std::uint16_t command = found.item ? found.item->command : 0;
+    if (std::exchange(set->hot, command) == command) return;
+    InvalidateRect(bar, nullptr, true);
+    const bool shows_tip = found.item && set->tips && !set->pressed;
+    gui::offer_tip(bar, shows_tip ? found.item->place : draw::rectangle{},
+                   shows_tip ? std::u16string_view(found.item->tip) : std::u16string_view());
+    if (set->pressed) return;
+    const std::uint16_t meant = found.item ? meant_by(*found.item) : 0;
+    if (meant) menus::bring_up_to_date(set->window->window, meant);
+    set = set_of_bar(bar);
+    if (set && set->hot == command) show_help(*set, meant);
+}
+
+void press(HWND bar, draw::point place) {
+    point_at(bar, place);
+    ToolBarSet* set = set_of_bar(bar);
+    spot found = set ? at(*set, bar, place) : spot{};
+    if (!found.group) return;
+    if (!found.item) return begin_drag(*set, found.group->id, bar, place);
+    const std::uint16_t command = found.item->command;
+    menus::bring_up_to_date(set->window->window, meant_by(*found.item));
+    set = set_of_bar(bar);
+    found = set ? at(*set, bar, place) : spot{};
+    if (!found.item || found.item->command != command) return;
+    if (arrow_of(*found.item, set->metrics, is_mirrored(*set)).contains(place) && found.item->enabled)
+        return drop_down(*set, bar, command);
+    if (!is_enabled(*found.group, *found.item)) {
+        MessageBeep(0);
+        return;
+    }
+    set->pressed = command;
+    SetCapture(bar);
+    if (set_of_bar(bar) == set) InvalidateRect(bar, nullptr, true);
+}
+
+void release(HWND bar, draw::point place) {
+    ToolBarSet& set = *set_of_bar(bar);
+    const std::uint16_t command = std::exchange(set.pressed, 0);
+    if (!command) return;
+    const HWND owner = set.window->window;
+    ReleaseCapture();
+    if (set_of_bar(bar) != &set) return;
+    InvalidateRect(bar, nullptr, true);
+    const spot found = at(set, bar, place);
+    if (!found.item || found.item->command != command) return show_help(set, 0);
+    const std::uint16_t meant = meant_by(*found.item);
+    const rtmen* const item = FN_MenuDataFromId(set.window->session, meant);
+    // An item that opens a menu only runs its script.
+    if (item && item->below)
+        SendMessageW(owner, WM_INITMENUPOPUP, item->below->number(), item->in->position_of(item->place));
+    else
+        PostMessageW(owner, WM_COMMAND, meant, 0);
+}
+
+void leave(HWND bar) {
+    ToolBarSet& set = *set_of_bar(bar);
+    if (!std::exchange(set.hot, 0)) return;
+    InvalidateRect(bar, nullptr, true);
+    show_help(set, 0);
+}
+
+draw::point place_in(LPARAM message) {
+    return {static_cast<std::int16_t>(message), static_cast<std::int16_t>(message >> 16)};
+}
+
+LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    ToolBarSet* const set = set_of_bar(bar);
+    if (!set) return DefWindowProcW(bar, message, wparam, lparam);
+    if (drags(*set, bar) && take_drag(*set, bar, message, place_in(lparam))) return 0;
+    switch (message) {
+        case WM_ERASEBKGND: return 1;
+        case WM_PAINT: {
+            const gui::painting on(bar);
+            paint_bars(*set, bar, *on);
+            return 0;
+        }
+        case WM_MOUSEMOVE: point_at(bar, place_in(lparam)); return 0;
+        case WM_MOUSELEAVE: leave(bar); return 0;
+        case WM_LBUTTONDOWN: press(bar, place_in(lparam)); return 0;
+        case WM_LBUTTONDBLCLK: return 0;
+        case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;
+        case WM_CANCELMODE:
+            if (std::exchange(set->pressed, 0)) InvalidateRect(bar, nullptr, true);
+            break;
+        case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;
+        case WM_COMMAND:
+            if (!lparam) run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
+            return 0;
+        default: break;
+    }
+    return DefWindowProcW(bar, message, wparam, lparam);
+}
+
+}  // namespace
+
+LRESULT FN_ToolBarFixedWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    return handle(bar, message, wparam, lparam);
+}
+
+LRESULT FN_ToolBarFloatWnd(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    ToolBarSet* const set = set_of_bar(bar);
+    const std::vector<ToolBarGroup*> groups = set ? set->shown_in(bar) : std::vector<ToolBarGroup*>();
+    if (!groups.empty()) {
+        const std::uint16_t id = groups.front()->id;
+        if (message == WM_SYSCOMMAND && (wparam & 0xFFF0) == SC_CLOSE) {
+            show_bar(*set, id, false);
+            return 0;
+        }
+        if (message == WM_NCLBUTTONDOWN && wparam == HTCAPTION) {
+            POINT place{place_in(lparam).x, place_in(lparam).y};
+            ScreenToClient(bar, &place);
+            begin_drag(*set, id, bar, {place.x, place.y});
+            return 0;
+        }
+    }
+    return handle(bar, message, wparam, lparam);
+}
+
+HWND toolbars::make_bar_window(ToolBarSet& set, bool floats, std::u16string_view title) {
+    static const bool are_known = [] {
+        constexpr std::uint32_t double_clicks = 0x0008;
+        WNDCLASSEXW described{};
+        described.cbSize = sizeof described;
+        described.style = CS_GLOBALCLASS | double_clicks;
+        described.lpfnWndProc = FN_ToolBarFixedWnd;
+        described.lpszClassName = u"FNFIXEDBAR190";
+        const bool has_fixed = RegisterClassExW(&described);
+        described.lpfnWndProc = FN_ToolBarFloatWnd;
+        described.lpszClassName = u"FNFLOATBAR190";
+        return has_fixed && RegisterClassExW(&described);
+    }();
+    if (!are_known) return nullptr;
+    const std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS | (floats ? WS_CAPTION | WS_SYSMENU : WS_VISIBLE);
+    return CreateWindowExW(floats ? WS_EX_TOOLWINDOW : 0, floats ? u"FNFLOATBAR190" : u"FNFIXEDBAR190",
+                           std::u16string(title).c_str(), style, 0, 0, 1, 1, set.window->window, nullptr,
+                           nullptr, nullptr);
+}

@@ -1,0 +1,58 @@
+// The menu of a window, from its opening to its end.
+#include "objects.h"
+#include "sessionwindows.h"
+#include "shownmenu.h"
+#include "toolbarset.h"
+
+namespace {
+
+struct menu_of_window {
+    std::unique_ptr<menus::shown_menu> shown;
+};
+
+// The window changes the size of its inside for the menu alone.
+void show_in_bar(const kept_control& window, std::shared_ptr<gui::menu> menu) {
+    if (window->as_window->is_sheet()) return;
+    window->as_window->sets_menu = true;
+    gui::set_menu_bar(window->window, std::move(menu));
+    if (window) window->as_window->sets_menu = false;
+}
+
+}  // namespace
+
+OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window) {
+    const visible_fields fields(window);
+    return fields.text(attribute::menuname).empty() ? nullptr : fields.object(attribute::menuobject);
+}
+
+std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window) {
+    const auto* const found = window.attached.find<menu_of_window>();
+    return found && found->shown ? found->shown->menu() : nullptr;
+}
+
+std::deque<rtmen>* menus::items_of(const FN_CTLDATA& window) {
+    const auto* const found = window.attached.find<menu_of_window>();
+    return found && found->shown ? &found->shown->items() : nullptr;
+}
+
+bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
+    OB_OBJECT* const object = FN_WndGetMenuObject(window);
+    if (!object || window.as_window->kind == window_kind::child) return true;
+    const kept_control kept(&window);
+    auto made = menus::shown_menu::make(window.session, object, &window);
+    if (!made) return false;
+    const auto menu = made->menu();
+    const auto before = std::exchange(window.attached.get<menu_of_window>().shown, std::move(made));
+    show_in_bar(kept, menu);
+    if (kept) toolbars::make_toolbars(window);
+    return true;
+}
+
+void FN_WndDestroyMenuBar(FN_CTLDATA& window) {
+    const kept_control kept(&window);
+    auto* const found = window.attached.find<menu_of_window>();
+    const auto before = found ? std::move(found->shown) : nullptr;
+    if (!before) return;
+    toolbars::remove_toolbars(window);
+    if (kept) show_in_bar(kept, nullptr);
+}

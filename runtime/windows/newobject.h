@@ -1,0 +1,13 @@
+// Scripts open windows and controls by a variable, which gets the new object.
+#pragma once
+
+#include "arguments.h"
+
+// Of the variable's class, or of one that is named and descends from that. Null after the runtime error.
+// Controls have what they stand in as their parent.
+inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target,
+                              const std::u16string& class_name, OB_OBJECT* parent = nullptr) {
+    ot_refpak* packet = target.packet();
+    return class_name.empty() ? ot_create_obinst_at_lval(session, &packet, 0, parent)
+                              : ot_create_obinst_with_name(session, &packet, 0, class_name.c_str(), parent);
+}

@@ -1,0 +1,120 @@
+// Pictures, pointers and icons by name. A session reads each picture once and shares it among all who ask for
+// it while somebody holds it.
+#include <cctype>
+#include <charconv>
+#include <map>
+
+#include "gui/drawings.h"
+#include "gui/window.h"
+#include "librarylist.h"
+#include "programfiles.h"
+#include "sessionwindows.h"
+#include "shr/library.h"
+#include "shr/text.h"
+#include "stocknames.h"
+#include "win/file.h"
+#include "windows.h"
+
+namespace {
+
+using shared_picture = std::shared_ptr<const draw::picture>;
+
+struct known_pictures {
+    std::map<std::u16string, std::weak_ptr<const draw::picture>, std::less<>> by_name;
+};
+
+// "Debug5_icon_2!" and "Control Debug!" are "debug".
+std::string word_of(std::u16string_view name) {
+    std::string word;
+    for (const char16_t letter : name) {
+        if (letter >= 0x80) return {};
+        if (letter != u'!') word += static_cast<char>(std::tolower(letter));
+    }
+    for (const std::string_view version : {"_2", "_icon"})
+        if (word.ends_with(version)) word.erase(word.size() - version.size());
+    if (constexpr std::string_view kind = "control "; word.starts_with(kind)) word.erase(0, kind.size());
+    std::erase_if(word, [](unsigned char letter) { return !std::isalnum(letter); });
+    return word;
+}
+
+shared_picture stock_picture(std::u16string_view name) {
+    std::string word = word_of(name);
+    const std::size_t end = word.find_last_not_of("0123456789") + 1;
+    int number = 0;
+    std::from_chars(word.data() + end, word.data() + word.size(), number);
+    word.erase(end);
+    return word == "custom" && number > 0 && number < 1000 ? gui::drawing_of(number) : gui::drawing_of(word);
+}
+
+std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
+    std::string bytes;
+    std::uint32_t count = 0;
+    const shr::heap_owner libraries(session->heap, ob_get_liblist(session, &count));
+    for (std::uint32_t i = 0; libraries && i < count && bytes.empty(); ++i) {
+        shr_lib* const library = shr_lib_open(session->heap, libraries.get()[i], SHR_LIB_READ);
+        if (!library) continue;
+        shr_lib_entry_data entry{};
+        if (shr_lib_entry_open(library, name.c_str(), SHR_LIB_READ, nullptr) == SHR_LIB_OK &&
+            shr_lib_entry_info(library, name.c_str(), &entry) == SHR_LIB_OK) {
+            bytes.resize(entry.length);
+            bytes.resize(shr_lib_entry_read(library, bytes.data(), entry.length));
+        }
+        shr_lib_close(library);
+    }
+    return bytes;
+}
+
+std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
+    const std::optional<std::u16string> path = sysfunc::find_file(session, name);
+    if (!path) return {};
+    win::file file = CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    return file ? file.read_rest().value_or(std::string()) : std::string();
+}
+
+shared_picture read_picture(COB_THIS* session, const std::u16string& name) {
+    if (name.find(u'!') != name.npos)
+        if (shared_picture found = stock_picture(name)) return found;
+    std::string bytes = bytes_of_entry(session, name);
+    if (bytes.empty()) bytes = bytes_of_file(session, name);
+    return draw::read_picture(std::as_bytes(std::span(bytes)));
+}
+
+bool is_name(std::u16string_view name, const char16_t* other) {
+    return shr_text_same_name(std::u16string(name).c_str(), other);
+}
+
+}  // namespace
+
+shared_picture FN_ResPicture(COB_THIS* session, std::u16string_view name) {
+    if (name.empty()) return nullptr;
+    session_windows* const windows = windows_of(session);
+    if (!windows) return read_picture(session, std::u16string(name));
+    auto& known = windows->attached.get<known_pictures>().by_name;
+    if (const auto found = known.find(name); found != known.end())
+        if (shared_picture picture = found->second.lock()) return picture;
+    shared_picture picture = read_picture(session, std::u16string(name));
+    std::erase_if(known, [](const auto& each) { return each.second.expired(); });
+    if (picture) known.emplace(name, picture);
+    return picture;
+}
+
+void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name) {
+    constexpr std::uint16_t own_link = 301;
+    if (const std::uint16_t id = FN_ResGetCursorID(std::u16string(name).c_str()))
+        return gui::set_pointer(window, id == own_link ? IDC_HAND : id);
+    if (is_name(name, u"nosymbol!")) return gui::set_pointer(window, IDC_NO);
+    if (const shared_picture picture = FN_ResPicture(session, name))
+        return gui::set_pointer(window, picture, picture->hot_spot().value_or(draw::point()));
+    gui::set_pointer(window, 0);
+}
+
+void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name) {
+    if (is_name(name, u"none!")) return gui::set_icon(window, {});
+    const shared_picture picture = FN_ResPicture(session, name.empty() ? u"AppIcon!" : name);
+    std::vector<shared_picture> sizes;
+    for (const int side : {16, 32, 48}) {
+        const draw::picture* const fitting = picture ? &picture->for_size({side, side}) : nullptr;
+        if (fitting && (sizes.empty() || sizes.back().get() != fitting)) sizes.emplace_back(picture, fitting);
+    }
+    gui::set_icon(window, std::move(sizes));
+}

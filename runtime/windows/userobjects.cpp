@@ -1,0 +1,131 @@
+// Functions of scripts that open controls in what is open already, and close them: user objects and any other
+// control in a window or user object, pages in a tab.
+#include "callscopes.h"
+#include "controls.h"
+#include "ctlmethods.h"
+#include "linker.h"
+#include "newobject.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+using namespace sysfunc;
+
+namespace {
+
+// A variable, perhaps a value for the new object, perhaps a class name, and numbers: a place, or that of a
+// page.
+struct opening {
+    variable target;
+    value_record parameter{};
+    bool has_parameter = false, parameter_is_null = false, is_null = false;
+    std::u16string class_name;
+    std::int32_t numbers[2]{};
+};
+
+opening read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
+    arguments given(session, count);
+    opening request{given.reference()};
+    request.has_parameter = has_parameter;
+    if (has_parameter) {
+        // What is read next may take its place.
+        if (const value_record* parameter = given.value()) request.parameter = *parameter;
+        request.parameter_is_null = given.has_null();
+    }
+    arguments rest(session, count - 1 - has_parameter);
+    std::size_t place = 0;
+    while (rest.has_more()) {
+        const value_record* next = rest.value();
+        if (!next || next->is_null()) continue;
+        if (next->type != type_string) {
+            if (place < std::size(request.numbers))
+                request.numbers[place++] = ot_get_long_value(session, next);
+        } else if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, next))) {
+            request.class_name = name;
+        }
+    }
+    request.is_null = rest.has_null();
+    return request;
+}
+
+void set_message(COB_THIS* session, const opening& request) {
+    if (request.has_parameter)
+        FN_SetMessageParms(session, request.parameter);
+    else
+        FN_ClearMessageParms(session);
+}
+
+OB_OBJECT* object_in(const variable& target) {
+    const value_record now = target.look();
+    return holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
+}
+
+bool open_control(COB_THIS* session, const opening& request) {
+    const kept_control holder(FN_CtlDataFromObInst(session, session->current_object));
+    if (!holder || !holder->window) return false;
+    OB_OBJECT* now = object_in(request.target);
+    if (now && FN_CtlDataFromObInst(session, now)) return false;
+    const objmgr::object_in_use object(
+        session, now ? now : make_object(session, request.target, request.class_name, holder->object));
+    const visible_class* its_class =
+        object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
+    // What can be dragged can stand in others.
+    if (!holder || !its_class || !its_class->has(attribute::dragauto)) return false;
+    set_message(session, request);
+    const visible_fields fields(session, object, *its_class);
+    fields.set(attribute::x, request.numbers[0]);
+    fields.set(attribute::y, request.numbers[1]);
+    return FN_CtlAttachDynamic(*holder, object) != nullptr;
+}
+
+bool open_page(COB_THIS* session, const opening& request) {
+    const kept_control tab(FN_CtlDataFromObInst(session, session->current_object));
+    if (!tab || !tab->window) return false;
+    set_message(session, request);
+    const objmgr::object_in_use object(session,
+                                       make_object(session, request.target, request.class_name, tab->object));
+    if (!object || !tab) return false;
+    const kept_control page(FN_CtlAttachDynamic(*tab, object));
+    if (!page) return false;
+    FN_TabPageAdded(*page, request.numbers[0]);
+    return true;
+}
+
+std::uint32_t answer(COB_THIS* session, std::uint32_t count, bool has_parameter,
+                     bool (*open)(COB_THIS*, const opening&)) {
+    const opening request = read(session, count, has_parameter);
+    if (request.is_null) return give_null(session, type_int);
+    const bool is_open = open(session, request);
+    return give_number<type_int>(session, is_open ? 1 : -1, request.parameter_is_null);
+}
+
+std::uint32_t close(COB_THIS* session, std::uint32_t count, bool is_page) {
+    arguments given(session, count);
+    OB_OBJECT* object = given.object();
+    if (given.has_null()) return give_null(session, type_int);
+    FN_CTLDATA* control = FN_CtlDataFromObInst(session, object);
+    const bool can_close =
+        control && control->holder && (!is_page || control->holder->object == session->current_object);
+    return give_success(session, can_close && FN_CtlDetachDynamic(control));
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnOpenUserObject(COB_THIS* session, std::uint32_t count) {
+    return answer(session, count, false, open_control);
+}
+OV_EXPORT std::uint32_t fnOpenUserObjectWithParm(COB_THIS* session, std::uint32_t count) {
+    return answer(session, count, true, open_control);
+}
+OV_EXPORT std::uint32_t fnCloseUserObject(COB_THIS* session, std::uint32_t count) {
+    return close(session, count, false);
+}
+
+OV_EXPORT std::uint32_t fnTCOpenTab(COB_THIS* session, std::uint32_t count) {
+    return answer(session, count, false, open_page);
+}
+OV_EXPORT std::uint32_t fnTCOpenTabWithParm(COB_THIS* session, std::uint32_t count) {
+    return answer(session, count, true, open_page);
+}
+OV_EXPORT std::uint32_t fnTCCloseTab(COB_THIS* session, std::uint32_t count) {
+    return close(session, count, true);
+}

@@ -1,0 +1,11 @@
+global type edits from application
+end type
+
+event open
+    form it
+    Open(it)
+end event
+
+event close
+    message.longparm = 0
+end event

@@ -1,0 +1,3 @@
+global type orders from customer
+    text = "Orders and what belongs to them"
+end type

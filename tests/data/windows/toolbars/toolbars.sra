@@ -1,0 +1,7 @@
+global type toolbars from application
+end type
+
+event open
+    tools it
+    Open(it)
+end event

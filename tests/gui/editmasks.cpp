@@ -1,0 +1,95 @@
+#include "gui/controls/editmask.h"
+
+#include <gtest/gtest.h>
+
+#include "form.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+
+HWND add_mask(form& form, draw::rectangle place, mask_kind kind, const char16_t* mask,
+              const char16_t* text = u"", std::uint32_t style = 0) {
+    const HWND made = form.add(u"editmask", ES_AUTOHSCROLL | style, text, place, WS_EX_CLIENTEDGE);
+    EXPECT_TRUE(edit_mask::set_mask(made, kind, mask));
+    return made;
+}
+
+TEST(EditMasks, TakeKeys) {
+    form form;
+    user user;
+    const HWND phone = add_mask(form, {10, 10, 200, 32}, mask_kind::text, u"(###) ###-####");
+    const HWND price = add_mask(form, {10, 40, 200, 62}, mask_kind::number, u"#,##0.00", u"1234.5");
+    const HWND due = add_mask(form, {10, 70, 200, 92}, mask_kind::date, u"dd.mm.yyyy");
+    EXPECT_EQ(text_of(price), u"1,234.50");
+    EXPECT_EQ(text_of(phone), u"");
+
+    SetFocus(phone);
+    form.told.clear();
+    user.press("5 5 X 5 1");
+    EXPECT_EQ(text_of(phone), u"(555) 1");
+    EXPECT_EQ(edit_mask::value(phone), u"5551");
+    user.press("Backspace Backspace");
+    EXPECT_EQ(text_of(phone), u"(55");
+    user.press("Ctrl+Z");
+    EXPECT_EQ(text_of(phone), u"(555");
+    user.press("Ctrl+A Delete");
+    EXPECT_EQ(text_of(phone), u"");
+    user.press("1 2 3 4 5 6 7 8 9 0 Home Delete");
+    EXPECT_EQ(text_of(phone), u"( 23) 456-7890");
+
+    SetFocus(price);
+    user.press("Ctrl+A");
+    user.type(u"9999.256");
+    EXPECT_EQ(text_of(price), u"9,999.25");
+    user.press("Home Delete End Backspace Backspace Backspace");
+    EXPECT_EQ(text_of(price), u"99.00");
+
+    SetFocus(due);
+    user.press("3 1 2 2 0 2 6");
+    SetFocus(phone);
+    EXPECT_EQ(text_of(due), u"28.02.2026") << "the nearest day that there is";
+}
+
+TEST(EditMasks, HaveButtons) {
+    form form;
+    user user;
+    const HWND count = add_mask(form, {10, 10, 200, 32}, mask_kind::number, u"0", u"5");
+    const HWND due = add_mask(form, {10, 40, 200, 62}, mask_kind::date, u"dd.mm.yyyy", u"2026-03-05");
+    edit_mask::set_steps(count, 2);
+    edit_mask::set_calendar(due, edit_mask::calendar_colours{});
+    user.click({count, {180, 4}});
+    EXPECT_EQ(text_of(count), u"7");
+    user.press("Down Down");
+    EXPECT_EQ(text_of(count), u"3");
+    user.click({due, {180, 10}});
+    user.press("Right Enter");
+    EXPECT_EQ(text_of(due), u"06.03.2026");
+    user.press("Alt+Down Escape");
+    EXPECT_EQ(text_of(due), u"06.03.2026");
+    user.press("F4");
+    DestroyWindow(due);
+    user.wait();
+}
+
+TEST(EditMasks, Page) {
+    user user;
+    form form({420, 130});
+    add_mask(form, {10, 10, 200, 32}, mask_kind::text, u"(###) ###-####");
+    add_mask(form, {10, 40, 200, 62}, mask_kind::text, u"(###) ###-####", u"5551");
+    add_mask(form, {10, 70, 200, 92}, mask_kind::number, u"$#,##0.00", u"-1234.5", ES_RIGHT);
+    add_mask(form, {10, 100, 200, 122}, mask_kind::date, u"", u"2026-03-05", WS_DISABLED);
+    const HWND steps = add_mask(form, {210, 10, 410, 32}, mask_kind::number, u"0 \"pieces\"", u"12");
+    const HWND drops = add_mask(form, {210, 40, 410, 62}, mask_kind::date, u"dd.mm.yyyy", u"2026-03-05");
+    const HWND off = add_mask(form, {210, 70, 410, 92}, mask_kind::time, u"hh:mm", u"09:30", WS_DISABLED);
+    edit_mask::set_steps(steps, 1);
+    edit_mask::set_steps(off, 1);
+    edit_mask::set_calendar(drops, edit_mask::calendar_colours{});
+    SetFocus(steps);
+    user.wait();
+    expect_picture(form.picture(1), "editmasks");
+    expect_picture(form.picture(1.5), "editmasks-fine");
+}
+
+}  // namespace

@@ -1,0 +1,35 @@
+// Where items of open menus stand, for the user to click.
+#pragma once
+
+#include "gui/accessible.h"
+#include "gui/screen/memory.h"
+#include "gui/window.h"
+
+namespace tests {
+
+inline std::vector<HWND> open_menus() {
+    std::vector<HWND> found;
+    for (const auto& each : gui::memory_screen::get()->windows())
+        if (each.kind == gui::surface_kind::popup) found.push_back(each.window);
+    return found;
+}
+
+// Its row in whatever menu shows it; one without a name when there is none.
+inline gui::accessible open_item(std::u16string_view name) {
+    for (HWND each : open_menus()) {
+        gui::accessible what;
+        SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), OBJID_CLIENT);
+        for (int part = 1; part <= what.parts; ++part) {
+            gui::accessible row;
+            SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&row), part);
+            if (row.name == name) return row;
+        }
+    }
+    return {};
+}
+
+inline draw::point middle_of(const draw::rectangle& area) {
+    return {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+}
+
+}  // namespace tests

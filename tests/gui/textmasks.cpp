@@ -1,0 +1,106 @@
+#include "gui/controls/textmask.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace gui;
+
+struct typed_case {
+    mask_kind kind;
+    const char16_t *mask, *typed, *text, *value;  // | in the text is the caret
+};
+
+// Typed letter by letter into an empty edit; < is the backspace key.
+masked_text typed_into(const text_mask& mask, std::u16string_view letters) {
+    masked_text now{mask.shown(u""), 0};
+    for (const char16_t letter : letters)
+        now = letter == u'<' ? mask.replaced(now.text, now.caret ? now.caret - 1 : 0, now.caret, {})
+                             : mask.replaced(now.text, now.caret, now.caret, {&letter, 1});
+    return now;
+}
+
+TEST(TextMasks, AreFilledInAsPeopleType) {
+    using enum mask_kind;
+    const typed_case cases[]{
+        {text, u"(###) ###-####", u"5551234", u"(555) 123-4|___", u"5551234"},
+        {text, u"(###) ###-####", u"(555) 123", u"(555) 123-|____", u"555123"},
+        {text, u"!!-##", u"abc12x", u"AB-12|", u"AB12"},
+        {text, u"^@\\#@", u"ABC", u"aB#C|", u"aBC"},
+        {text, u"", u"any text", u"any text|", u"any text"},
+        {number, u"#,##0.00", u"1234567.891", u"1,234,567.89|", u"1234567.89"},
+        {number, u"#,##0.00", u"5", u"5|.00", u"5"},
+        {number, u"#,##0.00", u"1234", u"1,234|.00", u"1234"},
+        {number, u"#,##0.00", u"1234<", u"123|.00", u"123"},
+        {number, u"#,##0.00", u"5<", u"|", u""},
+        {number, u"#,##0.00", u".5", u"0.5|0", u"0.5"},
+        {number, u"#,##0.00", u"12.<3", u"123|.00", u"123"},
+        {number, u"#,##0.00", u"12-", u"-12|.00", u"-12"},
+        {number, u"#,##0.00", u"-7", u"-7|.00", u"-7"},
+        {number, u"$#,##0;($#,##0)", u"1500-", u"($1,500|)", u"-1500"},
+        {number, u"0.0#%", u"12.5", u"12.5|%", u"0.125"},
+        {number, u"000", u"7", u"007|", u"7"},
+        {number, u"0", u"00x12.5", u"125|", u"125"},
+        {number, u"", u"-3.25", u"-3.25|", u"-3.25"},
+        {date, u"dd.mm.yyyy", u"05032026", u"05.03.2026|", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"5.3.2026", u"05.03.2026|", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"4526", u"04.05.26|__", u""},
+        {date, u"dd.mm.yyyy", u"31", u"31.|__.____", u""},
+        {date, u"", u"20261231", u"2026-12-31|", u"2026-12-31"},
+        {time, u"hh:mm", u"930", u"09:30|", u"09:30:00"},
+        {time, u"h:mm am/pm", u"0930p", u"09:30 PM|", u"21:30:00"},
+        {datetime, u"", u"202601020304", u"2026-01-02 03:04:|__", u""},
+    };
+    for (const typed_case& each : cases) {
+        const auto mask = make_text_mask(each.kind, each.mask);
+        ASSERT_TRUE(mask) << testing::PrintToString(each.mask);
+        masked_text made = typed_into(*mask, each.typed);
+        EXPECT_EQ(mask->value(made.text), each.value) << testing::PrintToString(each.typed);
+        EXPECT_EQ(made.text.insert(made.caret, u"|"), each.text) << testing::PrintToString(each.typed);
+    }
+}
+
+TEST(TextMasks, ShowValues) {
+    using enum mask_kind;
+    const typed_case cases[]{
+        {number, u"#,##0.00", u"1234.567", u"1,234.57", u"1234.57"},
+        {number, u"#,##0.00", u"1,234.5", u"1,234.50", u"1234.5"},
+        {number, u"0%", u"0.25", u"25%", u"0.25"},
+        {date, u"dd.mm.yyyy", u"2026-03-05", u"05.03.2026", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"05.03.2026", u"05.03.2026", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"31.02.2026", u"31.02.2026", u"2026-02-28"},
+        {text, u"(###) ###", u"123456", u"(123) 456", u"123456"},
+        {text, u"(###) ###", u"(123) 456", u"(123) 456", u"123456"},
+    };
+    for (const typed_case& each : cases) {
+        const auto mask = make_text_mask(each.kind, each.mask);
+        EXPECT_EQ(mask->shown(each.typed), each.text);
+        EXPECT_EQ(mask->value(mask->shown(each.typed)), each.value);
+    }
+    EXPECT_EQ(make_text_mask(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"28.02.2026");
+    EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"12-3_"), u"12-3");
+    EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"__-__"), u"");
+}
+
+TEST(TextMasks, Step) {
+    using enum mask_kind;
+    const auto step = [](mask_kind kind, const char16_t* mask, const char16_t* text, std::size_t caret,
+                         int by, double increment = 1) {
+        return make_text_mask(kind, mask)->stepped(text, caret, by, increment).text;
+    };
+    EXPECT_EQ(step(number, u"#,##0.00", u"999.50", 3, 1, 0.5), u"1,000.00");
+    EXPECT_EQ(step(number, u"0", u"", 0, -1, 5), u"-5");
+    EXPECT_EQ(step(date, u"dd.mm.yyyy", u"31.01.2026", 4, 1), u"28.02.2026");
+    EXPECT_EQ(step(date, u"dd.mm.yyyy", u"28.02.2026", 0, 1), u"01.02.2026");
+    EXPECT_EQ(step(time, u"hh:mm", u"23:59", 1, 1), u"00:59");
+}
+
+TEST(TextMasks, RefuseWhatNobodyCanType) {
+    using enum mask_kind;
+    const std::pair<mask_kind, const char16_t*> wrong[]{{text, u"abc"},    {number, u"abc"},
+                                                        {number, u"0E+0"}, {date, u"[longdate]"},
+                                                        {date, u"..."},    {mask_kind{0}, u"0"}};
+    for (const auto& [kind, mask] : wrong) EXPECT_FALSE(make_text_mask(kind, mask));
+}
+
+}  // namespace

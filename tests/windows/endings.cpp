@@ -1,0 +1,83 @@
+// Messages to the user, and programs that end in the middle of something.
+#include "gui/user.h"
+#include "program.h"
+#include "scripts/script.h"
+
+namespace {
+
+int run(const char* source) {
+    const script_program program(source);
+    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
+}
+
+struct told {
+    int code;
+    std::string output, errors;
+};
+
+// What is still open afterwards would keep its thread's windows.
+told run_and_listen() {
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    const int code = run("windows/ending");
+    return {code, testing::internal::GetCapturedStdout(), testing::internal::GetCapturedStderr()};
+}
+
+}  // namespace
+
+TEST(Endings, MessageBoxesAreDialogs) {
+    tests::user user;
+    user.then([&] {
+        user.then([&] {
+            EXPECT_TRUE(user.sees(u"2.5"));
+            user.then([&] { user.press("Escape"); });
+            user.press("Enter");
+        });
+        user.click(u"Ask");
+        EXPECT_TRUE(user.sees(u"22"));
+        user.then([&] { user.click(u"Halt"); });
+        user.click(u"Wait");
+    });
+    const told after = run_and_listen();
+    EXPECT_EQ(after.code, 0);
+    EXPECT_EQ(after.output + after.errors, "");
+}
+
+TEST(Endings, LeaveNoWindow) {
+    tests::user user;
+    const struct {
+        const char16_t* button;
+        int code;
+    } cases[]{{u"Halt", 0}, {u"Halt close", 5}, {u"Fail", 1}, {u"Restart", 0}};
+    for (const auto& each : cases) {
+        const std::u16string button = each.button;
+        SCOPED_TRACE(testing::PrintToString(button));
+        user.then([&] {
+            user.then([&] {
+                if (button == u"Halt close") user.then([&] { user.press("Y"); });
+                if (button == u"Fail")
+                    user.then([&] {
+                        EXPECT_FALSE(IsWindowEnabled(user.find(u"Inner")));
+                        user.then([&] { user.press("N"); });
+                        user.press("Enter");
+                    });
+                if (button == u"Restart")
+                    user.then([&] {
+                        EXPECT_TRUE(user.sees(u"Ask")) << "opened anew";
+                        EXPECT_FALSE(user.sees(u"Fail"));
+                        user.then([&] { user.click(u"Halt"); });
+                        user.click(u"Wait");
+                    });
+                user.click(each.button);
+            });
+            user.click(u"Wait");
+        });
+        const told after = run_and_listen();
+        EXPECT_EQ(after.code, each.code);
+        EXPECT_EQ(after.output, "");
+        EXPECT_EQ(after.errors.find("Application terminated") != std::string::npos, button == u"Fail")
+            << after.errors;
+        for (const auto& shown : gui::memory_screen::get()->windows())
+            ADD_FAILURE() << "is still open: " << testing::PrintToString(shown.title);
+    }
+}

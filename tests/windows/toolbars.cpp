@@ -1,0 +1,127 @@
+// Toolbars of programs, used as a person uses them.
+#include "gui/menuitems.h"
+#include "gui/user.h"
+#include "run.h"
+
+namespace {
+
+// The window of windows/toolbars, which writes down in its title what happens.
+class tools : public testing::Test {
+  protected:
+    void use(const std::function<void()>& steps) {
+        user.then([&] {
+            window = user.find(u"Tools");
+            read_ = 5;
+            steps();
+            if (IsWindow(window)) DestroyWindow(window);
+        });
+        EXPECT_EQ(tests::run("windows/toolbars"), 0);
+    }
+    std::u16string done() {
+        const std::u16string all = tests::text_of(window);
+        return all.substr(std::min(std::exchange(read_, all.size()), all.size()));
+    }
+    void show(const char* name) {
+        if (const char* folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/" + name + ".png", window);
+    }
+    // A button by its place: 1 is the first one.
+    tests::spot button(int number) { return {window, {10 + 23 * number - 12, 14}}; }
+
+    tests::user user;
+    HWND window = nullptr;
+
+  private:
+    std::size_t read_ = 0;
+};
+
+TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
+    use([&] {
+        show("tools");
+        user.click(button(1));
+        EXPECT_EQ(done(), u" new");
+        user.point_at(button(2));
+        show("tools_hot");
+        user.hold(button(2));
+        show("tools_pressed");
+        user.let_go();
+        EXPECT_EQ(done(), u" save");
+    });
+}
+
+TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
+    use([&] {
+        RECT inside{};
+        GetClientRect(window, &inside);
+        EXPECT_EQ(inside.bottom, 250 - 4 - 4 - 18 - 19 + 2 * 26) << "the window has grown";
+        user.click(u"Corner");
+        EXPECT_EQ(done(), u" 0 0");
+        user.click(u"Places");
+        EXPECT_EQ(done(), u" true SheetBar moved 0 moved 1 2 41 moved 1 false 457 400 914 200");
+        user.click(u"Corner");
+        EXPECT_EQ(done(), u" 0 0");
+        show("tools_places");
+    });
+}
+
+TEST_F(tools, PeopleDragThemToEachSide) {
+    use([&] {
+        const auto inside = [&] {
+            RECT area{};
+            GetClientRect(window, &area);
+            return draw::size{area.right, area.bottom};
+        };
+        const auto drag = [&](draw::point grip, draw::point to, const char* name) {
+            user.hold({window, grip});
+            user.point_at({window, {to.x / 2 + 100, to.y}});
+            user.point_at({window, to});
+            show((std::string(name) + "_drag").c_str());
+            user.let_go();
+            show(name);
+        };
+        drag({5, 13}, {5, 150}, "left");
+        EXPECT_EQ(done(), u" moved 0");
+        drag({13, 61}, {inside().width - 5, 150}, "right");
+        EXPECT_EQ(done(), u" moved 2");
+        drag({inside().width - 13, 87}, {200, inside().height - 5}, "bottom");
+        EXPECT_EQ(done(), u" moved 3");
+        drag({131, inside().height - 13}, {200, 140}, "afloat");
+        EXPECT_EQ(done(), u" moved 4");
+        drag({200, 122}, {200, 5}, "top");
+        EXPECT_EQ(done(), u" moved 1");
+    });
+}
+
+TEST_F(tools, AButtonDropsItsItems) {
+    use([&] {
+        user.then([&] {
+            show("dropped_down");
+            user.press("Down Down Enter");
+        });
+        user.click({window, {145, 14}});
+        EXPECT_EQ(done(), u" far");
+        user.click({window, {130, 14}});
+        EXPECT_EQ(done(), u" far") << "the button stands for the chosen item now";
+        user.then([&] {
+            show("context");
+            user.click(tests::middle_of(tests::open_item(u"Show Text").place));
+        });
+        user.right_click(button(1));
+        show("labels");
+    });
+}
+
+TEST_F(tools, PushAsideWhatTheWindowHolds) {
+    use([&] {
+        const HWND corner = user.find(u"Corner");
+        RECT before{}, after{};
+        GetWindowRect(corner, &before);
+        user.click(corner);
+        EXPECT_EQ(done(), u" 0 0");
+        GetWindowRect(corner, &after);
+        EXPECT_EQ(before.top, after.top);
+        EXPECT_EQ(WindowFromPoint({after.left + 5, after.top + 5}), corner);
+    });
+}
+
+}  // namespace
