@@ -115,7 +115,9 @@ bool short_quotient(shr_dec* result, const decimal_parts& a, const decimal_parts
                         divisor = static_cast<std::uint64_t>(b.magnitude);
     std::uint64_t whole = raised / divisor;
     if (whole * divisor != raised) return false;
-    for (; scale > 0 && whole % 10 == 0; --scale) whole /= 10;
+    for (; scale > 3 && whole % 10000 == 0; scale -= 4) whole /= 10000;
+    for (; scale > 1 && whole % 100 == 0; scale -= 2) whole /= 100;
+    if (scale > 0 && whole % 10 == 0) whole /= 10, --scale;
     return put_together(result, whole, scale, a.negative != b.negative);
 }
 

@@ -33,6 +33,9 @@ struct rounding_up {
         return {numbers::ceiling(a)};
     }
 };
+struct rounding_down {
+    static numbers::outcome<double> of(double a) { return {std::floor(a)}; }
+};
 template <std::uint16_t type>
 struct conversion_to {
     template <typename T>
@@ -392,6 +395,10 @@ const function_steps* find_ceiling(std::uint16_t type) {
                                     of_decimal = function<type_decimal, type_decimal, rounding_up>();
     return type == type_double ? &of_double : type == type_decimal ? &of_decimal : nullptr;
 }
+const function_steps& steps_of_floor() {
+    static constexpr function_steps steps = function<type_double, type_double, rounding_down>();
+    return steps;
+}
 const comparison_steps* find_comparison(std::uint16_t opcode) { return find<comparisons>(opcode); }
 
 step* remainder_step(null_form null) {
@@ -399,6 +406,25 @@ step* remainder_step(null_form null) {
                                step_of<leaves_remainder<plain>, false>,
                                step_of<leaves_remainder<marked>, false>};
     return steps[null];
+}
+
+namespace {
+
+// Other places than these may be too many.
+bool rounds(const rt_instruction* ip, frame* at) {
+    expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);
+    if (is_null(number, places) || places.value.as_int() < 0) return false;
+    if (!shr::small_decimal::round(decimal_in(to), decimal_in(number),
+                                   static_cast<unsigned>(places.value.as_int())))
+        shr_dec_round(&decimal_in(to), &decimal_in(number), places.value.as_int());
+    mark_decimal(to);
+    return true;
+}
+
+}  // namespace
+
+position round_decimal_to(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    return step_of<rounds, true>(session, ip, at);
 }
 
 position either_holds(COB_THIS* session, const rt_instruction* ip, frame* at) {

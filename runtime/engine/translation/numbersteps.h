@@ -30,11 +30,16 @@ const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
 // Its opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
+// Of a double.
+const function_steps& steps_of_floor();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
 // The remainder of a long by the constant b, which is above 0. bits: its reciprocal.
 step* remainder_step(null_form null);
 inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0} / divisor + 1; }
+
+// The decimal at a, rounded to as many places as the int at b says, to c.
+step round_decimal_to;
 
 // OR of booleans that may be null.
 step either_holds;

@@ -55,7 +55,7 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
 
 template <bool reaches_fields>
 struct referent : any_place {
-    static value_record* find(const rt_instruction* ip, frame* at) {
+    [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const value_record& carrier = slot(at, ip->a).value;
         if (carrier.reference_mode() != value_flag::reference_packet || !carrier.bits) return nullptr;
         const auto* packet = carrier.pointer<ot_refpak>();
@@ -104,7 +104,7 @@ template <item_kind kind, null_form subscript, array_source source = array_sourc
 struct item : any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
 
-    static const value_record* holder(const rt_instruction* ip, frame* at) {
+    [[gnu::always_inline]] static const value_record* holder(const rt_instruction* ip, frame* at) {
         if constexpr (source == array_source::slot)
             return &slot(at, ip->a).value;
         else if constexpr (source == array_source::referent)
@@ -114,7 +114,7 @@ struct item : any_place {
                                     reinterpret_cast<const std::byte*>(at->object->fields) + ip->a)
                               : nullptr;
     }
-    static ob_array* array(const rt_instruction* ip, frame* at) {
+    [[gnu::always_inline]] static ob_array* array(const rt_instruction* ip, frame* at) {
         const value_record* held = holder(ip, at);
         if (source != array_source::slot && !held) return nullptr;
         std::uint16_t flags = held->flags;
@@ -124,7 +124,7 @@ struct item : any_place {
     static std::uint32_t index(const rt_instruction* ip, frame* at) {
         return slot(at, ip->b).value.as_ulong() - (kind != item_kind::positioned);
     }
-    static value_record* find(const rt_instruction* ip, frame* at) {
+    [[gnu::always_inline]] static value_record* find(const rt_instruction* ip, frame* at) {
         const ob_array* items = array(ip, at);
         if (!items || (kind == item_kind::unbounded && !items->is_unbounded())) return nullptr;
         const auto* elements = reinterpret_cast<const ob_dynarray*>(items + 1);

@@ -287,10 +287,14 @@ void put_code(COB_THIS* session, const rt_instruction* source, frame* at, expr_s
 }  // namespace
 
 position take_text_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (ip->a && null_of(ip + 1, at)) [[unlikely]]
+        return bail_out(session, ip, at);
     put_length(session, ip + 1, at, slot(at, ip->c));
     NEXT(ip + 2, at);
 }
 position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    if (ip->a && null_of(ip + 1, at)) [[unlikely]]
+        return bail_out(session, ip, at);
     put_code(session, ip + 1, at, slot(at, ip->c));
     NEXT(ip + 2, at);
 }

@@ -22,7 +22,7 @@ step join_texts;
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
-// To c.
+// To c. A null text is left to the exact loop if a is 1.
 step take_text_length;
 // Of the first letter.
 step take_code;

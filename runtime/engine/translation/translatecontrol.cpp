@@ -113,9 +113,11 @@ bool translator::translate_call(const std::uint16_t* words) {
     else if (*call != (of_class ? op_class_call : op_dotfunccall) &&
              *call != (of_class ? op_class_call_any : op_dotfunccall_any))
         return false;
-    if (of_class && words[2] == system_type::systemfunctions::id && !call[3] && !type) {
+    if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
-        if (end && call_on_texts(call[1], call[2])) return next_ = end, true;
+        ob_called_routine called = end ? find_system_function(session_, call[1]) : ob_called_routine{};
+        if (called && (type ? call_on_numbers(called, call[2]) : call_on_texts(called, call[2])))
+            return next_ = end, true;
     }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();

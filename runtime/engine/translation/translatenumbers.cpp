@@ -1,4 +1,5 @@
 // Translating constants, and computing with numbers.
+#include "prototypes.h"
 #include "steps.h"
 #include "transfersteps.h"
 #include "translator.h"
@@ -102,6 +103,26 @@ void translator::compare(const comparison_steps& steps) {
     }
 }
 
+// Int is compiled as the ceiling between two signs.
+bool translator::is_floor() const {
+    const std::uint16_t* last = follows(op_ceiling) ? word_at(next_ + 1) : nullptr;
+    return last && *last == op_negate_double;
+}
+
+// Of the operands of a call. False for other functions than Round.
+bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
+    if (count != 2 || top(2).type != type_decimal ||
+        objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))
+        return false;
+    operand places = pop(), number = pop();
+    need_flags(number);
+    need_flags(places);
+    read(number, stack_.size());
+    emit(round_decimal_to, number.place, read(places, stack_.size() + 1), next_place());
+    push_number(type_decimal, !out_.expects_values);
+    return true;
+}
+
 bool translator::translate_number(const std::uint16_t* words) {
     if (*words == op_or && (top().may_be_null() || top(2).may_be_null())) {
         operand b = pop(), a = pop();
@@ -114,6 +135,10 @@ bool translator::translate_number(const std::uint16_t* words) {
         if (follows(op_jumpfalse) || follows(op_jumptrue)) place_below(1);
         push_constant(0, type_boolean, value_word::inline16);
         compare(*find_comparison(op_eq_bool));
+    } else if (*words == op_negate_double && is_floor()) {
+        skip();
+        skip();
+        apply(steps_of_floor());
     } else if (const operation_steps* operation = find_operation(*words)) {
         compute(*words, *operation);
     } else if (const comparison_steps* comparison = find_comparison(*words)) {

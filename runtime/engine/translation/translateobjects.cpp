@@ -42,7 +42,7 @@ bool translator::translate_object(const std::uint16_t* words) {
             return true;
         case op_isnull: return ask(test_null, type_boolean, false);
         case op_isvalid: return ask(test_valid, type_boolean, true);
-        case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, true);
+        case op_upperbound: return words[1] != 2 && ask(take_upper_bound, type_long, !out_.expects_values);
         case op_eq_obinst:
         case op_ne_obinst: {
             if (top().is != operand_note::record || top(2).is != operand_note::record) return false;

@@ -67,9 +67,9 @@ bool translator::translate_text(const std::uint16_t* words) {
         case op_len_string: {
             if (!is_text(top())) return false;
             operand text = pop();
-            emit(*words == op_asc ? take_code : take_text_length, 0, 0, next_place());
+            emit(*words == op_asc ? take_code : take_text_length, out_.expects_values, 0, next_place());
             emit_text(text);
-            push_number(*words == op_asc ? type_int : type_long, true);
+            push_number(*words == op_asc ? type_int : type_long, !out_.expects_values);
             return true;
         }
         default: break;
@@ -106,9 +106,7 @@ void translator::emit_text(const operand& text) {
 }
 
 // The most frequent system functions need no call.
-bool translator::call_on_texts(std::uint16_t slot, std::size_t count) {
-    ob_called_routine called = find_system_function(session_, slot);
-    if (!called) return false;
+bool translator::call_on_texts(const ob_called_routine& called, std::size_t count) {
     std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     const auto* function = std::ranges::find_if(text_functions, [&](const text_function& each) {
         return each.name == name && each.texts + each.numbers == count;
@@ -132,7 +130,7 @@ bool translator::call_on_texts(std::uint16_t slot, std::size_t count) {
     for (std::size_t i = 0; i < function->texts; ++i) emit_text(stack_[first + i]);
     stack_.resize(first);
     if (called.prototype().return_type == type_long)
-        push_number(type_long, true);
+        push_number(type_long, !out_.expects_values);
     else
         push_whole();
     return true;

@@ -126,6 +126,8 @@ class translator {
     // translatenumbers.cpp
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
+    bool is_floor() const;
+    bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
     void compute(std::uint16_t opcode, const operation_steps& steps);
     void apply(const function_steps& steps);
@@ -184,7 +186,7 @@ class translator {
     operand constant_text(const std::uint16_t* words) const;
     bool is_text(const operand& text) const;
     void emit_text(const operand& text);
-    bool call_on_texts(std::uint16_t slot, std::size_t count);
+    bool call_on_texts(const ob_called_routine& called, std::size_t count);
     bool skip_concatenation();
     bool add_piece(std::vector<operand>& pieces);
     bool join();

@@ -1,0 +1,3 @@
+global type shortage from runtimeerror
+    long missing
+end type

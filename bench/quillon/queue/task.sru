@@ -1,0 +1,4 @@
+global type task from nonvisualobject
+    long cost
+    task next_one
+end type
