@@ -105,6 +105,16 @@ TEST_F(Groups, InTwoLibrariesComeFromTheFirst) {
     }
 }
 
+TEST_F(Groups, AreNotFoundWhenTheirLibraryHasLeftTheList) {
+    writer.put(first, u"w_main.win");
+    writer.put(second, u"w_other.win");
+    test_session session(system.path());
+    set_libraries(session, {&first});
+    EXPECT_NE(ob_group_reference(session, nullptr, u"w_main", 16522), no_index);
+    set_libraries(session, {&second});
+    EXPECT_EQ(ob_group_reference(session, nullptr, u"w_main", 16522), no_index);
+}
+
 TEST_F(Groups, KeepIdsAndLocksWhenLibrariesChange) {
     for (const char16_t* entry : {u"w_a.win", u"w_b.win", u"w_c.win"}) writer.put(first, entry);
     writer.put(second, u"w_d.win");

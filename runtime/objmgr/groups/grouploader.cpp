@@ -206,7 +206,9 @@ ob_status OB_GroupLoader::attachGroupByName(COB_THIS* session, const char16_t* e
     {
         std::lock_guard lock(lock_);
         for (const auto& each : references_) {
-            if (!each || !each->entry_name || !shr_text_same_name(each->entry_name, entry)) continue;
+            // One whose library has left the list has no place to come from.
+            if (!each || !each->library || !each->entry_name || !shr_text_same_name(each->entry_name, entry))
+                continue;
             *reference = each.get();
             ++(*reference)->count;
             break;
