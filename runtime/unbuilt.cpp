@@ -36,7 +36,6 @@ const struct : control_family { } no_family; }  // namespace
 const control_family& dynamic_tabs() { return no_family; }
 const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
-const control_family& mdi_clients() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
@@ -45,9 +44,6 @@ const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
-
-// events.h
-OB_OBJECT* FN_DraggedObject(COB_THIS*) { return nullptr; }
 
 // gridlet.h
 gridlet_engine* FN_GTEngineLoad() { return nullptr; }
@@ -84,10 +80,3 @@ void ob_free_reflection_sessions(COB_THIS*) {}
 
 // serverhost.h
 bool rt_in_server_component(COB_THIS*) { return false; }
-
-// windows.h
-std::int32_t FN_WndOpenSheet(COB_THIS*, OB_OBJECT*, HWND, std::int32_t, std::uint32_t, const docking_place*) {
-    return -1;
-}
-void FN_WndUpdateFrame(FN_CTLDATA&) {}
-void FN_WndSetMicroHelp(HWND, std::u16string_view) {}

@@ -1,6 +1,6 @@
 // What screen readers are told of windows, and how their users work with what they find.
 //
-// A window is asked by WM_GETOBJECT. Its first parameter is the address of an `accessible`; its second one is
+// A window is asked by WM_GETOBJECT. Its first parameter leads to an `accessible`; its second one is
 // OBJID_CLIENT for the window itself, or the number of one of its parts, such as a row, from 1. Who knows
 // something writes it, the program's own procedure first, and hands the message on: the layer adds what is
 // still missing. A control with parts answers the message in its `handle` and calls the default for the rest.
@@ -90,6 +90,12 @@ struct accessible {
     std::u16string action;       // "press", when something can be done with it
     int parts = 0, current = 0;  // how many there are, and the one that the keys work on; 0: none
 };
+
+// The record that the first parameter of WM_GETOBJECT leads to. Null for numbers that anybody else has made
+// up.
+accessible* asked_by(std::uintptr_t first);
+// What a window of this thread answers for itself, or for one of its parts.
+accessible ask_window(HWND window, std::intptr_t part = OBJID_CLIENT);
 
 // Called on the reader's thread. Each call asks the window's thread and waits for a moment at most: a script
 // may be busy. Then the answer is that of a window that is gone.

@@ -3,6 +3,7 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "frames.h"
 #include "menus.h"
 #include "procedures.h"
 #include "sessionwindows.h"
@@ -75,8 +76,11 @@ void window_has_gone(const kept_control& window) {
         if (*each == handle) *each = nullptr;
     // The object and its menu end with the window, whoever else holds them.
     const objmgr::object_in_use object(session, window->object), menu(session, FN_WndGetMenuObject(*window));
+    const HWND frame = window->as_window->is_sheet() ? window->opener : nullptr;
     FN_WndDestroyMenuBar(*window);
     FN_CtlDataDestroyWindow(window.get());
+    FN_CTLDATA* const around = FN_CtlDataFromHwnd(frame);
+    if (around && !around->as_window->closing) FN_WndUpdateFrame(*around);
     if (session->rtdata->restart) return;
     if (object) ob_destroy_obinst(session, object);
     if (menu && !FN_MenuDataFromObInst(session, menu)) ob_destroy_obinst(session, menu);

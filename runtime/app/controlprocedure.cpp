@@ -2,6 +2,7 @@
 #include "app.h"
 #include "controls.h"
 #include "ctlmethods.h"
+#include "dragging.h"
 #include "draw/painter.h"
 #include "gui/controls/common.h"
 #include "procedures.h"
@@ -73,6 +74,18 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             tell_focus(record, true);
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;
+        case WM_LBUTTONDOWN:
+            if (!is_dragging(*record) && !begins_by_press(*record)) return false;
+            begin_drag(record);
+            return true;
+        case WM_LBUTTONDBLCLK: return is_dragging(*record) || begins_by_press(*record);
+        case WM_MOUSEMOVE: return is_dragging(*record) && move_drag(record);
+        case WM_LBUTTONUP:
+        case WM_RBUTTONUP: drop_dragged(*record); return !record;
+        case WM_CANCELMODE: cancel_drag(*record); return false;
+        case WM_CAPTURECHANGED:
+            if (is_dragging(*record) && GetCapture() != record->window) cancel_drag(*record);
+            return false;
         case WM_KEYDOWN: return press_key(record, wparam, lparam);
         case WM_CHAR:
             return !record->family.takes_text() && press_letter(*record, static_cast<char16_t>(wparam));
@@ -115,7 +128,9 @@ void store_visible(FN_CTLDATA& record, bool visible) {
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam) {
     constexpr std::uint32_t first_own = 0x400;
-    if (record) {
+    if (record && message == WM_GETOBJECT) {
+        describe(*record, wparam, lparam);
+    } else if (record) {
         const control_kind* kind = record->its_class.kind;
         const std::uint16_t event = message < first_own ? event_of_message(message)
                                     : kind              ? kind->event_of_message(message)

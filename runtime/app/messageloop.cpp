@@ -1,8 +1,11 @@
 #include "app.h"
+#include "frames.h"
+#include "gui/frames.h"
 #include "menus.h"
 #include "ole.h"
 #include "sessionwindows.h"
 #include "win/sync.h"
+#include "windows.h"
 
 namespace {
 
@@ -18,9 +21,18 @@ void note_activity(COB_THIS* session, const MSG& message) {
     if (FN_RTDATA* data = session->rtdata; data && data->idle_armed) data->last_activity = GetTickCount();
 }
 
+// Keys that lead from sheet to sheet.
+bool steers_sheets(const MSG& message) {
+    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
+    const HWND top = GetAncestor(message.hwnd, GA_ROOT);
+    const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(top);
+    return frame && frame->as_window && frame->as_window->is_frame() &&
+           TranslateMDISysAccel(FN_WndSheetArea(top), &message);
+}
+
 void handle_message(COB_THIS* session, const MSG& message) {
     if (shr_pretranslate_message(&message) || FN_OlePreTranslateMessage(session, &message) ||
-        FN_TranslateAccelerators(session, &message))
+        FN_TranslateAccelerators(session, &message) || steers_sheets(message))
         return;
     TranslateMessage(&message);
     DispatchMessageW(&message);

@@ -1,6 +1,7 @@
 // What controls tell the window or user object that they stand in.
 #include "app.h"
 #include "controls.h"
+#include "dragging.h"
 #include "gui/keys.h"
 #include "menus.h"
 #include "toldmessage.h"
@@ -40,6 +41,7 @@ LRESULT FN_EvtRouteNotify(HWND, std::uint32_t message, WPARAM wparam, LPARAM lpa
         result = FN_EvtFire(sender->session, sender->object, wparam, lparam, event);
     }
     if (sender) sender->family.has_told(*sender, told.code, event, lparam, result);
+    app::begin_told_drag(sender, told.code, lparam);
     return result.answer;
 }
 

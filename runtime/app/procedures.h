@@ -14,6 +14,9 @@ void store_visible(FN_CTLDATA& record, bool visible);
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 
+// WM_GETOBJECT.
+void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
+
 // keyboard.cpp. True when the key was for moving between controls, or for a button of the window.
 bool press_key(const kept_control& control, WPARAM key, LPARAM details);
 bool press_window_button(FN_CTLDATA& window, WPARAM key);

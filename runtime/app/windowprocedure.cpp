@@ -2,6 +2,7 @@
 #include "app.h"
 #include "controls.h"
 #include "draw/painter.h"
+#include "frames.h"
 #include "gui/gui.h"
 #include "menus.h"
 #include "procedures.h"
@@ -61,6 +62,12 @@ LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     return answer;
 }
 
+// The next sheet tells it itself.
+void show_active_sheet(const kept_control& sheet, LPARAM active) {
+    FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
+    if (frame && (!active || reinterpret_cast<HWND>(active) == sheet->window)) FN_WndUpdateFrame(*frame);
+}
+
 LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const HWND handle = window->window;
     constexpr WPARAM iconic = 1, maximised = 2;
@@ -71,6 +78,8 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     if (!window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
     if (!window) return 0;
     if (how != iconic) FN_WndToolBarSize(*window);
+    if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);
+    if (!window) return 0;
     if (GetWindowLongPtrW(handle, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL)) FN_WndUpdateScrollRanges(*window);
     return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
 }
@@ -104,10 +113,11 @@ LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
 }  // namespace app
 
 LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    if (message == WM_CREATE) return FN_WndCreateContents(window, lparam);
     using namespace app;
     const kept_control record(FN_CtlDataFromHwnd(window));
-    if (!record) return DefWindowProcW(window, message, wparam, lparam);
+    if (!record)
+        return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
+                                    : DefWindowProcW(window, message, wparam, lparam);
     switch (message) {
         case WM_DESTROY:
             if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
@@ -134,6 +144,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             FN_EvtFireHwnd(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
             return FN_WndProc(window, message, wparam, lparam);
 
+        case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) FN_ClearMessageParms(record->session);
             if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record);

@@ -3,11 +3,13 @@
 #include "arguments.h"
 #include "errornumbers.h"
 #include "gridlet.h"
+#include "gui/addresses.h"
 #include "linker.h"
 #include "objects.h"
 #include "runstate.h"
 #include "shr/profile.h"
 #include "systemtypes.h"
+#include "win/guard.h"
 #include "win/window.h"
 
 using namespace sysfunc;
@@ -61,6 +63,10 @@ win::long_parameter long_parameter_of(COB_THIS* session, const value_record* val
     return {reinterpret_cast<LPARAM>(copy->data()), copy};
 }
 
+bool is_memory(std::uintptr_t address) {
+    return !win::guard([=] { (void)*reinterpret_cast<const volatile std::byte*>(address); });
+}
+
 struct script_message {
     script_message(COB_THIS* session, arguments& given)
         : window(reinterpret_cast<HWND>(given.longptr_number())),
@@ -68,12 +74,27 @@ struct script_message {
           wparam(static_cast<WPARAM>(given.longptr_number())),
           lparam(long_parameter_of(session, given.value())) {}
 
+    // A window would follow a number that is no address, and crash.
+    bool leads_to_memory() const {
+        const auto second = static_cast<std::uintptr_t>(lparam.value);
+        switch (gui::parameters_of(window, number)) {
+            case gui::leads_to::nothing: return true;
+            case gui::leads_to::own: return false;
+            case gui::leads_to::both:
+                if (wparam && !is_memory(wparam)) return false;
+                break;
+            case gui::leads_to::memory: break;
+        }
+        return !second || lparam.data || is_memory(second);
+    }
+
     bool post() const {
-        return (window == HWND_BROADCAST || IsWindow(window)) &&
+        return leads_to_memory() && (window == HWND_BROADCAST || IsWindow(window)) &&
                win::post_message(window, number, wparam, lparam);
     }
     LRESULT send() const {
         constexpr std::uint32_t broadcast_milliseconds = 10'000;
+        if (!leads_to_memory()) return 0;
         if (window == HWND_BROADCAST)
             return win::send_broadcast(number, wparam, lparam, broadcast_milliseconds);
         return IsWindow(window) ? SendMessageW(window, number, wparam, lparam.value) : -1;

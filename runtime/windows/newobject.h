@@ -11,3 +11,18 @@ inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target
     return class_name.empty() ? ot_create_obinst_at_lval(session, &packet, 0, parent)
                               : ot_create_obinst_with_name(session, &packet, 0, class_name.c_str(), parent);
 }
+
+// What the functions that open windows and sheets have in common: the variable for the window, its class when
+// that is not the variable's own, and the window that it is opened for, which is the frame of a sheet.
+struct opening {
+    sysfunc::variable target;
+    std::u16string class_name;
+    bool has_opener = false;
+    OB_OBJECT* opener = nullptr;
+};
+
+// What the variable holds now; null for nothing.
+inline OB_OBJECT* object_in(const sysfunc::variable& target) {
+    const value_record now = target.look();
+    return holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
+}

@@ -12,15 +12,6 @@ using namespace sysfunc;
 
 namespace {
 
-// What the functions that open a window have in common: the variable for it, its class when that is not the
-// variable's own, and the window that it is opened for.
-struct opening {
-    variable target;
-    std::u16string class_name;
-    bool has_opener = false;
-    OB_OBJECT* opener = nullptr;
-};
-
 // The rest of the arguments: a class name, an opener, or both.
 void read_rest(COB_THIS* session, arguments& given, opening& request) {
     const value_record* next = given.has_more() ? given.value() : nullptr;
@@ -36,8 +27,7 @@ void read_rest(COB_THIS* session, arguments& given, opening& request) {
 // 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
 // so.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
-    const value_record now = request.target.look();
-    OB_OBJECT* old = holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
+    OB_OBJECT* old = object_in(request.target);
     const FN_CTLDATA* open_already = FN_CtlDataFromObInst(session, old);
     if (old && !open_already) return -1;
     const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);

@@ -3,10 +3,12 @@
 // The window is made hidden. While it answers WM_CREATE it gets its record, its controls and its menu, and
 // its scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a
 // response window waits until it has closed.
+#include "opening.h"
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
 #include "ctlmethods.h"
+#include "gui/frames.h"
 #include "gui/window.h"
 #include "linker.h"
 #include "menus.h"
@@ -19,31 +21,6 @@
 namespace {
 
 constexpr std::int32_t opened = 1, not_opened = -1;
-
-// What the window that is being made gets as its parameter.
-struct window_request {
-    FN_CTLDATA* record;
-    bool failed = false;
-};
-
-// Two classes, since programs look windows up by their names.
-const char16_t* class_of_window(window_type type) {
-    static const bool are_known = [] {
-        for (const char16_t* name : {u"FNWND3190", u"FNWNS3190"}) {
-            constexpr std::uint32_t double_clicks = 0x0008;
-            WNDCLASSEXW described{};
-            described.cbSize = sizeof described;
-            described.style = CS_GLOBALCLASS | double_clicks;
-            described.lpfnWndProc = FN_WindowWnd;
-            described.cbWndExtra = 2 * sizeof(std::intptr_t);
-            described.lpszClassName = name;
-            if (!RegisterClassExW(&described)) return false;
-        }
-        return true;
-    }();
-    const bool pops_up = type == window_type::popup || type == window_type::response;
-    return are_known && pops_up ? u"FNWNS3190" : u"FNWND3190";
-}
 
 window_kind kind_of(window_type type) {
     switch (type) {
@@ -65,16 +42,6 @@ HWND choose_opener(const session_windows& windows, window_type type) {
     return windows.helper;
 }
 
-// People must learn why nothing happens; once is enough.
-bool has_screen() {
-    if (gui::has_screen()) return true;
-    static std::once_flag told;
-    std::call_once(told, [] {
-        std::fprintf(stderr, "The window can't open. %s\n", win::to_utf8(gui::why_no_screen()).c_str());
-    });
-    return false;
-}
-
 HWND make_window(const kept_control& record, HWND opener) {
     constexpr std::uint32_t caption_and_border = WS_CAPTION | WS_THICKFRAME;
     const visible_fields fields(*record);
@@ -82,9 +49,9 @@ HWND make_window(const kept_control& record, HWND opener) {
     if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
     const draw::rectangle place = FN_CtlPlace(fields);
-    window_request request{record.get()};
+    windows::window_request request{record.get()};
     const HWND made = CreateWindowExW(
-        styles.extended_style, class_of_window(record->as_window->type),
+        styles.extended_style, windows::class_of_window(record->as_window->type),
         fields.text(attribute::title).c_str(), styles.style & ~(WS_VISIBLE | WS_MINIMIZE | WS_MAXIMIZE),
         place.left, place.top, place.width(), place.height(), opener, nullptr, nullptr, &request);
     return made && !request.failed ? made : nullptr;
@@ -139,6 +106,13 @@ class response_scope {
     HWND active_;
 };
 
+windows::window_request& request_in(const CREATESTRUCTW& creation) {
+    void* given = creation.lpCreateParams;
+    if (creation.dwExStyle & WS_EX_MDICHILD)
+        given = reinterpret_cast<void*>(static_cast<const MDICREATESTRUCTW*>(given)->lParam);
+    return *static_cast<windows::window_request*>(given);
+}
+
 void show_opened(const kept_control& window) {
     COB_THIS* session = window->session;
     const bool is_response = window->as_window->kind == window_kind::response;
@@ -158,8 +132,37 @@ void show_opened(const kept_control& window) {
 
 }  // namespace
 
+// Two classes, since programs look windows up by their names.
+const char16_t* windows::class_of_window(window_type type) {
+    static const bool are_known = [] {
+        for (const char16_t* name : {u"FNWND3190", u"FNWNS3190"}) {
+            constexpr std::uint32_t double_clicks = 0x0008;
+            WNDCLASSEXW described{};
+            described.cbSize = sizeof described;
+            described.style = CS_GLOBALCLASS | double_clicks;
+            described.lpfnWndProc = FN_WindowWnd;
+            described.cbWndExtra = 2 * sizeof(std::intptr_t);
+            described.lpszClassName = name;
+            if (!RegisterClassExW(&described)) return false;
+        }
+        return true;
+    }();
+    const bool pops_up = type == window_type::popup || type == window_type::response;
+    return are_known && pops_up ? u"FNWNS3190" : u"FNWND3190";
+}
+
+// People must learn why nothing happens; once is enough.
+bool windows::has_screen() {
+    if (gui::has_screen()) return true;
+    static std::once_flag told;
+    std::call_once(told, [] {
+        std::fprintf(stderr, "The window can't open. %s\n", win::to_utf8(gui::why_no_screen()).c_str());
+    });
+    return false;
+}
+
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
-    if (!windows_of(session) || !has_screen()) return not_opened;
+    if (!windows_of(session) || !windows::has_screen()) return not_opened;
     const objmgr::object_in_use held(session, object);
     const kept_control window(FN_CtlDataMake(session, object));
     if (!window) return not_opened;
@@ -183,19 +186,20 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
 
 LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
     constexpr LRESULT refused = -1;
-    auto& request =
-        *static_cast<window_request*>(reinterpret_cast<const CREATESTRUCTW*>(creation)->lpCreateParams);
+    auto& request = request_in(*reinterpret_cast<const CREATESTRUCTW*>(creation));
     const kept_control record(request.record);
     COB_THIS* session = record->session;
     record->window = window;
     FN_CtlDataRegister(record.get());
     windows_of(session)->had_windows = windows_of(session)->was_seen = true;
-    if (record->as_window->kind != window_kind::child) windows_of(session)->active = window;
+    if (record->as_window->kind != window_kind::child && !record->as_window->is_sheet())
+        windows_of(session)->active = window;
     FN_CtlSetLook(*record);
     const visible_fields fields(*record);
     FN_ResSetIcon(session, window, fields.text(attribute::icon));
     FN_ResSetPointer(session, window, fields.text(attribute::pointer));
-    if (!FN_CtlCreateAll(*record) || !FN_WndCreateMenuBar(*record)) {
+    if (!FN_CtlCreateAll(*record) || !FN_WndCreateMenuBar(*record) ||
+        (record->as_window->is_frame() && !windows::make_frame_parts(*record))) {
         request.failed = true;
         return refused;
     }

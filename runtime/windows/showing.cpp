@@ -1,6 +1,8 @@
 // Showing, activating and closing windows.
 #include "app.h"
 #include "controls.h"
+#include "frames.h"
+#include "gui/frames.h"
 #include "gui/window.h"
 #include "sessionwindows.h"
 #include "systemtypes.h"
@@ -31,6 +33,11 @@ bool can_take_focus(HWND window, HWND control) {
 }  // namespace
 
 LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    if (record && record->as_window && record->as_window->is_frame())
+        return DefFrameProcW(window, FN_WndSheetArea(window), message, wparam, lparam);
+    if (record && record->as_window && record->as_window->is_sheet())
+        return DefMDIChildProcW(window, message, wparam, lparam);
     return DefWindowProcW(window, message, wparam, lparam);
 }
 
@@ -50,7 +57,9 @@ void FN_WndRestoreFocus(FN_CTLDATA& window) {
     HWND wanted = window.as_window->last_focus;
     if (!can_take_focus(window.window, wanted)) {
         const std::vector<HWND>& order = FN_WndTabOrder(window);
-        wanted = order.empty() ? window.window : order.front();
+        wanted = !order.empty()                 ? order.front()
+                 : window.as_window->is_frame() ? FN_WndSheetArea(window.window)
+                                                : window.window;
     }
     const HWND focus = GetFocus();
     const bool is_inside = focus != window.window && can_take_focus(window.window, focus);

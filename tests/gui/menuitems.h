@@ -17,11 +17,9 @@ inline std::vector<HWND> open_menus() {
 // Its row in whatever menu shows it; one without a name when there is none.
 inline gui::accessible open_item(std::u16string_view name) {
     for (HWND each : open_menus()) {
-        gui::accessible what;
-        SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), OBJID_CLIENT);
-        for (int part = 1; part <= what.parts; ++part) {
-            gui::accessible row;
-            SendMessageW(each, WM_GETOBJECT, reinterpret_cast<WPARAM>(&row), part);
+        const int parts = gui::ask_window(each).parts;
+        for (int part = 1; part <= parts; ++part) {
+            const gui::accessible row = gui::ask_window(each, part);
             if (row.name == name) return row;
         }
     }

@@ -1,14 +1,8 @@
 // Messages to the user, and programs that end in the middle of something.
 #include "gui/user.h"
-#include "program.h"
-#include "scripts/script.h"
+#include "run.h"
 
 namespace {
-
-int run(const char* source) {
-    const script_program program(source);
-    return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;
-}
 
 struct told {
     int code;
@@ -19,7 +13,7 @@ struct told {
 told run_and_listen() {
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
-    const int code = run("windows/ending");
+    const int code = tests::run("windows/ending");
     return {code, testing::internal::GetCapturedStdout(), testing::internal::GetCapturedStderr()};
 }
 

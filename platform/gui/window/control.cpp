@@ -2,6 +2,7 @@
 #include "gui/control.h"
 
 #include "draw/painter.h"
+#include "gui/accessible.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -45,6 +46,7 @@ LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM secon
         if (message != WM_NCCREATE) return DefWindowProcW(window, message, first, second);
         found->object = Make(window).release();
     }
+    if (message == WM_GETOBJECT && !asked_by(first)) first = 0;
     const control_life alive(*found->object);
     return alive.object.handle(message, first, second);
 }

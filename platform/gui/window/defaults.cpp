@@ -1,5 +1,6 @@
 // What a window does with the messages that its procedure leaves to DefWindowProcW.
 #include "draw/painter.h"
+#include "gui/accessible.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
 
@@ -221,7 +222,7 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_SETREDRAW: set_redraw(window, first); return 0;
         case WM_QUERYENDSESSION: return 1;
         case WM_GETOBJECT:
-            if (first) describe(window, *reinterpret_cast<accessible*>(first), second);
+            if (accessible* const what = asked_by(first)) describe(window, *what, second);
             return 0;
         default:
             if ((message >= WM_NCCALCSIZE && message <= WM_NCMBUTTONDOWN) || message == WM_NCMOUSELEAVE)

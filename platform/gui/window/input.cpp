@@ -6,6 +6,7 @@
 // the window that the pointer has left is told.
 #include <algorithm>
 
+#include "gui/cursor.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
 #include "gui/window/input.h"
@@ -316,6 +317,12 @@ bool GetCursorPos(POINT* on_screen) {
     gui::screen* const shown_on = gui::the_screen();
     const draw::point place = shown_on ? shown_on->pointer_place() : draw::point{};
     *on_screen = {place.x, place.y};
+    return shown_on != nullptr;
+}
+
+bool SetCursorPos(int x, int y) {
+    gui::screen* const shown_on = gui::the_screen();
+    if (shown_on) shown_on->move_pointer({x, y});
     return shown_on != nullptr;
 }
 

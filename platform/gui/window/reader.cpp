@@ -120,6 +120,9 @@ void look_soon(HWND window) {
     post_call(window, [] { mine().told_reader = false; });
 }
 
+// What a window of this thread is being asked to write down.
+thread_local accessible* described = nullptr;
+
 class all_windows final : public accessible_windows {
     std::vector<HWND> children(HWND window) override {
         std::scoped_lock guard(win::the_desk().lock);
@@ -132,8 +135,7 @@ class all_windows final : public accessible_windows {
     HWND parent(HWND window) override { return facts_of(window).parent; }
     std::optional<accessible> ask(HWND window, int part) override {
         return asked(window, [=]() -> std::optional<accessible> {
-            accessible what;
-            SendMessageW(window, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), part ? part : OBJID_CLIENT);
+            accessible what = ask_window(window, part ? part : OBJID_CLIENT);
             return IsWindow(window) ? std::optional(std::move(what)) : std::nullopt;
         });
     }
@@ -169,6 +171,19 @@ class all_windows final : public accessible_windows {
 };
 
 }  // namespace
+
+accessible ask_window(HWND window, std::intptr_t part) {
+    accessible what;
+    accessible* const outer = std::exchange(described, &what);
+    SendMessageW(window, WM_GETOBJECT, reinterpret_cast<WPARAM>(&what), part);
+    described = outer;
+    return what;
+}
+
+accessible* asked_by(std::uintptr_t first) {
+    accessible* const what = described;
+    return reinterpret_cast<std::uintptr_t>(what) == first ? what : nullptr;
+}
 
 void describe(HWND window, accessible& what, std::intptr_t part) {
     if (part != OBJID_CLIENT) return;  // the control has answered what it has

@@ -1,0 +1,4 @@
+// Programs that move the pointer.
+#pragma once
+
+bool SetCursorPos(int x, int y);  // on the screen

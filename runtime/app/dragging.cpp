@@ -1,0 +1,265 @@
+// Dragging a control over others. The control has the pointer's input until the button is released; what lies
+// below the pointer is told, and an outline follows it, unless the control has a picture for the pointer. A
+// list shows the outline of what is chosen in it.
+#include "dragging.h"
+#include "app.h"
+#include "arguments.h"
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gui/controls/listview.h"
+#include "gui/controls/treeview.h"
+#include "gui/cursor.h"
+#include "linker.h"
+#include "sessionwindows.h"
+#include "shr/text.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace app {
+
+namespace {
+
+enum class told { enter, within, leave, drop };
+
+struct drag_state {
+    HWND dragged = nullptr;
+    HWND target = nullptr;  // that was told last
+    bool drops = false;
+    POINT begin{};               // of the pointer, on the screen
+    draw::rectangle outlined;    // likewise, when it began; empty when the pointer has a picture
+    HWND outlined_in = nullptr;  // the top-level window that shows it
+    std::unique_ptr<gui::overlay> outline;
+};
+
+drag_state& state_of(const FN_CTLDATA& control) {
+    return windows_of(control.session)->attached.get<drag_state>();
+}
+
+void tell(FN_CTLDATA& target, told what) {
+    if (target.as_window) {
+        constexpr std::uint32_t messages[]{0x802, 0x804, 0x803, 0x801};
+        SendMessageW(target.window, messages[static_cast<std::size_t>(what)], 0, 0);
+        return;
+    }
+    const control_kind* const kind = target.its_class.kind;
+    if (!kind) return;
+    const std::int32_t codes[]{kind->drag_enter, kind->drag_within, kind->drag_leave, kind->drag_drop};
+    const std::int32_t code = codes[static_cast<std::size_t>(what)];
+    if (code != control_kind::no_code) FN_CtlNotifyParent(target.window, code);
+}
+
+FN_CTLDATA* control_at(POINT on_screen) {
+    HWND window = WindowFromPoint(on_screen);
+    while (window && !FN_CtlDataFromHwnd(window)) window = GetAncestor(window, GA_PARENT);
+    return FN_CtlDataFromHwnd(window);
+}
+
+// Frames of windows, and what belongs to another program, take nothing.
+bool takes_drop(const FN_CTLDATA& target, POINT on_screen) {
+    if (!target.as_window || IsIconic(target.window)) return true;
+    RECT inner{};
+    GetClientRect(target.window, &inner);
+    ScreenToClient(target.window, &on_screen);
+    return draw::rectangle{0, 0, inner.right, inner.bottom}.contains(draw::point{on_screen.x, on_screen.y});
+}
+
+bool has_own_picture(const FN_CTLDATA& control) {
+    const std::u16string name = visible_fields(control).text(attribute::dragicon);
+    return !name.empty() && !shr_text_same_name(name.c_str(), u"none!");
+}
+
+draw::rectangle area_in(HWND list, std::uint32_t message, std::int64_t item) {
+    RECT area{};
+    return SendMessageW(list, message, static_cast<WPARAM>(item), reinterpret_cast<LPARAM>(&area))
+               ? draw::rectangle{area.left, area.top, area.right, area.bottom}
+               : draw::rectangle{};
+}
+
+draw::rectangle outline_of(const FN_CTLDATA& control) {
+    const HWND window = control.window;
+    RECT outer{}, inner{};
+    GetWindowRect(window, &outer);
+    GetClientRect(window, &inner);
+    draw::rectangle chosen;
+    if (control.class_id() == system_type::listview::id) {
+        constexpr LPARAM selected = 2;
+        for (std::int64_t item = -1;
+             (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(item), selected)) >= 0;)
+            chosen = chosen | area_in(window, LVM_GETITEMRECT, item);
+    } else if (control.class_id() == system_type::treeview::id) {
+        if (const int item = gui::tree_view::next(window, gui::TVGN_CARET))
+            chosen = area_in(window, TVM_GETITEMRECT, item);
+    }
+    chosen = chosen & draw::rectangle{0, 0, inner.right, inner.bottom};
+    if (chosen.empty()) return {outer.left, outer.top, outer.right, outer.bottom};
+    POINT corner{};
+    ClientToScreen(window, &corner);
+    return chosen.moved(corner.x, corner.y);
+}
+
+void show_pointer(const FN_CTLDATA& dragged, bool can_drop) {
+    const std::u16string name = !can_drop                  ? u"nosymbol!"
+                                : has_own_picture(dragged) ? visible_fields(dragged).text(attribute::dragicon)
+                                                           : u"arrow!";
+    FN_ResSetPointer(dragged.session, dragged.window, name);
+}
+
+void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
+    if (state.outlined.empty()) return;
+    if (!target) {
+        if (state.outline) state.outline->hide();
+        return;
+    }
+    const HWND top = GetAncestor(target->window, GA_ROOT);
+    if (std::exchange(state.outlined_in, top) != top) state.outline = std::make_unique<gui::overlay>(top);
+    state.outline->outline(state.outlined.moved(now.x - state.begin.x, now.y - state.begin.y));
+}
+
+// What it shows and holds goes; who is told of it no longer matters.
+void end(const kept_control& control, drag_state& state) {
+    state.outline.reset();
+    state.outlined_in = nullptr;
+    const HWND dragged = std::exchange(state.dragged, nullptr);
+    if (control)
+        FN_ResSetPointer(control->session, dragged, visible_fields(*control).text(attribute::pointer));
+    if (GetCapture() == dragged) ReleaseCapture();
+}
+
+void tell_target(drag_state& state, const kept_control& next) {
+    const HWND window = next ? next->window : nullptr;
+    const kept_control before(FN_CtlDataFromHwnd(state.target));
+    if (window && window == state.target) return tell(*next, told::within);
+    state.target = window;
+    if (before) tell(*before, told::leave);
+    if (next && state.target == window) tell(*next, told::enter);
+}
+
+bool drags_by_itself(const FN_CTLDATA& control) {
+    return control.object && visible_fields(control).is_true(attribute::dragauto);
+}
+
+// The pointer goes to the nearest place in it.
+void point_at(HWND window) {
+    RECT area{};
+    POINT now{};
+    if (!IsWindowVisible(window) || !GetWindowRect(window, &area) || !GetCursorPos(&now)) return;
+    const POINT inside{std::clamp(now.x, area.left, std::max(area.left, area.right - 1)),
+                       std::clamp(now.y, area.top, std::max(area.top, area.bottom - 1))};
+    if (inside.x != now.x || inside.y != now.y) SetCursorPos(inside.x, inside.y);
+}
+
+}  // namespace
+
+bool is_dragging(const FN_CTLDATA& control) {
+    const auto* const state = windows_of(control.session)->attached.find<drag_state>();
+    return state && state->dragged;
+}
+
+bool begins_by_press(const FN_CTLDATA& control) {
+    const std::uint16_t kind = control.class_id();
+    return kind != system_type::listview::id && kind != system_type::treeview::id && drags_by_itself(control);
+}
+
+// Lists tell when somebody drags one of their items.
+void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told) {
+    const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;
+    if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;
+    if (!control || !drags_by_itself(*control)) return;
+    gui::NMTREEVIEW about{};
+    if (in_tree && FN_ReadMemory(told, &about, sizeof about))
+        SendMessageW(control->window, TVM_SELECTITEM, gui::TVGN_CARET, about.new_item);
+    if (control) begin_drag(control);
+}
+
+bool begin_drag(const kept_control& control) {
+    drag_state& state = state_of(*control);
+    if (state.dragged && GetCapture() != state.dragged)
+        end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    if (state.dragged || !control->window) return false;
+    const HWND window = control->window;
+    SetCapture(window);
+    if (!control) return false;
+    state.dragged = state.target = window;
+    GetCursorPos(&state.begin);
+    state.outlined = has_own_picture(*control) ? draw::rectangle() : outline_of(*control);
+    if (!control) return false;
+    show_pointer(*control, true);
+    show_outline(state, control.get(), state.begin);
+    tell(*control, told::enter);
+    return true;
+}
+
+bool move_drag(const kept_control& control) {
+    drag_state& state = state_of(*control);
+    if (!state.dragged || state.drops) return false;
+    if (state.dragged != control->window || GetCapture() != state.dragged) {
+        cancel_drag(*control);
+        return true;
+    }
+    POINT now{};
+    GetCursorPos(&now);
+    kept_control target(control_at(now));
+    if (target && !takes_drop(*target, now)) target = {};
+    show_pointer(*control, static_cast<bool>(target));
+    show_outline(state, target.get(), now);
+    tell_target(state, target);
+    return true;
+}
+
+bool drop_dragged(const FN_CTLDATA& control) {
+    drag_state& state = state_of(control);
+    if (!state.dragged || state.drops) return false;
+    const HWND dragged = state.dragged;
+    const kept_control target(FN_CtlDataFromHwnd(std::exchange(state.target, nullptr)));
+    POINT now{};
+    GetCursorPos(&now);
+    end(kept_control(FN_CtlDataFromHwnd(dragged)), state);
+    if (!target) return true;
+    // Scripts still ask what is dragged.
+    state.dragged = dragged;
+    state.drops = true;
+    if (target->window == dragged && target->class_id() == system_type::listview::id)
+        FN_ListViewMoveSelected(*target, {now.x - state.begin.x, now.y - state.begin.y});
+    if (target) tell(*target, told::drop);
+    state.drops = false;
+    state.dragged = nullptr;
+    return true;
+}
+
+bool cancel_drag(const FN_CTLDATA& control) {
+    drag_state& state = state_of(control);
+    if (!state.dragged || state.drops) return false;
+    state.target = nullptr;
+    end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    return true;
+}
+
+}  // namespace app
+
+OB_OBJECT* FN_DraggedObject(COB_THIS* session) {
+    const auto* const state =
+        windows_of(session) ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
+    const FN_CTLDATA* const dragged = state ? FN_CtlDataFromHwnd(state->dragged) : nullptr;
+    return dragged ? dragged->object : nullptr;
+}
+
+OV_EXPORT std::uint32_t fnDraggedObject(COB_THIS* session, std::uint32_t) {
+    OB_OBJECT* const dragged = FN_DraggedObject(session);
+    if (!dragged) return sysfunc::give_null(session, system_type::dragobject::id);
+    return sysfunc::give_object(session, dragged, ob_get_obinst_system_class(session, dragged));
+}
+
+OV_EXPORT std::uint32_t fnDrag(COB_THIS* session, std::uint32_t count) {
+    using mode = system_type::dragmode::item;
+    const kept_control control(FN_CtlDataFromObInst(session, session->current_object));
+    sysfunc::arguments given(session, count);
+    const std::int16_t wanted = given.enumerated();
+    if (given.has_null() || !control || !control->window) return sysfunc::give_success(session, false);
+    switch (wanted) {
+        case mode::dragend: return sysfunc::give_success(session, app::drop_dragged(*control));
+        case mode::dragcancel: return sysfunc::give_success(session, app::cancel_drag(*control));
+        default:
+            app::point_at(control->window);
+            return sysfunc::give_success(session, app::begin_drag(control));
+    }
+}

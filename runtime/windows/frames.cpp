@@ -1,0 +1,203 @@
+// Frames: an area with sheets, between toolbars and a help line. A frame shows menu and toolbars of its
+// active sheet, or else its own; so do sheets without a menu.
+#include "gui/frames.h"
+#include "app.h"
+#include "controls.h"
+#include "draw/painter.h"
+#include "frames.h"
+#include "gui/theme/theme.h"
+#include "menus.h"
+#include "opening.h"
+#include "systemtypes.h"
+#include "units.h"
+#include "win/module.h"
+#include "windows.h"
+
+namespace {
+
+constexpr int client_number = 2000;
+constexpr int help_margin = 4;
+
+struct frame_state {
+    HWND help = nullptr;
+    HWND shown = nullptr;  // whose toolbars and menu there are
+    std::weak_ptr<gui::menu> menu;
+};
+
+HWND active_sheet(HWND frame) {
+    const HWND client = FN_WndSheetArea(frame);
+    return client ? reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)) : nullptr;
+}
+
+// The sheets stand in the menu that the script has named, else in the last but one.
+std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
+    const auto& items = bar.items();
+    const std::size_t count = items.size(), usual = count > 1 ? count - 2 : 0,
+                      place = wanted >= 0 && static_cast<std::size_t>(wanted) < count && items[wanted].below
+                                  ? static_cast<std::size_t>(wanted)
+                                  : usual;
+    return place < count ? items[place].below : nullptr;
+}
+
+// The room of the sheets changes for the menu alone.
+void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar, std::int32_t list) {
+    const HWND window = frame->window, client = FN_WndSheetArea(window);
+    frame->as_window->sets_menu = true;
+    if (bar) {
+        gui::set_frame_menu(client, bar, list_in(*bar, list));
+    } else {
+        gui::set_menu_bar(window, nullptr);
+        if (IsWindow(client)) SendMessageW(client, WM_MDIREFRESHMENU, 0, 0);
+    }
+    frame->as_window->sets_menu = false;
+}
+
+// A frame that holds other controls, too, leaves it to its scripts where the sheets are.
+void lay_out(const kept_control& frame) {
+    if (IsIconic(frame->window)) return;
+    RECT room{};
+    GetClientRect(frame->window, &room);
+    const toolbar_room bars = FN_WndToolbarRoom(*frame);
+    const HWND help = frame->attached.get<frame_state>().help, client = FN_WndSheetArea(frame->window);
+    if (help) {
+        RECT line{};
+        GetWindowRect(help, &line);
+        const int height = line.bottom - line.top;
+        room.bottom -= height;
+        MoveWindow(help, 0, room.bottom, room.right, height, true);
+    }
+    const bool is_alone = frame && std::ranges::all_of(frame->parts, [](const FN_CTLDATA* each) {
+                              return each->class_id() == system_type::mdiclient::id;
+                          });
+    if (is_alone && client)
+        MoveWindow(client, bars.left, bars.top, std::max(0, room.right - bars.left - bars.right),
+                   std::max(0, room.bottom - bars.top - bars.bottom), true);
+}
+
+void paint_help(HWND line) {
+    using namespace gui::theme;
+    const gui::painting on(line);
+    RECT area{};
+    GetClientRect(line, &area);
+    const draw::rectangle whole{0, 0, area.right, area.bottom};
+    paint(*on, part::status_bar, state::normal, whole);
+    const draw::size grip = IsZoomed(GetParent(line)) ? draw::size{} : size_of(part::size_grip);
+    if (!grip.empty())
+        paint(*on, part::size_grip, state::normal,
+              {whole.right - grip.width, whole.bottom - grip.height, whole.right, whole.bottom});
+    const bool reads_left =
+        GetWindowLongPtrW(GetParent(line), GWL_EXSTYLE) & static_cast<std::intptr_t>(WS_EX_RIGHT);
+    char16_t text[129];
+    const int length = GetWindowTextW(line, text, std::size(text));
+    on->write({help_margin, 0, whole.right - grip.width - help_margin, whole.bottom},
+              {text, static_cast<std::size_t>(length)}, *usual_font(), text_colour(part::status_bar),
+              {.across = reads_left ? draw::align::right : draw::align::left,
+               .down = draw::level::middle,
+               .single = true,
+               .too_long = draw::shorten::end});
+}
+
+HWND make_help_line(HWND frame) {
+    static const bool is_known = [] {
+        WNDCLASSW described{};
+        described.style = CS_GLOBALCLASS;
+        described.lpfnWndProc = FN_HelpWnd;
+        described.lpszClassName = u"FNHELP190";
+        return RegisterClassW(&described) != 0;
+    }();
+    const int height = gui::theme::usual_font()->height() + 2 * help_margin;
+    return is_known ? CreateWindowExW(0, u"FNHELP190", u"", WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS, 0, 0, 0,
+                                      height, frame, nullptr, nullptr, nullptr)
+                    : nullptr;
+}
+
+FN_CTLDATA* frame_around(HWND window) {
+    for (; window; window = GetAncestor(window, GA_PARENT)) {
+        FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+        if (record && record->as_window && !record->as_window->is_sheet())
+            return record->as_window->is_frame() ? record : nullptr;
+    }
+    return nullptr;
+}
+
+HWND help_line_of(const FN_CTLDATA* frame) {
+    const auto* const state = frame ? frame->attached.find<frame_state>() : nullptr;
+    return state ? state->help : nullptr;
+}
+
+std::u16string usual_help(COB_THIS* session) {
+    const std::u16string own =
+        FN_FieldGetAppString(session, system_type::application::field::defaultmicrohelp);
+    constexpr std::uint32_t ready = 310;
+    return own.empty() ? std::u16string(win::find_string(ready)) : own;
+}
+
+}  // namespace
+
+// The mouse over the help line is over the frame.
+LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    constexpr std::uint32_t last_button = 0x209;
+    if (message >= WM_MOUSEMOVE && message <= last_button) {
+        POINT place{static_cast<std::int16_t>(lparam), static_cast<std::int16_t>(lparam >> 16)};
+        MapWindowPoints(window, GetParent(window), &place, 1);
+        return SendMessageW(GetParent(window), message, wparam,
+                            static_cast<LPARAM>((place.x & 0xFFFF) | (place.y & 0xFFFF) << 16));
+    }
+    switch (message) {
+        case WM_ERASEBKGND: return 1;
+        case WM_PAINT: paint_help(window); return 0;
+        default: return DefWindowProcW(window, message, wparam, lparam);
+    }
+}
+
+HWND FN_WndSheetArea(HWND frame) { return GetDlgItem(frame, client_number); }
+
+bool windows::make_frame_parts(FN_CTLDATA& frame) {
+    const HWND window = frame.window;
+    const kept_control kept(&frame);
+    if (!FN_WndSheetArea(window))
+        CreateWindowExW(0, u"mdiclient", u"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0, 0, 0, window,
+                        reinterpret_cast<void*>(std::intptr_t{client_number}), nullptr, nullptr);
+    const window_type type = frame.as_window->type;
+    if (type == window_type::frame_with_help || type == window_type::docking_frame_with_help) {
+        const HWND help = make_help_line(window);
+        if (!kept) return false;
+        frame.attached.get<frame_state>().help = help;
+        FN_WndSetMicroHelp(window, {});
+    }
+    if (kept) FN_WndUpdateFrame(frame);
+    return static_cast<bool>(kept);
+}
+
+void FN_WndUpdateFrame(FN_CTLDATA& record) {
+    const kept_control frame(&record);
+    if (!FN_WndSheetArea(record.window)) return;  // it is being made
+    FN_CTLDATA* target = FN_CtlDataFromHwnd(active_sheet(record.window));
+    if (!frame) return;
+    if (!target) target = &record;
+    const std::int32_t list = target->attached.get<place_of_sheet_list>().place;
+    const auto own = FN_WndMenu(*target), menu = own ? own : FN_WndMenu(record);
+    frame_state& state = record.attached.get<frame_state>();
+    const HWND now = target->window, before = std::exchange(state.shown, now);
+    const bool is_new =
+        std::exchange(state.menu, menu).lock() != menu || (menu && gui::menu_bar_of(record.window) != menu);
+    if (is_new) show_menu(frame, menu, list);
+    if (frame && before != now)
+        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) FN_WndShowToolbarsOf(*shown);
+    if (frame) lay_out(frame);
+}
+
+bool FN_WndHasMicroHelp(HWND window) { return help_line_of(frame_around(window)); }
+
+void FN_WndSetMicroHelp(HWND window, std::u16string_view text) {
+    constexpr std::size_t longest = 128;
+    const FN_CTLDATA* const frame = frame_around(window);
+    const HWND help = help_line_of(frame);
+    if (!help) return;
+    const std::u16string shown(text.empty() ? usual_help(frame->session) : std::u16string(text), 0, longest);
+    char16_t before[longest + 1];
+    const int length = GetWindowTextW(help, before, static_cast<int>(std::size(before)));
+    if (shown == std::u16string_view(before, static_cast<std::size_t>(length))) return;
+    SetWindowTextW(help, shown.c_str());
+    InvalidateRect(help, nullptr, true);
+}

@@ -1,0 +1,21 @@
+// What opens windows and sheets.
+#pragma once
+
+#include "controldata.h"
+
+namespace windows {
+
+// What a window that is being made gets as its parameter, a sheet in the record of the area that makes it.
+struct window_request {
+    FN_CTLDATA* record;
+    bool failed = false;
+};
+
+const char16_t* class_of_window(window_type type);
+bool has_screen();  // tells the user once why there is none
+
+// What a frame holds beside its controls: an area for its sheets, unless its object has one, and the help
+// line.
+bool make_frame_parts(FN_CTLDATA& frame);
+
+}  // namespace windows

@@ -1,0 +1,95 @@
+// Sheets: windows in a frame.
+#include "callscopes.h"
+#include "controls.h"
+#include "frames.h"
+#include "gui/frames.h"
+#include "opening.h"
+#include "sessionwindows.h"
+#include "windows.h"
+
+namespace {
+
+constexpr std::int32_t opened = 1, not_opened = -1;
+enum placement : std::uint32_t { cascaded, layered };
+
+// The sheet's own menu shows in the frame, so it needs no room for one.
+MDICREATESTRUCTW place_of(const visible_fields& fields, HWND client, std::uint32_t how) {
+    MDICREATESTRUCTW wish{};
+    wish.x = wish.y = wish.cx = wish.cy = CW_USEDEFAULT;
+    if (how == layered) {
+        RECT room{};
+        GetClientRect(client, &room);
+        wish.x = wish.y = 0;
+        wish.cx = room.right;
+        wish.cy = room.bottom;
+    } else if (how != cascaded) {
+        const draw::rectangle place = FN_CtlPlace(fields);
+        const int menu = GetSystemMetrics(SM_CYMENU);
+        const bool has_menu = !fields.text(attribute::menuname).empty();
+        wish.cx = place.width();
+        wish.cy = place.height() - (has_menu && place.height() > menu ? menu : 0);
+    }
+    return wish;
+}
+
+HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how) {
+    constexpr std::uint32_t states = WS_MINIMIZE | WS_MAXIMIZE;
+    const visible_fields fields(*sheet);
+    if (how <= layered) fields.set(attribute::windowstate, 0);
+    const control_styles styles = FN_CtlStyles(fields, sheet->family);
+    const std::int32_t state = fields.number(attribute::windowstate);
+    const std::u16string title = fields.text(attribute::title);
+    windows::window_request request{sheet.get()};
+    MDICREATESTRUCTW wish = place_of(fields, client, how);
+    wish.szClass = windows::class_of_window(window_type::main);
+    wish.szTitle = title.c_str();
+    wish.style = (styles.style & ~(WS_POPUP | states)) | WS_CHILD | WS_VISIBLE |
+                 (state == 1   ? WS_MINIMIZE
+                  : state == 2 ? WS_MAXIMIZE
+                               : 0);
+    wish.lParam = reinterpret_cast<LPARAM>(&request);
+    const auto made =
+        reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
+    return request.failed ? nullptr : made;
+}
+
+void center(HWND sheet, HWND client) {
+    RECT own{}, room{};
+    GetWindowRect(sheet, &own);
+    GetClientRect(client, &room);
+    SetWindowPos(sheet, nullptr, std::max(0, (room.right - (own.right - own.left)) / 2),
+                 std::max(0, (room.bottom - (own.bottom - own.top)) / 2), 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+}  // namespace
+
+FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window) {
+    if (!window.as_window) return nullptr;
+    FN_CTLDATA* const frame = window.as_window->is_sheet() ? FN_CtlDataFromHwnd(window.opener) : &window;
+    return frame && frame->as_window && frame->as_window->is_frame() ? frame : nullptr;
+}
+
+std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_window,
+                             std::int32_t window_list, std::uint32_t how, const docking_place*) {
+    FN_CTLDATA* const given = FN_CtlDataFromHwnd(frame_window);
+    const kept_control frame(given ? FN_WndFrameOf(*given) : nullptr);
+    const HWND client = frame ? FN_WndSheetArea(frame->window) : nullptr;
+    if (!client) return not_opened;
+    const objmgr::object_in_use held(session, object);
+    const kept_control sheet(FN_CtlDataMake(session, object));
+    if (!sheet) return not_opened;
+    window_state& state = *sheet->as_window;
+    state.type = static_cast<window_type>(visible_fields(*sheet).number(attribute::windowtype));
+    state.kind = window_kind::sheet;
+    sheet->attached.get<place_of_sheet_list>().place = window_list;
+    sheet->opener = frame->window;
+    const HWND made = state.type < window_type::frame ? make_sheet(sheet, client, how) : nullptr;
+    if (!made || !sheet) {
+        windows_of(session)->controls.end(sheet.get());
+        return not_opened;
+    }
+    state.opened = true;
+    if (how > layered && visible_fields(*sheet).is_true(attribute::centered)) center(made, client);
+    return opened;
+}
