@@ -1,7 +1,7 @@
 // All people on the left, the chosen one on the right.
 global type book from window
     title = "Address book"
-    width = 2240, height = 1320
+    width = 2240, height = 1240
     resizable = false, maximizebox = false
     long numbers[]                         // of the people in the list
     long chosen                            // the number of the one that shows; 0 for a new one
