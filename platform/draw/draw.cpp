@@ -2,9 +2,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <mutex>
-#include <system_error>
-#include <thread>
 
 #include "draw/cairo.h"
 #include "draw/fontconfig.h"
@@ -23,21 +20,6 @@ const char* missing_library() {
     if (!freetype_library()) return "libfreetype.so.6";
     if (!cairo_library()) return "libcairo.so.2";
     return nullptr;
-}
-
-void prepare() {
-    static std::once_flag begun;
-    std::call_once(begun, [] {
-        try {
-            std::thread([] {
-                if (missing_library()) return;
-                (void)find_font({});
-                (void)cairo();
-            }).detach();
-        } catch (const std::system_error&) {
-            // Without another thread the first who draws waits longer.
-        }
-    });
 }
 
 }  // namespace draw

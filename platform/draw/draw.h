@@ -16,8 +16,4 @@ namespace draw {
 // The name of a library that must be installed before anything can be drawn; null when all are there.
 const char* missing_library();
 
-// Loads libraries and fonts on a thread of their own, which takes as long as the rest of a first window.
-// Whoever knows that there will be one calls it early; whoever draws meanwhile waits for them.
-void prepare();
-
 }  // namespace draw
