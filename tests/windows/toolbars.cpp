@@ -92,6 +92,24 @@ TEST_F(tools, PeopleDragThemToEachSide) {
     });
 }
 
+TEST_F(tools, EndWithTheirWindowWhateverTheyDo) {
+    use([&] {
+        user.click(u"Fragile");
+        user.click(button(1));
+        EXPECT_FALSE(IsWindow(window));
+    });
+    use([&] {
+        user.hold({window, {5, 13}});
+        user.point_at({window, {200, 140}});
+        DestroyWindow(window);
+        user.let_go();
+    });
+    use([&] {
+        user.then([&] { DestroyWindow(window); });
+        user.click({window, {145, 14}});
+    });
+}
+
 TEST_F(tools, AButtonDropsItsItems) {
     use([&] {
         user.then([&] {

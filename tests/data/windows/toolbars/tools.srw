@@ -2,7 +2,7 @@ global type tools from window
     title = "Tools"
     width = 1900, height = 1000
     menuname = "m_tools"
-    long asked
+    boolean closes                           // when its menu is asked what holds for a button
 end type
 
 public subroutine note (string what)
@@ -54,4 +54,13 @@ end type
 
 event clicked
     tell_places()
+end event
+
+type fragile from commandbutton within tools
+    x = 1200, width = 500
+    text = "Fragile"
+end type
+
+event clicked
+    closes = true
 end event
