@@ -15,9 +15,6 @@ void set_tip(HWND window, std::u16string_view text);
 // corner; an empty text when the pointer is over nothing that has one.
 void offer_tip(HWND window, const draw::rectangle& place, std::u16string_view text);
 
-// Shows a text below a window at once, until the next click or key.
-void show_note(HWND window, std::u16string_view text);
-
 // What shows goes, and stays away until the pointer is over something else.
 void end_tip();
 // The pointer is over this window now.

@@ -208,9 +208,6 @@ class overlay {
 // picture with its hot spot. 0 and null: that of the parent.
 void set_pointer(HWND window, int stock);
 void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
-// Over all windows of this thread at once, also while it is busy, until it handles the pointer's next move.
-void show_pointer_now(int stock);
-void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
 void set_icon(HWND window, std::vector<std::shared_ptr<const draw::picture>> sizes);
 
 // While a window is modal for others, they are disabled; a click on them raises it.

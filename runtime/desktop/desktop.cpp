@@ -8,6 +8,8 @@
 #include "controls.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
+#include "gui/pointers.h"
+#include "namedpointer.h"
 #include "sessionwindows.h"
 #include "systemtypes.h"
 #include "windows.h"

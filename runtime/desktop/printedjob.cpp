@@ -147,7 +147,8 @@ bool printed_job::shape(draw::shape_kind kind, const box& where, place corner, s
 }
 
 bool printed_job::put(const draw::picture& picture, const box& where) {
-    return put(picture.area(), where, [&](draw::painter& on) { on.put({}, picture); });
+    return put(picture.area(), where,
+               [&](draw::painter& on) { on.put({}, picture, {.area = picture.area()}); });
 }
 
 bool printed_job::put(draw::size from, const box& where, const std::function<void(draw::painter&)>& paint) {

@@ -78,11 +78,6 @@ void FN_SetMessageParms(COB_THIS* session, const value_record& value);
 // Things by name. Stock names end with "!", others are files. Null for what can't be found or read. Whoever
 // holds a picture keeps it for all who ask for it meanwhile.
 std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS* session, std::u16string_view name);
-struct named_pointer {
-    int stock;  // an IDC_ number, when there is no picture; 0 for what can't be found
-    std::shared_ptr<const draw::picture> picture;
-};
-named_pointer FN_ResPointer(COB_THIS* session, std::u16string_view name);
 void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name);
 void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name);
 // Colours as scripts give them: 0x00BBGGRR, or with flags for those of the system.

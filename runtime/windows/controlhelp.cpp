@@ -1,7 +1,7 @@
 #include "controlhelp.h"
 
 #include "controls.h"
-#include "gui/tips.h"
+#include "gui/notes.h"
 #include "sessionwindows.h"
 #include "shr/help.h"
 #include "shr/text.h"

@@ -7,6 +7,7 @@
 #include "gui/drawings.h"
 #include "gui/window.h"
 #include "librarylist.h"
+#include "namedpointer.h"
 #include "programfiles.h"
 #include "sessionwindows.h"
 #include "shr/library.h"

@@ -6,6 +6,7 @@
 
 #include "draw/text.h"
 #include "gui/controls/common.h"
+#include "gui/notes.h"
 #include "gui/theme/theme.h"
 #include "gui/window/parts.h"
 #include "win/sync.h"

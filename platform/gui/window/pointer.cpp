@@ -1,5 +1,6 @@
 // The pointer's shape, and what follows it.
 #include "draw/painter.h"
+#include "gui/pointers.h"
 #include "gui/window/parts.h"
 
 namespace gui {
