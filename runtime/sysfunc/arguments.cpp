@@ -1,5 +1,6 @@
 #include "arguments.h"
 #include "errornumbers.h"
+#include "shr/text.h"
 
 namespace sysfunc {
 
@@ -11,9 +12,16 @@ void* make_cell(COB_THIS* session, std::size_t size) {
     return cell;
 }
 
+// From now on nobody needs to look for the end of the text.
+void note_length(char16_t* text) {
+    if (std::uint32_t* length = shr_heap_measure(text).number) *length = shr_text_length(text);
+}
+
 char16_t* copy_text(COB_THIS* session, std::u16string_view text) {
     char16_t* copy = make_text(session, text.size());
-    if (copy) std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    if (!copy) return nullptr;
+    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    note_length(copy);
     return copy;
 }
 
@@ -113,18 +121,30 @@ shr_datetime arguments::datetime() {
 }
 
 char16_t* make_text(COB_THIS* session, std::size_t length) {
-    auto* text = static_cast<char16_t*>(make_cell(session, (length + 1) * sizeof(char16_t)));
-    if (text) text[length] = 0;
+    void* cell = nullptr;
+    if (length <= values::longest_text)
+        cell =
+            shr_heap_alloc_measured(session->heap, (length + 1) * sizeof(char16_t), session->value_subpool);
+    if (!cell) {
+        rt_error(session, error::out_of_memory);
+        return nullptr;
+    }
+    auto* text = static_cast<char16_t*>(cell);
+    text[length] = 0;
+    values::forget_length(text);
     return text;
 }
 
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell) {
     if (!cell) return give_null(session, type);
+    if (type == type_string) note_length(static_cast<char16_t*>(cell));
     return give(session, {reinterpret_cast<std::uint64_t>(cell), value_word::heap, type});
 }
 
 std::uint32_t give_text(COB_THIS* session, std::u16string_view text) {
-    return give_cell(session, type_string, copy_text(session, text));
+    char16_t* copy = copy_text(session, text);
+    if (!copy) return give_null(session, type_string);
+    return give(session, {reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_string});
 }
 
 std::uint32_t give_blob(COB_THIS* session, std::span<const std::byte> bytes) {

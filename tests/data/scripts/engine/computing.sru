@@ -109,3 +109,16 @@ public subroutine test_late_nulls ()
     end for
     IsNull(total)                       // => boolean true
 end subroutine
+
+// A text from a function is no slower to walk through than one that grew.
+public subroutine test_known_lengths ()
+    string filled, joined
+    long i, total = 0
+    filled = Fill("ab", 300000)
+    for i = 1 to Len(filled)
+        if Mid(filled, i, 1) = "a" then total++
+    end for
+    total                               // => long 150000
+    joined = String("x", "@@") + Reverse("abc")
+    Len(joined) = Len(Trim(joined + "  ")) // => boolean true
+end subroutine
