@@ -67,7 +67,7 @@ TEST(ClassTables, FindEventsOfMessagesAndCodes) {
     EXPECT_EQ(dropdown.event_of_message(0x403), ovm_cbaddstring);
     const control_kind& list = *find_visible_class(listview::id)->kind;
     EXPECT_EQ(list.event_of_code(LVN_ITEMCHANGED), ovm_lvnitemchanged);
-    EXPECT_EQ(list.got_focus, NM_SETFOCUS);
+    EXPECT_EQ(list.got_focus, control_kind::no_code) << "list views tell it themselves";
     EXPECT_EQ(event_of_message(WM_SIZE), ovm_size);
     EXPECT_EQ(event_of_message(WM_CREATE), no_event);
     EXPECT_EQ(event_of_message(0x400), no_event);
