@@ -3,6 +3,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
 #include "variables.h"
@@ -30,10 +31,15 @@ OB_OBJECT* ot_create_obinst_at_lval(COB_THIS* session, ot_refpak** packet, std::
 
 OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std::uint32_t,
                                       const char16_t* class_name, OB_OBJECT* parent) {
-    constexpr std::uint16_t as_type = 2;
     ob_group* group = find_group(session, (*packet)->class_group);
-    std::uint32_t status = 0;
-    ob_class_id class_id = ob_get_local_class(session, group, class_name, as_type, &status);
+    ob_class_id class_id = ob_type_reference(session, group, class_name);
+    if (class_id == no_class) {
+        // Made in the group that has it: running code holds places in the tables of its own, which must not
+        // grow.
+        std::uint16_t class_group = no_index;
+        class_id = ob_global_class_search(session, class_name, &class_group);
+        group = find_group(session, class_group);
+    }
     if (class_id != no_class) return create_at(session, *packet, group, class_id, parent);
     rt_formatted_error(session, error::unknown_type, class_name);
     return nullptr;
