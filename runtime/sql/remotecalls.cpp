@@ -14,7 +14,6 @@
 
 namespace {
 
-
 using sql::packet_of;
 
 bool is_supported(std::uint16_t type) {

@@ -65,9 +65,13 @@ TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
             [&] {
                 if (user.sees(u"OK")) user.click(u"OK");
             },
-            [&] { user.click({window, draw::point{60, 10}}); },  // an item
+            [&] {
+                user.click({window, draw::point{60, 10}});
+            },  // an item
             [&] { user.press("Down Right Left F2 A Enter"); },
-            [&] { user.click({window, draw::point{220, 10}}); },  // the second page
+            [&] {
+                user.click({window, draw::point{220, 10}});
+            },  // the second page
             [&] { user.press("Left Right"); },
             [&] { user.click(u"Work"); },
             [&] { user.close(window); },
