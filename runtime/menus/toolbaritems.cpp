@@ -129,6 +129,8 @@ ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t inde
     group.active = true;
     group.bar = &(group.of_frame && !set.is_single_bank ? set.frame_bars : set.sheet_bars)[index];
     ToolBarBar& bar = *group.bar;
+    for (const auto& each : set.groups)
+        if (each.get() != &group && each->bar == &bar) each->active = false;
     if (bar.users++) return group;
     const visible_fields fields(window);
     bar.visible = fields.is_true(attribute::toolbarvisible);

@@ -43,6 +43,9 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
         EXPECT_EQ(bar_of(desk), of_page);
         user.press("Ctrl+Tab");
         EXPECT_EQ(bar_of(desk), of_desk);
+        user.press("Ctrl+P");
+        tests::expect_picture(user.picture(desk), "frame-third-page");  // one toolbar for all pages
+        user.press("Ctrl+F4");
         user.press("Alt+S T");
         tests::expect_picture(user.picture(desk), "frame-tiled");
         user.press("Alt+S");
@@ -55,6 +58,7 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
         user.close(desk);
         EXPECT_TRUE(IsWindow(desk)) << "a sheet has refused";
         user.click(u"Full");
+        user.press("Ctrl+Tab");
         user.click(u"Done");
         EXPECT_FALSE(user.sees(u"Done"));
         user.close(desk);
