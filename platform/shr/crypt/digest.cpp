@@ -1,0 +1,40 @@
+#include "shr/crypt/openssl.h"
+
+namespace shr::crypt {
+
+const char* name_of(hash which) {
+    static constexpr const char* names[] = {"SHA1", "SHA224", "SHA256", "SHA384", "SHA512", "MD5"};
+    const auto at = static_cast<std::uint16_t>(which);
+    return at < std::size(names) ? names[at] : nullptr;
+}
+
+result digest(hash which, input data) {
+    const openssl_use use;
+    if (!use) return {failure::unavailable};
+    const char* name = name_of(which);
+    if (!name) return {failure::unknown_choice};
+    result made{failure::none, bytes(EVP_MAX_MD_SIZE)};
+    std::size_t size = 0;
+    if (!openssl().EVP_Q_digest(nullptr, name, nullptr, data.data(), data.size(), chars(made.data), &size))
+        return {failure::unavailable};
+    made.data.resize(size);
+    return made;
+}
+
+result hmac(hash which, input data, input key) {
+    const openssl_use use;
+    if (!use) return {failure::unavailable};
+    const char* name = name_of(which);
+    if (!name) return {failure::unknown_choice};
+    result made{failure::none, bytes(EVP_MAX_MD_SIZE)};
+    std::size_t size = 0;
+    // Without an address it would wait for a key that comes later.
+    const unsigned char* secret = key.empty() ? reinterpret_cast<const unsigned char*>("") : chars(key);
+    if (!openssl().EVP_Q_mac(nullptr, "HMAC", nullptr, name, nullptr, secret, key.size(), chars(data),
+                             data.size(), chars(made.data), made.data.size(), &size))
+        return {failure::unavailable};
+    made.data.resize(size);
+    return made;
+}
+
+}  // namespace shr::crypt

@@ -1,0 +1,29 @@
+#include "shr/crypt/openssl.h"
+
+#include "shr/latelibrary.h"
+
+namespace shr::crypt {
+
+namespace {
+
+openssl_functions load() {
+    const late_library library("libcrypto.so.3");
+#define CRYPT_FIND(name) reinterpret_cast<decltype(&::name)>(library.find(#name)),
+    openssl_functions found{CRYPT_FUNCTIONS(CRYPT_FIND) false};
+#undef CRYPT_FIND
+#define CRYPT_AND(name) found.name&&
+    found.is_whole = CRYPT_FUNCTIONS(CRYPT_AND) true;
+#undef CRYPT_AND
+    // Other threads may still be at work while the process ends.
+    if (found.is_whole) found.OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+    return found;
+}
+
+}  // namespace
+
+const openssl_functions& openssl() {
+    static const openssl_functions functions = load();
+    return functions;
+}
+
+}  // namespace shr::crypt
