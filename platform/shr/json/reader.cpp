@@ -108,6 +108,11 @@ std::u16string document::append(std::string_view text) {
     const std::size_t nodes = nodes_.size(), children = children_.size(), texts = texts_.size();
     // What is kept of a text is never longer than the text. The parser would take a 0 for its end.
     if (text.size() > UINT32_MAX - texts) return u"too long";
+    if (nodes_.empty()) {
+        constexpr std::size_t usual_item = 16;
+        nodes_.reserve(text.size() / usual_item);
+        texts_.reserve(text.size());
+    }
     reader events(*this, text);
     const bool is_read = nlohmann::json::sax_parse(text.begin(), text.end(), &events);
     std::string error = events.take_error(is_read);
