@@ -48,6 +48,7 @@ class document {
     [[nodiscard]] std::u16string read(std::u16string_view text);
     // In UTF-8 or UTF-16, with a mark or without.
     [[nodiscard]] std::u16string read_bytes(std::string_view bytes);
+    [[nodiscard]] std::u16string read_file(std::u16string_view path);
     // What was there goes. Gives the new root.
     item begin(const value& root);
 
@@ -79,6 +80,8 @@ class document {
     std::u16string text(item which) const;
     // Without a mark. In ANSI, whatever is not ASCII is escaped.
     std::string bytes(item which, encoding how = encoding::utf8) const;
+    // The file is whole or stays as it was. UTF-16 gets a mark.
+    [[nodiscard]] bool save(item which, std::u16string_view path, encoding how = encoding::utf8) const;
 
   private:
     class reader;

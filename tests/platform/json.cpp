@@ -1,10 +1,15 @@
 #include "shr/json.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <limits>
 #include <random>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -68,6 +73,21 @@ TEST(Json, ReadsAndWritesAllEncodings) {
     for (const encoding how : {encoding::ansi, encoding::utf16le, encoding::utf8, encoding::utf16be})
         for (const std::string_view mark : {std::string_view(), shr::byte_order_mark(how)})
             EXPECT_EQ(rewritten(std::string(mark) + made.bytes(made.root(), how)), "\"\u00e4\U0001F600\"");
+}
+
+TEST(Json, IsKeptInFiles) {
+    const auto path = std::filesystem::temp_directory_path() / ("json" + std::to_string(getpid()));
+    document made, read;
+    made.begin(u"\u00e4");
+    for (const encoding how : {encoding::ansi, encoding::utf16le, encoding::utf8, encoding::utf16be}) {
+        EXPECT_TRUE(made.save(made.root(), path.u16string(), how));
+        EXPECT_EQ(read.read_file(path.u16string()), u"");
+        EXPECT_EQ(read.string(read.root()), u"\u00e4");
+    }
+    EXPECT_FALSE(made.save(no_item, path.u16string()));
+    std::filesystem::remove(path);
+    EXPECT_EQ(read.read_file(path.u16string()), u"The file was not found.");
+    EXPECT_EQ(read.root(), no_item);
 }
 
 TEST(Json, GivesValuesOfTheirKindAlone) {

@@ -5,6 +5,8 @@
 #include <nlohmann/json.hpp>
 
 #include "shr/json.h"
+#include "win/error.h"
+#include "win/file.h"
 
 namespace shr::json {
 
@@ -146,6 +148,13 @@ std::u16string document::read_bytes(std::string_view bytes) {
     std::u16string error = append(bytes);
     tidy_size_ = size();
     return error;
+}
+
+std::u16string document::read_file(std::u16string_view path) {
+    clear();
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const std::optional<std::string> contents = file ? file.read_rest() : std::nullopt;
+    return contents ? read_bytes(*contents) : win::error_text(GetLastError());
 }
 
 }  // namespace shr::json

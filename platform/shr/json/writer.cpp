@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "shr/json.h"
+#include "win/replacement.h"
 
 namespace shr::json {
 
@@ -115,6 +116,13 @@ std::string document::bytes(item which, encoding how) const {
         else
             append_escaped(text, unit);
     return text;
+}
+
+bool document::save(item which, std::u16string_view path, encoding how) const {
+    if (!at(which)) return false;
+    std::string contents = bytes(which, how);
+    if (unit_size(how) == 2) contents.insert(0, byte_order_mark(how));
+    return win::save_file(path, contents);
 }
 
 std::u16string document::text(item which) const { return decode(encoding::utf8, bytes(which)); }
