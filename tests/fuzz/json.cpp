@@ -1,6 +1,8 @@
 // Whatever can be read is written so that it is read as the same again, and every key leads to a member.
 #include "shr/json.h"
 
+#include <cstdlib>
+
 namespace {
 
 void require(bool condition) {
