@@ -1,0 +1,134 @@
+#include "shr/archive.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "win/utf8.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using shr::archive_failure;
+
+// A folder of its own, in which other programs make archives.
+class Archives : public testing::Test {
+  protected:
+    Archives() : folder_(testing::TempDir() + "archives" + std::to_string(getpid())) {
+        fs::remove_all(folder_);
+        fs::create_directories(folder_ / "in/Übung");
+        write("in/Übung/größe.txt", "umlauts");
+        write("in/long.txt", std::string(700'000, 'x') + "end");
+        write("in/empty", "");
+    }
+    ~Archives() override { fs::remove_all(folder_); }
+
+    void write(const std::string& name, const std::string& bytes) {
+        std::ofstream(folder_ / name, std::ios::binary) << bytes;
+    }
+    std::string read(const std::string& name) {
+        std::ostringstream text;
+        text << std::ifstream(folder_ / name, std::ios::binary).rdbuf();
+        return text.str();
+    }
+    void run(const std::string& command) {
+        const std::string line = "cd '" + folder_.string() + "' && (" + command + ") >/dev/null 2>&1";
+        ASSERT_EQ(std::system(line.c_str()), 0) << command;
+    }
+    void python(const std::string& script) {
+        write("make.py", "import io, os, struct, tarfile, zipfile, gzip\n" + script);
+        run("/usr/bin/python3 make.py");
+    }
+    std::u16string path(const std::string& name) { return win::from_utf8((folder_ / name).string()); }
+
+    fs::path folder_;
+};
+
+// "name=size ", and the failure's number when there is one.
+std::string listed(shr::archive_reader& archive) {
+    std::string text;
+    std::string room(1000, '\0');
+    while (const auto entry = archive.next()) {
+        std::int64_t size = 0, count;
+        while ((count = archive.read(room)) > 0) size += count;
+        text += win::to_utf8(entry->name) + "=" + std::to_string(size) + " ";
+    }
+    if (archive.failure() != archive_failure::none)
+        text += "!" + std::to_string(static_cast<int>(archive.failure()));
+    return text;
+}
+
+std::string failed(archive_failure failure) { return "!" + std::to_string(static_cast<int>(failure)); }
+
+TEST_F(Archives, OfOtherProgramsAreRead) {
+    for (const std::string command :
+         {"bsdtar -cf x.zip --format zip", "7zz a x.7z", "tar -cf x.tar", "tar -czf x.tgz", "tar -cJf x.txz",
+          "tar -cjf x.tbz", "zip -r x.zip", "bsdtar -cf x.tar --format ustar"}) {
+        SCOPED_TRACE(command);
+        const std::string name = command.substr(
+            command.find(" x.") + 1, command.find(' ', command.find(" x.") + 1) - command.find(" x.") - 1);
+        run("rm -f x.* && cd in && " + command + " Übung long.txt empty && mv x.* ..");
+        for (const char* const locale : {"C", "C.UTF-8"}) {
+            std::setlocale(LC_ALL, locale);
+            shr::archive_reader text(path(name)), whole(path(name));
+            EXPECT_EQ(shr::read_packed(text, u"Übung\\größe.txt"), "umlauts");
+            const std::string all = listed(whole);
+            EXPECT_NE(all.find("long.txt=700003 "), all.npos) << all;
+            EXPECT_NE(all.find("empty=0 "), all.npos) << all;
+            EXPECT_EQ(all.find('!'), all.npos) << all;
+        }
+    }
+    std::setlocale(LC_ALL, "C");
+}
+
+TEST_F(Archives, HoldSingleFiles) {
+    run("gzip -k in/long.txt in/empty; bzip2 -k in/long.txt; xz -k in/empty");
+    for (const auto& [name, expected] : {std::pair("in/long.txt.gz", "long.txt=700003 "),
+                                         {"in/long.txt.bz2", "long.txt=700003 "},
+                                         {"in/empty.gz", "empty=0 "},
+                                         {"in/empty.xz", "empty=0 "}}) {
+        shr::archive_reader archive(path(name));
+        EXPECT_EQ(listed(archive), expected) << name;
+    }
+    const std::string bytes = read("in/long.txt.gz");
+    shr::archive_reader archive{std::string_view(bytes)};
+    EXPECT_EQ(listed(archive), "data=700003 ");
+}
+
+TEST_F(Archives, ThatAreNoneOrDamagedFail) {
+    python(R"(
+whole = io.BytesIO()
+with zipfile.ZipFile(whole, 'w') as z: z.writestr('a', b'hello hello')
+whole = whole.getvalue()
+open('checksum.zip', 'wb').write(whole.replace(b'hello hello', b'hello hellO'))
+open('cut.tgz', 'wb').write(gzip.compress(os.urandom(900000))[:800000])
+open('size.zip', 'wb').write(whole.replace(struct.pack('<I', 11), struct.pack('<I', 9)))
+)");
+    using enum archive_failure;
+    for (const auto& [name, failure] : {std::pair("missing.zip", no_file),
+                                        {"in/empty", no_archive},
+                                        {"in/long.txt", no_archive},
+                                        {"checksum.zip", damaged},
+                                        {"size.zip", damaged},
+                                        {"cut.tgz", damaged}}) {
+        shr::archive_reader archive(path(name));
+        const std::string all = listed(archive);
+        EXPECT_TRUE(all.ends_with(failed(failure))) << name << ": " << all;
+    }
+}
+
+TEST_F(Archives, OpenWithTheirPassword) {
+    run("bsdtar -cf x.zip --format zip --options zip:encryption=aes256 --passphrase geheim -C in long.txt");
+    for (const auto& [password, expected] : {std::pair(u"geheim", std::string("long.txt=700003 ")),
+                                             {u"other", "long.txt=0 " + failed(archive_failure::locked)},
+                                             {u"", "long.txt=0 " + failed(archive_failure::locked)}}) {
+        shr::archive_reader archive(path("x.zip"), password);
+        EXPECT_EQ(listed(archive), expected);
+    }
+}
+
+}  // namespace
