@@ -2,7 +2,7 @@
 // loaded at first use.
 //
 // They are input from outside. A wrong checksum, or more or fewer bytes than an entry told, is a failure, and
-// an empty file is no archive. Names are what the archive has: they are no paths yet.
+// an empty file is no archive. Names are what the archive has: only `unpack_archive` makes paths of them.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,12 @@ enum class archive_failure : std::uint8_t {
     no_file,      // the file can't be read
     no_archive,   // or one of another format, or nothing of it can be read
     damaged,
-    locked,  // encrypted, and damaged or not opened by this password
+    locked,       // encrypted, and damaged or not opened by this password
+    not_there,    // a name that the archive does not have
+    left_out,     // all but links, devices and names that lead out of the folder
+    disk_full,    // found before anything was written
+    not_written,  // an entry that the disk did not take
+    cancelled
 };
 
 enum class packed_kind : std::uint8_t { file, folder, other };
@@ -51,7 +56,9 @@ class archive_reader {
     std::optional<packed_entry> next();
     // Some bytes of the entry that `next` gave: 0 at its end, -1 after a failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
-    // How much of the archive has been read.
+    // Of the archive; 0 for a pipe.
+    std::int64_t size() const { return size_; }
+    // How much of it has been read.
     std::int64_t position() const;
     archive_failure failure() const { return failure_; }
 
@@ -63,7 +70,7 @@ class archive_reader {
     win::file file_;
     ::archive* handle_ = nullptr;
     std::u16string single_name_ = u"data";
-    std::int64_t told_ = -1, given_ = 0;
+    std::int64_t size_ = 0, told_ = -1, given_ = 0;
     bool is_at_end_ = false;
     archive_failure failure_ = archive_failure::none;
 };
@@ -71,5 +78,24 @@ class archive_reader {
 // The file of this name, in which `\` counts as `/`. Nothing when there is none, or it has 2 GB or more; a
 // reader without a failure does not have it.
 std::optional<std::string> read_packed(archive_reader& archive, std::u16string_view name);
+
+// Hears of the work while it is done, on the same thread: the size of the archive, how much of it has been
+// read (with each block), and the name of each entry. False ends the work.
+class archive_watcher {
+  public:
+    virtual bool total(std::int64_t bytes) = 0;
+    virtual bool done(std::int64_t bytes) = 0;
+    virtual bool begun(std::u16string_view name) = 0;
+
+  protected:
+    ~archive_watcher() = default;
+};
+
+// Writes the files and folders of an archive below a folder, which is made when it is missing; links that lie
+// in there are not followed. With names, only these and what lies below them. Each file takes the place of an
+// old one when it is whole.
+archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
+                               std::u16string_view folder, std::span<const std::u16string> names = {},
+                               archive_watcher* watcher = nullptr);
 
 }  // namespace shr

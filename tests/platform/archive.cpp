@@ -131,4 +131,96 @@ TEST_F(Archives, OpenWithTheirPassword) {
     }
 }
 
+class listener : public shr::archive_watcher {
+  public:
+    explicit listener(int calls) : calls_left(calls) {}
+    bool total(std::int64_t bytes) override { return size = bytes, go_on(); }
+    bool done(std::int64_t bytes) override { return most = std::max(most, bytes), go_on(); }
+    bool begun(std::u16string_view name) override { return names += win::to_utf8(name) + " ", go_on(); }
+    bool go_on() { return calls_left-- > 0; }
+
+    int calls_left;
+    std::int64_t size = 0, most = 0;
+    std::string names;
+};
+
+TEST_F(Archives, AreUnpacked) {
+    run("chmod 755 in/empty && touch -d @1234567890 in/long.txt && cd in && bsdtar -cf ../x.zip --format zip "
+        "* &&"
+        "tar -cf ../x.tar . && 7zz a ../x.7z .");
+    for (const std::string name : {"x.zip", "x.tar", "x.7z"}) {
+        SCOPED_TRACE(name);
+        run("rm -rf out && mkdir -p out && echo old > out/long.txt");
+        listener heard(1000);
+        EXPECT_EQ(shr::unpack_archive(path(name), u"", path("out"), {}, &heard), archive_failure::none);
+        run("diff -r in out && test -x out/empty && test ! -x out/long.txt");
+        run("test $(stat -c %Y out/long.txt) = 1234567890");
+        EXPECT_EQ(heard.size, static_cast<std::int64_t>(fs::file_size(folder_ / name)));
+        EXPECT_GT(heard.most, 0);
+        EXPECT_LE(heard.most, heard.size);
+        EXPECT_NE(heard.names.find("Übung/größe.txt "), heard.names.npos) << heard.names;
+    }
+}
+
+TEST_F(Archives, GiveWhatIsNamed) {
+    run("cd in && zip -r ../x.zip .");
+    const std::u16string some[] = {u"Übung", u"empty"}, missing[] = {u"empty", u"Üb"};
+    EXPECT_EQ(shr::unpack_archive(path("x.zip"), u"", path("a/b"), some), archive_failure::none);
+    run("diff -r in/Übung a/b/Übung && test -f a/b/empty && test ! -e a/b/long.txt");
+    EXPECT_EQ(shr::unpack_archive(path("x.zip"), u"", path("c"), missing), archive_failure::not_there);
+    EXPECT_FALSE(fs::exists(folder_ / "c"));
+}
+
+TEST_F(Archives, LeaveNoHalfFiles) {
+    run("cd in && zip ../x.zip long.txt && mkdir ../out && echo old > ../out/long.txt");
+    // The size of the archive, the name, three blocks and the end.
+    for (int calls = 0; calls < 6; ++calls) {
+        listener heard(calls);
+        EXPECT_EQ(shr::unpack_archive(path("x.zip"), u"", path("out"), {}, &heard),
+                  archive_failure::cancelled);
+        EXPECT_EQ(read("out/long.txt"), "old\n");
+    }
+    run("test $(ls -A out | wc -l) = 1");
+}
+
+// Each has a good file, too.
+TEST_F(Archives, WriteNothingElsewhere) {
+    python(R"(
+def pack(name, *entries):
+    with tarfile.open(name, 'w') as t:
+        for n, kind, link in entries + (('good', tarfile.REGTYPE, ''),):
+            i = tarfile.TarInfo(n); i.type = kind; i.linkname = link; i.size = 4 * (kind == tarfile.REGTYPE)
+            t.addfile(i, io.BytesIO(b'evil'))
+here, file = os.getcwd(), tarfile.REGTYPE
+pack('up.tar', ('../outside', file, ''))
+pack('inner.tar', ('a/../../outside', file, ''))
+pack('back.tar', ('..\\outside', file, ''))
+pack('whole.tar', (here + '/outside', file, ''))
+pack('link.tar', ('l', tarfile.SYMTYPE, here), ('l/inside', file, ''))
+pack('hard.tar', ('h', tarfile.LNKTYPE, here + '/make.py'), ('h', file, ''))
+pack('device.tar', ('d', tarfile.CHRTYPE, ''), ('p', tarfile.FIFOTYPE, ''))
+pack('there.tar', ('trap/outside', file, ''))
+pack('bomb.tar')
+b = bytearray(open('bomb.tar', 'rb').read()); b[124:136] = b'\x80' + (1 << 60).to_bytes(11, 'big')
+b[148:156] = b' ' * 8; b[148:156] = b'%06o\0 ' % sum(b[:512]); open('bomb.tar', 'wb').write(b)
+)");
+    using enum archive_failure;
+    for (const auto& [name, expected, is_good_there] : {std::tuple("up.tar", left_out, true),
+                                                        {"inner.tar", left_out, true},
+                                                        {"back.tar", left_out, true},
+                                                        {"whole.tar", left_out, true},
+                                                        {"link.tar", left_out, true},
+                                                        {"hard.tar", left_out, true},
+                                                        {"device.tar", left_out, true},
+                                                        {"there.tar", not_written, false},
+                                                        {"bomb.tar", damaged, false}}) {
+        SCOPED_TRACE(name);
+        run("rm -rf out && mkdir out && ln -s .. out/trap");
+        EXPECT_EQ(shr::unpack_archive(path(name), u"", path("out")), expected);
+        EXPECT_EQ(fs::exists(folder_ / "out/good"), is_good_there);
+        run("test ! -e outside && test ! -e inside && grep -q import make.py && test ! -L out/l && test ! -e "
+            "out/d");
+    }
+}
+
 }  // namespace

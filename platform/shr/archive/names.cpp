@@ -1,5 +1,7 @@
 #include "shr/archive/names.h"
 
+#include <algorithm>
+
 namespace shr {
 
 std::optional<std::u16string> inner_path(std::u16string_view name) {

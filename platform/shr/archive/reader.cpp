@@ -1,5 +1,7 @@
 #include <unicode/unistr.h>
 
+#include <algorithm>
+
 #include "shr/archive.h"
 #include "shr/archive/libarchive.h"
 #include "shr/archive/names.h"
@@ -50,13 +52,15 @@ archive_reader::archive_reader(std::u16string_view path, std::u16string_view pas
     : file_(CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING)),
       single_name_(without_ending(path)) {
     const archive_locale locale;
+    size_ = std::max<std::int64_t>(file_ ? file_.size() : 0, 0);
     if (!file_)
         failure_ = archive_failure::no_file;
     else if (begin(password) && LIBARCHIVE(archive_read_open_fd)(handle_, file_.descriptor(), block_size))
         failure_ = archive_failure::no_archive;
 }
 
-archive_reader::archive_reader(std::string_view bytes, std::u16string_view password) {
+archive_reader::archive_reader(std::string_view bytes, std::u16string_view password)
+    : size_(static_cast<std::int64_t>(bytes.size())) {
     const archive_locale locale;
     if (begin(password) && LIBARCHIVE(archive_read_open_memory)(handle_, bytes.data(), bytes.size()))
         failure_ = archive_failure::no_archive;
