@@ -28,8 +28,15 @@ enum class archive_failure : std::uint8_t {
     left_out,     // all but links, devices and names that lead out of the folder
     disk_full,    // found before anything was written
     not_written,  // an entry that the disk did not take
-    cancelled
+    cancelled,
+    no_source,    // a file to pack is missing, can't be read, or changes
+    circle,       // a link leads back into a folder that holds it
+    same_names,   // two files would have one name in the archive
+    no_password,  // only ZIP can have one
 };
+
+// Scripts know these numbers. The last three hold one file, or a tar of several.
+enum class archive_kind : std::uint8_t { as_named, zip, seven_zip, tar, gzip, bzip2, xz };
 
 enum class packed_kind : std::uint8_t { file, folder, other };
 
@@ -97,5 +104,19 @@ class archive_watcher {
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
                                std::u16string_view folder, std::span<const std::u16string> names = {},
                                archive_watcher* watcher = nullptr);
+
+struct packing {
+    archive_kind format = archive_kind::as_named;  // by the target's ending, else ZIP; in memory gzip
+    int level = 0;                                 // 1 to 9: from fast to small; 0: the usual one
+    std::u16string_view password = {};             // encrypts with AES-256
+    archive_watcher* watcher = nullptr;            // hears of the bytes of the sources
+};
+
+// Files and folders, each under the last part of its path. Links are packed as what they lead to. The archive
+// takes the place of an old one when it is whole, and never holds itself.
+archive_failure pack_archive(std::span<const std::u16string> sources, std::u16string_view target,
+                             const packing& how = {});
+// These bytes as a file `data`.
+archive_failure pack_bytes(std::string_view bytes, std::string& target, const packing& how = {});
 
 }  // namespace shr

@@ -171,6 +171,12 @@ TEST_F(Archives, GiveWhatIsNamed) {
     EXPECT_FALSE(fs::exists(folder_ / "c"));
 }
 
+TEST_F(Archives, ThatTellOfMoreThanTheDiskHasGiveNothing) {
+    run("truncate -s 8T in/huge && tar -cSf x.tar in");
+    EXPECT_EQ(shr::unpack_archive(path("x.tar"), u"", path("out")), archive_failure::disk_full);
+    EXPECT_TRUE(fs::is_empty(folder_ / "out"));
+}
+
 TEST_F(Archives, LeaveNoHalfFiles) {
     run("cd in && zip ../x.zip long.txt && mkdir ../out && echo old > ../out/long.txt");
     // The size of the archive, the name, three blocks and the end.
@@ -221,6 +227,66 @@ b[148:156] = b' ' * 8; b[148:156] = b'%06o\0 ' % sum(b[:512]); open('bomb.tar', 
         run("test ! -e outside && test ! -e inside && grep -q import make.py && test ! -L out/l && test ! -e "
             "out/d");
     }
+}
+
+TEST_F(Archives, ArePackedForOtherPrograms) {
+    const std::u16string all[] = {path("in")}, one[] = {path("in/long.txt")};
+    run("chmod 755 in/empty && touch -d @1234567890 in/long.txt");
+    for (const auto& [name, unpack] : {std::pair<std::string, std::string>("x.zip", "unzip ../x.zip"),
+                                       {"x.7z", "7zz x ../x.7z"},
+                                       {"x.tar", "tar xf ../x.tar"},
+                                       {"x.TGZ", "tar xzf ../x.TGZ"},
+                                       {"x.tar.bz2", "tar xjf ../x.tar.bz2"},
+                                       {"x.xz", "tar xJf ../x.xz"}}) {
+        SCOPED_TRACE(name);
+        listener heard(1000);
+        ASSERT_EQ(shr::pack_archive(all, path(name), {.level = 9, .watcher = &heard}), archive_failure::none);
+        EXPECT_EQ(heard.size, 700'003 + 7);
+        EXPECT_EQ(heard.most, heard.size);
+        run("rm -rf out && mkdir out && cd out && LC_ALL=C.UTF-8 " + unpack + " && diff -r ../in in");
+        run("test -x out/in/empty && test $(stat -c %Y out/in/long.txt) = 1234567890");
+    }
+    ASSERT_EQ(shr::pack_archive(one, path("long.txt.gz")), archive_failure::none);
+    run("gzip -dc long.txt.gz | cmp - in/long.txt");
+    ASSERT_EQ(shr::pack_archive(one, path("locked.zip"), {.password = u"geheim"}), archive_failure::none);
+    run("7zz t -pgeheim locked.zip && 7zz l -slt locked.zip | grep AES-256 && ! 7zz t -pother locked.zip");
+}
+
+TEST_F(Archives, ThatCantBePackedLeaveTheOldOne) {
+    using enum archive_failure;
+    run("mkdir circle other && ln -s .. circle/up && echo x > other/empty && echo old > x.zip && cp x.zip "
+        "x.7z");
+    const auto pack = [this](std::vector<std::u16string> names, const std::string& target,
+                             const shr::packing& how = {}) {
+        for (std::u16string& each : names) each = path(win::to_utf8(each));
+        return shr::pack_archive(names, path(target), how);
+    };
+    EXPECT_EQ(pack({u"in", u"missing"}, "x.zip"), no_source);
+    EXPECT_EQ(pack({}, "x.zip"), no_source);
+    EXPECT_EQ(pack({u"circle"}, "x.zip"), circle);
+    EXPECT_EQ(pack({u"in/empty", u"other/empty"}, "x.zip"), same_names);
+    EXPECT_EQ(pack({u"in"}, "x.7z", {.password = u"geheim"}), no_password);
+    // The size, four entries and a folder, four blocks.
+    for (int calls = 0; calls < 10; ++calls) {
+        listener heard(calls);
+        EXPECT_EQ(pack({u"in"}, "x.zip", {.watcher = &heard}), cancelled) << calls;
+    }
+    run("grep old x.zip && grep old x.7z");
+    // Into itself.
+    EXPECT_EQ(pack({u"in"}, "in/x.zip"), none);
+    EXPECT_EQ(pack({u"in"}, "in/x.zip"), none);
+    run("zipinfo -1 in/x.zip | grep in/long.txt && ! zipinfo -1 in/x.zip | grep x.zip");
+}
+
+TEST_F(Archives, InMemoryComeBack) {
+    using enum shr::archive_kind;
+    for (const std::string& bytes : {std::string(), std::string("a\0b", 3), std::string(1'000'000, 'x')})
+        for (const auto format : {as_named, zip, seven_zip, tar, gzip, bzip2, xz}) {
+            std::string packed;
+            ASSERT_EQ(shr::pack_bytes(bytes, packed, {.format = format}), archive_failure::none);
+            shr::archive_reader archive{std::string_view(packed)};
+            EXPECT_EQ(shr::read_packed(archive, u"data"), bytes) << static_cast<int>(format);
+        }
 }
 
 }  // namespace
