@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 #include <vector>
@@ -118,6 +119,17 @@ archive_failure collect(std::span<const std::u16string> paths, collector& all) {
     return all.sources.empty() ? no_source : none;
 }
 
+// Compression takes and frees its memory anew for each file. The allocator gives that back to the system each
+// time, which costs more than packing a small file, until a larger block has been freed once.
+void keep_freed_memory() {
+    static const bool is_done = [] {
+        void* volatile block = std::malloc(1 << 20);
+        std::free(block);
+        return true;
+    }();
+    (void)is_done;
+}
+
 class packer {
   public:
     packer(archive_writer& writer, archive_watcher* watcher) : writer_(writer), watcher_(watcher) {}
@@ -159,6 +171,7 @@ archive_failure pack_archive(std::span<const std::u16string> paths, std::u16stri
     if (const auto failure = collect(paths, all); failure != none) return failure;
 
     const bool is_single = all.sources.size() == 1 && all.sources[0].entry.kind == packed_kind::file;
+    keep_freed_memory();
     win::replacement made(native);
     archive_writer writer(how, is_single && !named.is_tar);
     if (!made || !writer.open(made.contents())) return not_written;

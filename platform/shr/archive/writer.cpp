@@ -24,9 +24,8 @@ archive_writer::archive_writer(const packing& how, bool is_single) {
 
 archive_writer::~archive_writer() {
     const archive_locale locale;
-    if (!handle_) return;
-    LIBARCHIVE(archive_write_fail)(handle_);
-    LIBARCHIVE(archive_write_free)(handle_);
+    // Ends an unfinished archive first: giving it up with archive_write_fail would lose memory.
+    if (handle_) LIBARCHIVE(archive_write_free)(handle_);
 }
 
 bool archive_writer::set_format(archive_kind format, bool is_single) {
