@@ -32,7 +32,7 @@ bool header::is_valid() const {
 }
 
 bool header::has_name(std::u16string_view other) const {
-    return std::ranges::equal(name, other, {}, lower, lower);
+    return !name.empty() && std::ranges::equal(name, other, {}, lower, lower);
 }
 
 bool header::is_about(std::u16string_view beginning) const {
