@@ -45,6 +45,10 @@ value_record* place::target() const {
     return is_reference(*record_) ? objmgr::packet_target(session_, *record_->pointer<ot_refpak>()) : record_;
 }
 
+std::uint16_t place::class_group() const {
+    return is_reference(*record_) ? record_->pointer<ot_refpak>()->class_group : group_id_;
+}
+
 bool place::is_null() const {
     const value_record* value = target();
     return !value || value->is_null();
@@ -128,7 +132,7 @@ bool place::takes_class(const value_record& value, std::uint16_t its_group, OVTy
     auto group_naming = [&](OVType type, std::uint16_t group_id) {
         return find_group(session_, is_system_class(type) ? session_->system_typedef_group_id : group_id);
     };
-    ob_group *wanted = group_naming(value.type, group_id_), *group = group_naming(its_class, its_group);
+    ob_group *wanted = group_naming(value.type, class_group()), *group = group_naming(its_class, its_group);
     return (wanted == group && value.type == its_class) ||
            ob_compare_class_relation(session_, wanted, value.type, group, its_class) == 1;
 }
@@ -150,7 +154,7 @@ OVStatus place::set_object(OB_OBJECT* object) {
     if (any && ob_is_rtinst_autoinstantiate(session_, object))
         object = ob_copy_rtinst(session_, object);
     else if (!any)
-        object = values::copy_if_structure(session_, value->type, object, group_id_);
+        object = values::copy_if_structure(session_, value->type, object, class_group());
     return object ? store({reinterpret_cast<std::uint64_t>(object), value_word::heap, its_class})
                   : ov_no_memory;
 }
@@ -159,7 +163,7 @@ OVStatus place::set_array(ob_array* array) {
     if (!array) return ov_null_argument;
     const value_record* value = target();
     bool fits = value && value->is_array() && is_class_type(value->type) && is_class_type(array->item_type) &&
-                takes_class(*value, array->group_of_items(group_id_), array->item_type);
+                takes_class(*value, array->group_of_items(class_group()), array->item_type);
     OVStatus status = admit(fits ? value->type : array->item_type, true);
     if (status != ov_ok || array == this->array()) return status;
     ob_array* copy = ot_copy_array(session_, array);

@@ -20,6 +20,10 @@ class place {
 
     // The record that has the value, which may stand behind a reference. Null when that is gone.
     value_record* target() const;
+    // In whose terms its class is named.
+    std::uint16_t class_group() const;
+    const value_record& record() const { return *record_; }
+    COB_THIS* session() const { return session_; }
     bool is_null() const;
     bool is_read_only() const;
 
