@@ -27,3 +27,8 @@ class OV_INTERFACE OVIBlobRuntime : public OVIUnknown {
   protected:
     ~OVIBlobRuntime() = default;
 };
+
+// Copies the bytes; without any, all are 0.
+OV_EXPORT OVRESULT CreateOVIBlob(std::uint32_t length, const void* bytes, OVIBlob** blob);
+// Copies a buffer as GetBuffer gives it; null makes a null blob.
+OV_EXPORT OVRESULT CreateOVIBlobRuntime(const void* buffer, OVIBlobRuntime** blob);

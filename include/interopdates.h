@@ -125,3 +125,16 @@ class OV_INTERFACE OVIDateTimeRuntime : public OVIUnknown {
   protected:
     ~OVIDateTimeRuntime() = default;
 };
+
+// Nobody checks whether such a date or time exists.
+OV_EXPORT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, std::uint32_t day, OVIDate** date);
+OV_EXPORT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second, OVITime** time);
+// A null date leaves out the date, a null time is 00:00:00.
+OV_EXPORT OVRESULT CreateOVIDateTime(OVIDate* date, OVITime* time, OVIDateTime** datetime);
+// By the local clock. Both hold date and time.
+OV_EXPORT OVRESULT CreateOVIDateToday(OVIDate** date);
+OV_EXPORT OVRESULT CreateOVITimeNow(OVITime** time);
+// These copy the record; null makes a null object.
+OV_EXPORT OVRESULT CreateOVIDateRuntime(const shr_datetime* cell, OVIDateRuntime** date);
+OV_EXPORT OVRESULT CreateOVITimeRuntime(const shr_datetime* cell, OVITimeRuntime** time);
+OV_EXPORT OVRESULT CreateOVIDateTimeRuntime(const shr_datetime* cell, OVIDateTimeRuntime** datetime);

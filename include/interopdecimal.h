@@ -45,3 +45,8 @@ class OV_INTERFACE OVIDecimalRuntime : public OVIUnknown {
   protected:
     ~OVIDecimalRuntime() = default;
 };
+
+// A null decimal.
+OV_EXPORT OVRESULT CreateOVIDecimal(OVIDecimal** decimal);
+// Copies the record; null makes a null decimal.
+OV_EXPORT OVRESULT CreateOVIDecimalRuntime(const shr_dec* cell, OVIDecimalRuntime** decimal);

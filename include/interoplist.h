@@ -33,3 +33,10 @@ using OVIClassDefList = OVIListOf<OVIClassDef>;
 using OVIVariableDefList = OVIListOf<OVIVariableDef>;
 using OVIScriptDefList = OVIListOf<OVIScriptDef>;
 using OVIArrayBoundsList = OVIListOf<OVIArrayBounds>;
+
+// Each makes an empty list.
+OV_EXPORT OVRESULT CreateOVIStringList(OVIStringList** list);
+OV_EXPORT OVRESULT CreateOVIClassDefList(OVIClassDefList** list);
+OV_EXPORT OVRESULT CreateOVIVariableDefList(OVIVariableDefList** list);
+OV_EXPORT OVRESULT CreateOVIScriptDefList(OVIScriptDefList** list);
+OV_EXPORT OVRESULT CreateOVIArrayBoundsList(OVIArrayBoundsList** list);
