@@ -1,6 +1,7 @@
 #include "interopblob.h"
 
 #include <cstring>
+#include <memory>
 
 #include "interopobject.h"
 

@@ -1,11 +1,12 @@
 #include "interopdates.h"
 
-#include <tuple>
+#include <algorithm>
+#include <cstdio>
+#include <string>
 
 #include "heldvalue.h"
 #include "interopstring.h"
 #include "shr/datetime.h"
-#include "shr/text.h"
 
 namespace {
 
