@@ -20,7 +20,7 @@ element_kind drawn_kind(std::u16string_view word) {
         {u"text", kinds::text},       {u"line", kinds::line},     {u"box", kinds::box},
         {u"picture", kinds::picture}, {u"button", kinds::button}, {u"graph", kinds::graph}};
     for (const auto& [name, kind] : kinds)
-        if (name == word) return kind;
+        if (same_name(name, word)) return kind;
     return kinds::whole;
 }
 
@@ -301,11 +301,12 @@ void reader::read_shown(band& in) {
 // Null when the name is taken.
 element* reader::add(element added) {
     if (failed_) return nullptr;
-    const bool is_word = same_name(added.name, u"gridlet") || same_name(added.name, u"definition");
-    if (is_word || made_.find(added.name)) {
-        fail(message::declared_twice, {added.name});
-        return nullptr;
-    }
+    // Words that a change or a line of a band begins with.
+    const bool is_word = drawn_kind(added.name) != kinds::whole || same_name(added.name, u"computed") ||
+                         same_name(added.name, u"gridlet") || same_name(added.name, u"definition");
+    if (is_word) fail(message::reserved_word, {added.name});
+    if (made_.find(added.name)) fail(message::declared_twice, {added.name});
+    if (failed_) return nullptr;
     made_.elements.push_back(std::move(added));
     return &made_.elements.back();
 }
@@ -384,9 +385,10 @@ void reader::check_groups() {
         if (!found || !(found->kind & (kinds::column | kinds::computed)))
             mistakes_.add(group_lines_[i], message::not_a_field, {made_.groups[i]});
     }
-    for (const auto& [line, group] : band_lines_)
-        if (std::ranges::none_of(made_.groups, [&](const auto& each) { return same_name(each, group); }))
-            mistakes_.add(line, message::no_group_of_band, {group});
+    for (const auto& named : band_lines_)
+        if (std::ranges::none_of(made_.groups,
+                                 [&](const auto& each) { return same_name(each, named.second); }))
+            mistakes_.add(named.first, message::no_group_of_band, {named.second});
 }
 
 }  // namespace gridlet

@@ -20,6 +20,15 @@ std::u16string quoted(std::u16string_view text) {
     return made += u'"';
 }
 
+// So that a property may follow: these words would take its name for that of a function.
+std::u16string apart(std::u16string_view expression) {
+    for (const std::u16string_view word : {u"post", u"dynamic", u"event"})
+        if (expression.size() >= word.size() &&
+            same_name(expression.substr(expression.size() - word.size()), word))
+            return u"(" + std::u16string(expression) + u")";
+    return std::u16string(expression);
+}
+
 // Of the properties that things in a band have, or of the others.
 void write_properties(std::u16string& line, const element& of, bool in_band) {
     for (const auto& [each, value] : of.set) {
@@ -28,7 +37,10 @@ void write_properties(std::u16string& line, const element& of, bool in_band) {
         if (each == property::value || (each == property::text && of.kind & kinds::drawn)) continue;
         (line += u' ') += row.name;
         if (row.takes == property_value::yes_or_no && value == u"yes") continue;
-        (line += u' ') += row.takes == property_value::text ? quoted(value) : value;
+        const bool is_expression = row.takes == property_value::expression;
+        (line += u' ') += row.takes == property_value::text ? quoted(value)
+                          : is_expression                   ? apart(value)
+                                                            : value;
     }
 }
 
@@ -50,7 +62,7 @@ std::u16string head_of(const element& of) {
     if (of.kind == kinds::whole) return of.name;
     std::u16string head = of.kind == kinds::column ? name_of(of.type) : std::u16string(word_of(of.kind));
     (head += u' ') += of.name;
-    if (!of[property::value].empty()) (head += u" = ") += of[property::value];
+    if (!of[property::value].empty()) (head += u" = ") += apart(of[property::value]);
     if (of.kind & kinds::drawn && of.set.contains(property::text))
         (head += u' ') += quoted(of[property::text]);
     return head;

@@ -24,6 +24,7 @@ real a, b2
 computed share = amount / sum(amount, 1) format "0.0%" width 70
 group city2
 computed city2 = customer
+string post width 9 check post
 
 header 40
     text title "Paid orders"   x 10 y -8 size 14 bold
@@ -78,6 +79,7 @@ TEST(GridletDefinition, IsReadAndDescribed) {
         {u"amount bold", "no"},
         {u"state values", "\"o\" = \"open\", 'p' = \"paid\", -1 = \"late\""},
         {u"b2 type", "real"},
+        {u"post check", "post"},
         {u"city2 band", "header City2"},
         {u"city2", "computed city2 = customer x 10 bold no"},
         {u"title", "text title \"Paid orders\" x 10 y -8 size 14 bold"},
@@ -127,7 +129,8 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
         {u"group x\nheader y 1\nend header",
          "1: x is no column, and nothing else that this Gridlet has\n"
          "2: y is no group\n"},
-        {u"long definition", "1: definition is declared already\n"},
+        {u"long Text", "1: Text is a word of the language and can't be a name\n"},
+        {u"long definition", "1: definition is a word of the language and can't be a name\n"},
     };
     for (const auto& [text, expected] : cases) {
         quillon::report mistakes;
