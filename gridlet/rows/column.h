@@ -7,8 +7,8 @@
 #include <span>
 #include <variant>
 
-#include "include/gridlet.h"  // runtime/h/ has another one of this name
 #include "gridlet/definition/definition.h"
+#include "include/gridlet.h"  // runtime/h/ has another one of this name
 #include "texts.h"
 
 namespace gridlet {
