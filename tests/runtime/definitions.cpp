@@ -42,6 +42,8 @@ struct Definitions : testing::Test {
         return all;
     }
 
+    ~Definitions() override { ob_free_reflection_sessions(program.session()); }
+
     class_program program;
     reflection_session answering = OVSession::of(program.session());
 };
