@@ -266,8 +266,8 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
-    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) && !asks_for_bound(target) &&
-           !(value && may_call(*value));
+    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) &&
+           !asks_for_bound(target) && !(value && may_call(*value));
 }
 
 // Numbers are changed in place. For other values the target's present one is read from its place.
