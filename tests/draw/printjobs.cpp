@@ -1,6 +1,7 @@
 #include "draw/printjob.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -18,7 +19,7 @@ std::string text_of(const std::string& file) {
 
 class PrintJobs : public testing::Test {
   protected:
-    const std::string folder = testing::TempDir() + "printjobs";
+    const std::string folder = testing::TempDir() + "printjobs" + std::to_string(getpid());
     const std::string file = folder + "/invoice.pdf";
     const std::u16string name = win::from_utf8(file);
 

@@ -183,7 +183,7 @@ TEST(ColourDialog, FollowsWhatIsChosen) {
 TEST(PrinterDialog, WritesAFile) {
     tests::form owner;
     tests::user user;
-    const std::string file = testing::TempDir() + "dialog.pdf";
+    const std::string file = testing::TempDir() + std::to_string(getpid()) + "dialog.pdf";
     fs::remove(file);
     user.then([&] {
         user.wait_for([&] { return user.sees(u"Write..."); });

@@ -1,6 +1,7 @@
 #include "shr/compound.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -93,7 +94,7 @@ TEST(CompoundFiles, OthersReadThem) {
     root.is_folder = true;
     root.members.push_back(made(u"Folder", true));
     root.members[0]->members.push_back(made(u"Text", false, "hello"));
-    const std::string file = testing::TempDir() + "compound.doc";
+    const std::string file = testing::TempDir() + std::to_string(getpid()) + "compound.doc";
     std::ofstream(file, std::ios::binary) << shr::write_compound(root).value();
     const std::string command = "/usr/bin/python3 -c \"import olefile; assert olefile.OleFileIO('" + file +
                                 "').openstream('Folder/Text').read() == b'hello'\"";

@@ -1,6 +1,7 @@
 #include "shr/profile.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <fstream>
@@ -41,7 +42,7 @@ TEST(Profile, ReadsWhatMakesSense) {
 
 // The only test that asks for the product's settings, since they are read once.
 TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
-    std::string path = testing::TempDir() + "orvant settings.ini";
+    std::string path = testing::TempDir() + std::to_string(getpid()) + "orvant settings.ini";
     std::ofstream(path) << "[colors]\ncolor1=12345\n";
     setenv("ORVANT_SETTINGS", path.c_str(), 1);
     char16_t text[4] = {u'~', u'~', u'~', u'~'};

@@ -1,6 +1,7 @@
 #include "shr/trace.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <string>
@@ -58,7 +59,7 @@ TEST_F(Trace, IndentsInsideFunctions) {
 }
 
 TEST(TraceThreads, LinesOfOneFileStayWhole) {
-    std::string path = testing::TempDir() + "trace ü.txt";
+    std::string path = testing::TempDir() + std::to_string(getpid()) + "trace ü.txt";
     std::u16string wide_path = shr::format("%S", path.c_str());
     shr_trace_context* context = shr_trace_context_create(wide_path.c_str());
     ASSERT_TRUE(context);
