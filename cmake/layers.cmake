@@ -1,12 +1,12 @@
 # The layers of the house, lowest first. A target links only to its own layer or to lower ones.
-set(OV_LAYERS win shr draw gui runtime compiler launcher tests)
+set(OV_LAYERS win shr draw gui syntax gridlet runtime compiler launcher tests)
 
-# ov_library(NAME LAYER [FOLDER ...]): an object library of all sources below this folder, except for those in
-# the folders named.
+# ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
+# folders named.
 function(ov_library name layer)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
-  foreach(folder ${ARGN})
-    list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/${folder}/")
+  foreach(other ${ARGN})
+    list(FILTER sources EXCLUDE REGEX "^${CMAKE_CURRENT_SOURCE_DIR}/${other}(/|$)")
   endforeach()
   add_library(${name} OBJECT ${sources})
   set_target_properties(${name} PROPERTIES OV_LAYER ${layer})

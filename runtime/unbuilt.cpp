@@ -12,7 +12,6 @@
 #include "loader.h"
 #include "objects.h"
 #include "ole.h"
-#include "reflection.h"
 #include "rtdata.h"
 #include "serverhost.h"
 #include "windows.h"
@@ -74,9 +73,6 @@ std::int32_t OVOLE_GetDefaultValueString(COB_THIS*, OB_OBJECT*, char16_t** text)
     return status::fail;
 }
 bool FN_OlePreTranslateMessage(COB_THIS*, const MSG*) { return false; }
-
-// reflection.h
-void ob_free_reflection_sessions(COB_THIS*) {}
 
 // serverhost.h
 bool rt_in_server_component(COB_THIS*) { return false; }

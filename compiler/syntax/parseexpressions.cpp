@@ -48,6 +48,15 @@ expression* parser::parse_condition() {
     return made;
 }
 
+expression* parser::parse_part(std::uint32_t& place, std::uint32_t& line) {
+    scanner_.move_to(place, line);
+    expression* made = parse_expression();
+    place = scanner_.taken_end();
+    line = scanner_.taken_line();
+    failed_ = false;
+    return made;
+}
+
 // Operators that bind no stronger than this are left to the caller.
 expression* parser::parse_expression(int binding) {
     if (depth_ >= deepest) {

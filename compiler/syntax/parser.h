@@ -18,6 +18,8 @@ class parser {
     void parse_block(source_entry& entry, source_block_kind kind, bool with_bodies);
     // The whole text is one expression.
     expression* parse_condition();
+    // An expression within the text. Both are moved to where it ends.
+    expression* parse_part(std::uint32_t& place, std::uint32_t& line);
     // The whole text is statements.
     block parse_body();
 

@@ -1,8 +1,7 @@
-// Fetching and posting by URL, through libcurl, which is loaded at first use.
+// Fetching and posting by URL for scripts: one request of http.h, with the numbers that scripts see.
 //
 // A call waits for the whole response and follows redirections. What the server sends with an error status is
-// a response, too; one that breaks off is none. Certificates and host names are always checked, against the
-// system's authorities or those in the file that SSL_CERT_FILE names. Proxies are those of the environment.
+// a response, too; one that breaks off is none.
 #pragma once
 
 #include <cstddef>
@@ -13,7 +12,6 @@
 
 namespace shr {
 
-// Scripts see these numbers.
 enum internet_failure : std::int16_t {
     internet_ok = 0,
     internet_failed = -1,

@@ -13,6 +13,7 @@
 #include <memory>
 
 #include "win/error.h"
+#include "win/path.h"
 
 namespace win {
 
@@ -99,6 +100,22 @@ bool replacement::put(bool replaces) {
     if (!is_put) return fail_with_errno();
     name_.clear();
     return contents_.close();
+}
+
+bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
+    struct stat former;
+    if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();
+    if (replacement next(without_links(native_path(path))); next && next.resemble(former))
+        return next.contents().write(bytes) && next.put(true);
+    const auto size = static_cast<std::int64_t>(bytes.size());
+    return opened.reserve(0, size) && opened.seek(0, FILE_BEGIN) == 0 && opened.write(bytes) &&
+           opened.resize(size);
+}
+
+bool save_file(std::u16string_view path, std::string_view bytes) {
+    file former = CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING);
+    if (!former) return GetLastError() == ERROR_FILE_NOT_FOUND && create_file(path, bytes);
+    return (former.is_plain() ? rewrite(path, former, bytes) : former.write(bytes)) && former.close();
 }
 
 void clear_abandoned(const std::string& path) {

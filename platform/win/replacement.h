@@ -6,6 +6,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "win/file.h"
 
@@ -34,6 +35,12 @@ class replacement {
     std::string path_, name_;  // an empty name: none yet
     file contents_;
 };
+
+// Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none
+// can look the same, as among colleagues who share a folder, in place, when the disk has the room.
+[[nodiscard]] bool rewrite(std::u16string_view path, file& opened, std::string_view bytes);
+// Makes or rewrites the file. Devices and pipes are written to.
+[[nodiscard]] bool save_file(std::u16string_view path, std::string_view bytes);
 
 // Where symbolic links lead; the path itself when there is no such file.
 std::string without_links(const std::string& path);

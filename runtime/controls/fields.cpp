@@ -4,10 +4,20 @@
 #include "objects.h"
 #include "sessionwindows.h"
 
-std::int32_t visible_fields::number_at(std::uint8_t field) const {
-    if (!object_ || field == no_field) return 0;
+namespace {
+
+// Null where the object has no such field.
+value_record read(COB_THIS* session, OB_OBJECT* object, std::uint8_t field) {
     value_record value{};
-    ob_get_field(session_, object_, field, &value);
+    value.flags |= value_flag::null;
+    if (object && field != no_field) ob_get_field(session, object, field, &value);
+    return value;
+}
+
+}  // namespace
+
+std::int32_t visible_fields::number_at(std::uint8_t field) const {
+    const value_record value = read(session_, object_, field);
     if (value.is_null() || value.is_array()) return 0;
     switch (value.type) {
         case type_long:
@@ -23,25 +33,19 @@ std::int32_t visible_fields::number_at(std::uint8_t field) const {
 }
 
 double visible_fields::real(attribute name) const {
-    if (!has(name)) return 0;
-    value_record value{};
-    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    const value_record value = read(session_, object_, its_class_->field_of(name));
     return value.is_null() || value.is_array() ? 0 : ot_get_double_value(session_, &value);
 }
 
 std::u16string visible_fields::text(attribute name) const {
-    if (!has(name)) return {};
-    value_record value{};
-    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    const value_record value = read(session_, object_, its_class_->field_of(name));
     if (value.type != type_string || value.is_null() || value.is_array()) return {};
     const auto* text = static_cast<const char16_t*>(ot_get_valptr(session_, &value));
     return text ? text : u"";
 }
 
 OB_OBJECT* visible_fields::object(attribute name) const {
-    if (!has(name)) return nullptr;
-    value_record value{};
-    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    const value_record value = read(session_, object_, its_class_->field_of(name));
     return holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
 }
 
@@ -71,9 +75,7 @@ std::vector<std::int32_t> visible_fields::numbers(attribute name) const {
 }
 
 std::optional<shr_datetime> visible_fields::date(attribute name) const {
-    if (!has(name)) return {};
-    value_record value{};
-    ob_get_field(session_, object_, its_class_->field_of(name), &value);
+    const value_record value = read(session_, object_, its_class_->field_of(name));
     if (value.is_null() || value.is_array()) return {};
     const auto* date = static_cast<const shr_datetime*>(ot_get_valptr(session_, &value));
     return date ? std::optional(*date) : std::nullopt;

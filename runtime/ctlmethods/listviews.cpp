@@ -118,9 +118,7 @@ item_values read_item(FN_CTLDATA& view, OB_OBJECT* from, std::intptr_t old_data)
     const auto* const label =
         static_cast<const char16_t*>(ob_get_ptr_field(session, from, item_field::label));
     if (label) found.label = label;
-    value_record data{};
-    ob_get_field(session, from, item_field::data, &data);
-    found.item.lParam = view.attached.get<row_values>().set(session, old_data, data);
+    found.item.lParam = view.attached.get<row_values>().take(session, old_data, from, item_field::data);
     return found;
 }
 
@@ -142,10 +140,7 @@ void write_item(FN_CTLDATA& view, OB_OBJECT* to, const LVITEMW& item, std::int32
     set(item_field::itemy, FN_ConvertUnits(place.y, y_pixels_to_units));
     ob_set_ptr_field(session, to, item_field::label,
                      ob_dup_string(session, list_view::text(view.window, item.iItem, column).c_str()));
-    value_record data{0, value_word::inline32 | value_flag::null, type_any};
-    if (const value_record* const held = view.attached.get<row_values>().find(item.lParam))
-        rtDataCopy(session, &data, held, 1);
-    ob_set_field(session, to, item_field::data, &data);
+    view.attached.get<row_values>().give(session, item.lParam, to, item_field::data);
 }
 
 std::int64_t insert_label(FN_CTLDATA& view, item_place at, std::u16string_view label, std::int32_t picture) {

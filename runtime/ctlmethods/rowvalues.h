@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "controls.h"
+#include "objects.h"
 #include "routineexec.h"
 
 namespace ctlmethods {
@@ -15,11 +16,12 @@ class row_values {
         for (auto& [number, each] : values_) rtDataFree(session_, &each);
     }
 
-    // The value is copied; the number of the old one goes on.
-    std::intptr_t set(COB_THIS* session, std::intptr_t number, const value_record& value) {
+    // Takes the value in a field of a script's object; the number of the old one goes on.
+    std::intptr_t take(COB_THIS* session, std::intptr_t number, OB_OBJECT* from, std::uint32_t field) {
         session_ = session;
         if (!number) number = ++last_;
-        value_record copy{};
+        value_record value{}, copy{};
+        ob_get_field(session, from, field, &value);
         rtDataCopy(session, &copy, &value, 1);
         if (const auto [place, is_new] = values_.try_emplace(number, copy); !is_new) {
             rtDataFree(session, &place->second);
@@ -27,10 +29,12 @@ class row_values {
         }
         return number;
     }
-    // Null when there is none.
-    const value_record* find(std::intptr_t number) const {
-        const auto found = values_.find(number);
-        return found == values_.end() ? nullptr : &found->second;
+    // Null where there is none.
+    void give(COB_THIS* session, std::intptr_t number, OB_OBJECT* to, std::uint32_t field) const {
+        value_record value{0, value_word::inline32 | value_flag::null, type_any};
+        if (const auto found = values_.find(number); found != values_.end())
+            rtDataCopy(session, &value, &found->second, 1);
+        ob_set_field(session, to, field, &value);
     }
     void remove(std::intptr_t number) {
         auto taken = values_.extract(number);

@@ -43,9 +43,7 @@ tree_view::item read_item(FN_CTLDATA& tree, OB_OBJECT* from, std::intptr_t old_d
     found.selected_picture = number(item_field::selectedpictureindex) - 1;
     if (const void* label = ob_get_ptr_field(session, from, item_field::label))
         found.label = static_cast<const char16_t*>(label);
-    value_record data{};
-    ob_get_field(session, from, item_field::data, &data);
-    found.data = tree.attached.get<row_values>().set(session, old_data, data);
+    found.data = tree.attached.get<row_values>().take(session, old_data, from, item_field::data);
     return found;
 }
 
@@ -66,10 +64,7 @@ void write_item(FN_CTLDATA& tree, OB_OBJECT* to, std::int32_t item, const tree_v
     set(item_field::statepictureindex, static_cast<std::int32_t>(what.state >> 12 & 15));
     ob_set_long_field(session, to, item_field::itemhandle, item);
     ob_set_ptr_field(session, to, item_field::label, ob_dup_string(session, what.label.c_str()));
-    value_record data{0, value_word::inline32 | value_flag::null, type_any};
-    if (const value_record* const held = tree.attached.get<row_values>().find(what.data))
-        rtDataCopy(session, &data, held, 1);
-    ob_set_field(session, to, item_field::data, &data);
+    tree.attached.get<row_values>().give(session, what.data, to, item_field::data);
 }
 
 tree_view::order order_of(FN_CTLDATA& tree, sort_type how) {

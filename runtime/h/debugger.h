@@ -66,7 +66,8 @@ struct OB_VARINFO {
 #pragma pack(pop)
 
 namespace variable_flag {
-inline constexpr std::uint32_t unusable = 0x01, not_watchable = 0x02, of_object = 0x80;
+inline constexpr std::uint32_t unusable = 0x01, not_watchable = 0x02, instance_variable = 0x40,
+                               of_object = 0x80;
 }  // namespace variable_flag
 
 // A variable whose changes are told. It ends with its routine or its object; the callback hears of that

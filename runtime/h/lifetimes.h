@@ -8,6 +8,7 @@ struct ob_creation;
 struct ob_ending_objects;
 class OB_OBJECT;
 class OB_OBJECT_WITH_FIELDS;
+class OVSession;
 
 struct ob_lifetimes {
     ob_creation* creations;  // the innermost
@@ -24,4 +25,6 @@ struct ob_lifetimes {
     std::uint32_t collection_interval;  // in milliseconds
     std::uint32_t last_collection;      // by the system's tick count
     std::uint32_t collect_always;       // for tests: before each object that is made
+
+    OVSession* reflection;  // answers for definitions; null until one is asked for
 };

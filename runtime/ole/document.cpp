@@ -38,20 +38,11 @@ std::shared_ptr<document> document::create(std::u16string_view path, std::uint32
     const std::optional<std::string> bytes = shr::write_compound(*made->root_);
     if (!bytes) return nullptr;
     const bool replaces = win::is_plain_file(path);
-    if (!(replaces ? made->hold() && made->write(*bytes) : win::create_file(path, *bytes)) || !made->hold())
+    if (!(replaces ? made->hold() && win::rewrite(path, made->file_, *bytes)
+                   : win::create_file(path, *bytes)) ||
+        !made->hold())
         return nullptr;
     return made;
-}
-
-// Beside the old file, which it then replaces. One that can't be replaced by a file that looks the same, as
-// among colleagues who share a folder, is written in place, when the disk has the room.
-bool document::write(const std::string& bytes) {
-    const std::string path = win::without_links(win::native_path(path_));
-    if (win::replacement next(path); next && next.resemble(seen_))
-        return next.contents().write(bytes) && next.put(true);
-    const auto size = static_cast<std::int64_t>(bytes.size());
-    return file_.reserve(0, size) && file_.seek(0, FILE_BEGIN) == 0 && file_.write(bytes) &&
-           file_.resize(size);
 }
 
 bool document::save() {
@@ -59,7 +50,7 @@ bool document::save() {
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
     const std::optional<std::string> bytes = shr::write_compound(*root_);
-    if (!bytes || !write(*bytes) || !hold()) return false;
+    if (!bytes || !win::rewrite(path_, file_, *bytes) || !hold()) return false;
     changed_ = false;
     return true;
 }

@@ -43,7 +43,6 @@ class document {
     document(std::u16string_view path, access how, std::uint32_t sharing)
         : path_(path), access_(how), sharing_(sharing) {}
     bool hold();
-    bool write(const std::string& bytes);
 
     std::u16string path_;
     access access_;

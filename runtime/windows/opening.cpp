@@ -57,16 +57,6 @@ HWND make_window(const kept_control& record, HWND opener) {
     return made && !request.failed ? made : nullptr;
 }
 
-void center(HWND window) {
-    RECT own{}, around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
-    GetWindowRect(window, &own);
-    if (GetWindowLongPtrW(window, GWL_STYLE) & WS_CHILD) GetClientRect(GetParent(window), &around);
-    const int width = own.right - own.left, height = own.bottom - own.top;
-    SetWindowPos(window, nullptr, std::max(0, (around.right - around.left - width) / 2),
-                 std::max(0, (around.bottom - around.top - height) / 2), 0, 0,
-                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
 // The event that opens it has its own errors, and so have those that run while its opener waits.
 class event_nesting {
   public:
@@ -116,7 +106,7 @@ windows::window_request& request_in(const CREATESTRUCTW& creation) {
 void show_opened(const kept_control& window) {
     COB_THIS* session = window->session;
     const bool is_response = window->as_window->kind == window_kind::response;
-    if (visible_fields(*window).is_true(attribute::centered)) center(window->window);
+    if (visible_fields(*window).is_true(attribute::centered)) windows::center(window->window);
     if (is_response && window) gui::set_modal(window->window, true);
     if (window && !std::exchange(windows_of(session)->was_in_front, true))
         SetForegroundWindow(window->window);
@@ -149,6 +139,16 @@ const char16_t* windows::class_of_window(window_type type) {
     }();
     const bool pops_up = type == window_type::popup || type == window_type::response;
     return are_known && pops_up ? u"FNWNS3190" : u"FNWND3190";
+}
+
+void windows::center(HWND window) {
+    RECT own{}, around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    GetWindowRect(window, &own);
+    if (GetWindowLongPtrW(window, GWL_STYLE) & WS_CHILD) GetClientRect(GetParent(window), &around);
+    const int width = own.right - own.left, height = own.bottom - own.top;
+    SetWindowPos(window, nullptr, std::max(0, (around.right - around.left - width) / 2),
+                 std::max(0, (around.bottom - around.top - height) / 2), 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 // People must learn why nothing happens; once is enough.

@@ -12,7 +12,8 @@ struct window_request {
 };
 
 const char16_t* class_of_window(window_type type);
-bool has_screen();  // tells the user once why there is none
+void center(HWND window);  // on the screen, or in what it stands in
+bool has_screen();         // tells the user once why there is none
 
 // What a frame holds beside its controls: an area for its sheets, unless its object has one, and the help
 // line.

@@ -53,15 +53,6 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how) {
     return request.failed ? nullptr : made;
 }
 
-void center(HWND sheet, HWND client) {
-    RECT own{}, room{};
-    GetWindowRect(sheet, &own);
-    GetClientRect(client, &room);
-    SetWindowPos(sheet, nullptr, std::max(0, (room.right - (own.right - own.left)) / 2),
-                 std::max(0, (room.bottom - (own.bottom - own.top)) / 2), 0, 0,
-                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
 }  // namespace
 
 FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window) {
@@ -90,6 +81,6 @@ std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_wi
         return not_opened;
     }
     state.opened = true;
-    if (how > layered && visible_fields(*sheet).is_true(attribute::centered)) center(made, client);
+    if (how > layered && visible_fields(*sheet).is_true(attribute::centered)) windows::center(made);
     return opened;
 }

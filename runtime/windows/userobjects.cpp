@@ -14,7 +14,7 @@ namespace {
 
 // A variable, perhaps a value for the new object, perhaps a class name, and numbers: a place, or that of a
 // page.
-struct opening {
+struct placing {
     variable target;
     value_record parameter{};
     bool has_parameter = false, parameter_is_null = false, is_null = false;
@@ -22,9 +22,9 @@ struct opening {
     std::int32_t numbers[2]{};
 };
 
-opening read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
+placing read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
     arguments given(session, count);
-    opening request{given.reference()};
+    placing request{given.reference()};
     request.has_parameter = has_parameter;
     if (has_parameter) {
         // What is read next may take its place.
@@ -47,19 +47,14 @@ opening read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
     return request;
 }
 
-void set_message(COB_THIS* session, const opening& request) {
+void set_message(COB_THIS* session, const placing& request) {
     if (request.has_parameter)
         FN_SetMessageParms(session, request.parameter);
     else
         FN_ClearMessageParms(session);
 }
 
-OB_OBJECT* object_in(const variable& target) {
-    const value_record now = target.look();
-    return holds_object(now) && !now.is_null() ? now.pointer<OB_OBJECT>() : nullptr;
-}
-
-bool open_control(COB_THIS* session, const opening& request) {
+bool open_control(COB_THIS* session, const placing& request) {
     const kept_control holder(FN_CtlDataFromObInst(session, session->current_object));
     if (!holder || !holder->window) return false;
     OB_OBJECT* now = object_in(request.target);
@@ -77,7 +72,7 @@ bool open_control(COB_THIS* session, const opening& request) {
     return FN_CtlAttachDynamic(*holder, object) != nullptr;
 }
 
-bool open_page(COB_THIS* session, const opening& request) {
+bool open_page(COB_THIS* session, const placing& request) {
     const kept_control tab(FN_CtlDataFromObInst(session, session->current_object));
     if (!tab || !tab->window) return false;
     set_message(session, request);
@@ -91,8 +86,8 @@ bool open_page(COB_THIS* session, const opening& request) {
 }
 
 std::uint32_t answer(COB_THIS* session, std::uint32_t count, bool has_parameter,
-                     bool (*open)(COB_THIS*, const opening&)) {
-    const opening request = read(session, count, has_parameter);
+                     bool (*open)(COB_THIS*, const placing&)) {
+    const placing request = read(session, count, has_parameter);
     if (request.is_null) return give_null(session, type_int);
     const bool is_open = open(session, request);
     return give_number<type_int>(session, is_open ? 1 : -1, request.parameter_is_null);

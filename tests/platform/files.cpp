@@ -161,6 +161,24 @@ TEST_F(FileChanges, ARefusedLineLeavesNothingBehind) {
     }
 }
 
+TEST_F(FileChanges, SavedFilesAreWholeAndKeepTheirLook) {
+    const std::u16string path = target.u16string();
+    EXPECT_TRUE(win::save_file(path, "first"));
+    fs::permissions(target, fs::perms::owner_read | fs::perms::owner_write);
+    fs::create_symlink(target, folder / "link");
+    EXPECT_TRUE(win::save_file((folder / "link").u16string(), "2nd"));
+    EXPECT_EQ(read(target), "2nd");
+    EXPECT_TRUE(fs::is_symlink(folder / "link"));
+    EXPECT_EQ(fs::status(target).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+    EXPECT_FALSE(with_longest_file(4, [&] { return win::save_file(path, "too long"); }));
+    EXPECT_EQ(read(target), "2nd");
+    const win::file held = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+    EXPECT_FALSE(win::save_file(path, "4th"));
+    EXPECT_FALSE(win::save_file(folder.u16string(), "5th"));
+    EXPECT_TRUE(win::save_file(u"/dev/null", "6th"));
+    EXPECT_EQ(count_files(), 2u);
+}
+
 TEST_F(FileChanges, StandardOutputIsTheProcessesOwn) {
     const pid_t child = fork();
     if (child == 0) {

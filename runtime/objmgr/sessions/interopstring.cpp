@@ -1,14 +1,13 @@
 #include "interopstring.h"
 
-#include "interopids.h"
-#include "slots.h"
+#include "interopobject.h"
 
 namespace {
 
 // Sizes of texts are counted in 64 bits; a text longer than this can't be measured by the interface.
 constexpr std::uint64_t longest_text = 0x7FFFFFFF;
 
-class OVIStringImpl final : public OVIString, public OVIStringToBlob {
+class OVIStringImpl final : public interop::object<interop::answers<OVIString, OVIID_OVIString>> {
   public:
     OVIStringImpl() = default;
     ~OVIStringImpl() { shr_delete(text_); }
@@ -18,31 +17,12 @@ class OVIStringImpl final : public OVIString, public OVIStringToBlob {
         return !text || text_;
     }
 
-    OVRESULT QueryInterface(const OVIID& id, void** object) override {
-        if (id != OVIID_OVIUnknown && id != OVIID_OVIString) return OVRESULT_FAIL;
-        *object = static_cast<OVIString*>(this);
-        AddRef();
-        return 0;
-    }
-    std::uint32_t AddRef() override { return ++count_; }
-    std::uint32_t Release() override {
-        std::uint32_t count = --count_;
-        if (count == 0) destroy(slots::free_memory);
-        return count;
-    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    OVRESULT GetString(const char16_t** text) override {
-        *text = text_;
-        return 0;
-    }
-    OVRESULT GetLength(std::uint32_t* length) override {
-        *length = this->length();
-        return 0;
-    }
+    OVRESULT GetString(const char16_t** text) override { return interop::give<const char16_t*>(text, text_); }
+    OVRESULT GetLength(std::uint32_t* length) override { return interop::give(length, this->length()); }
     OVRESULT GetCharAt(std::uint32_t index, std::uint16_t* unit) override {
-        if (index >= length()) return OVRESULT_FAIL;
-        *unit = text_[index];
-        return 0;
+        return index < length() ? interop::give<std::uint16_t>(unit, text_[index]) : OVRESULT_FAIL;
     }
     OVRESULT Append(OVIString* other) override { return other ? splice(length(), other) : 0; }
     OVRESULT Insert(std::uint32_t position, OVIString* other) override {
@@ -55,17 +35,8 @@ class OVIStringImpl final : public OVIString, public OVIStringToBlob {
     }
     OVRESULT Substring(std::uint32_t start, std::uint32_t end, OVIString** part) override;
     OVRESULT Clone(OVIString** copy) override { return CreateOVIString(text_, copy); }
-    OVRESULT IsNull(std::uint32_t* null) override {
-        *null = !text_;
-        return 0;
-    }
+    OVRESULT IsNull(std::uint32_t* null) override { return interop::give(null, std::uint32_t{!text_}); }
     OVRESULT Compare(OVIString* other, std::int32_t* order) override;
-
-    virtual void* destroy(std::uint32_t flags) { return slots::destroy(this, flags); }
-
-    // Nobody is handed this interface.
-    OVRESULT ToBlob(OVIBlob**) override { return OVRESULT_FAIL; }
-    OVRESULT FromBlob(OVIBlob*) override { return OVRESULT_FAIL; }
 
   private:
     std::uint32_t length() const {
@@ -74,7 +45,6 @@ class OVIStringImpl final : public OVIString, public OVIStringToBlob {
     OVRESULT splice(std::uint32_t position, OVIString* other);
 
     char16_t* text_ = nullptr;
-    std::uint32_t count_ = 0;
 };
 
 OVRESULT OVIStringImpl::splice(std::uint32_t position, OVIString* other) {
@@ -101,7 +71,7 @@ OVRESULT OVIStringImpl::Substring(std::uint32_t start, std::uint32_t end, OVIStr
 }
 
 OVRESULT OVIStringImpl::Compare(OVIString* other, std::int32_t* order) {
-    if (!text_ || !other) return OVRESULT_FAIL;
+    if (!text_ || !other || !order) return OVRESULT_FAIL;
     const char16_t* text;
     if (OVRESULT result = other->GetString(&text)) return result;
     if (!text) return OVRESULT_FAIL;
@@ -113,6 +83,7 @@ OVRESULT OVIStringImpl::Compare(OVIString* other, std::int32_t* order) {
 }  // namespace
 
 OVRESULT CreateOVIString(const char16_t* text, OVIString** string) {
+    if (!string) return OVRESULT_FAIL;
     *string = nullptr;
     auto* made = slots::make<OVIStringImpl>();
     if (!made) return OVRESULT_FAIL;

@@ -1,0 +1,66 @@
+#include "definition.h"
+
+#include <algorithm>
+
+#include "reader.h"
+#include "shr/text.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr std::pair<std::u16string_view, shr::db::type> types[] = {
+    {u"string", shr::db::type::text},     {u"double", shr::db::type::double_},
+    {u"real", shr::db::type::real},       {u"datetime", shr::db::type::datetime},
+    {u"date", shr::db::type::date},       {u"time", shr::db::type::time},
+    {u"decimal", shr::db::type::decimal}, {u"longlong", shr::db::type::int64},
+    {u"long", shr::db::type::int32},      {u"ulong", shr::db::type::uint32},
+    {u"boolean", shr::db::type::boolean}};
+
+}  // namespace
+
+bool same_name(std::u16string_view a, std::u16string_view b) {
+    return std::ranges::equal(a, b, {}, shr_fold_case, shr_fold_case);
+}
+
+std::optional<shr::db::type> find_type(std::u16string_view name) {
+    for (const auto& [known, type] : types)
+        if (known == name) return type;
+    return {};
+}
+
+std::u16string name_of(const column_type& type) {
+    const auto* found =
+        std::ranges::find(types, type.type, &std::pair<std::u16string_view, shr::db::type>::second);
+    std::u16string name(found->first);
+    return type.detail < 0 ? name : name + u"{" + quillon::digits(type.detail) + u"}";
+}
+
+element* definition::find(std::u16string_view name) {
+    auto found =
+        std::ranges::find_if(elements, [&](const element& each) { return same_name(each.name, name); });
+    return found == elements.end() ? nullptr : &*found;
+}
+
+band* definition::find_band(std::u16string_view name) {
+    auto found = std::ranges::find_if(bands, [&](const band& each) { return same_name(each.name(), name); });
+    return found == bands.end() ? nullptr : &*found;
+}
+
+definition read(std::u16string_view text, quillon::report& mistakes) {
+    definition made;
+    reader(text, made, mistakes).read_definition();
+    return made;
+}
+
+std::u16string modify(definition& changed, std::u16string_view lines) {
+    definition made = changed;
+    quillon::report mistakes;
+    reader(lines, made, mistakes).read_changes();
+    std::u16string told;
+    for (const quillon::reported& each : mistakes.all()) told += (told.empty() ? u"" : u"\n") + each.text;
+    if (told.empty()) changed = std::move(made);
+    return told;
+}
+
+}  // namespace gridlet

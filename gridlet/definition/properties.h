@@ -1,0 +1,59 @@
+// The table of properties: what each takes and what has it.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace gridlet {
+
+enum class property : std::uint8_t {
+#define PROPERTY(name, takes, of, unset) name,
+#include "properties.def"
+#undef PROPERTY
+};
+
+// What has properties. Each is one bit.
+namespace kinds {
+enum kind : std::uint16_t {
+    whole = 1,
+    column = 2,
+    computed = 4,
+    text = 8,
+    line = 16,
+    box = 32,
+    picture = 64,
+    button = 128,
+    graph = 256,
+    drawn = text | line | box | picture | button | graph,
+    shown = column | computed | drawn
+};
+}
+using element_kind = kinds::kind;
+
+enum class property_value : std::uint8_t {
+    yes_or_no,
+    number,
+    text,
+    expression,
+    pairs,  // "o" = "open", "p" = "paid"
+    band,   // as its first line names it: "header city"
+    style,
+    editor,
+    alignment
+};
+
+struct property_row {
+    gridlet::property property;
+    std::u16string_view name;
+    property_value takes;
+    std::uint16_t of;
+    std::u16string_view unset;
+};
+
+const property_row& row_of(property each);
+// By its name in small letters; null when elements of this kind have none.
+const property_row* find_property(std::u16string_view name, element_kind of);
+// The words that a property of this kind takes, each with a blank behind it; empty when it takes others.
+std::u16string_view words_of(property_value kind);
+
+}  // namespace gridlet

@@ -1,0 +1,72 @@
+// Reads the lines of a definition, and lines of changes. Words, texts and expressions are the language's.
+//
+// What is wrong in a line is told once, and the rest of the line skipped.
+#pragma once
+
+#include "compiler/syntax/parser.h"
+#include "definition.h"
+
+namespace gridlet {
+
+class reader {
+  public:
+    reader(std::u16string_view text, definition& made, quillon::report& mistakes)
+        : text_(text), made_(made), mistakes_(mistakes), scanner_(text, 1, names_, mistakes) {
+        scanner_.move_to(0, 1);
+    }
+
+    void read_definition();
+    void read_changes();
+
+  private:
+    using token_kind = quillon::token_kind;
+
+    // Tokens.
+    const quillon::token& peek(std::size_t ahead = 0) { return scanner_.peek(ahead); }
+    bool at(token_kind kind) { return peek().is(kind); }
+    bool at(std::u16string_view word) { return peek().word && peek().word->text == word; }
+    bool take(token_kind kind) { return at(kind) && (scanner_.next(), true); }
+    bool take(std::u16string_view word) { return at(word) && (scanner_.next(), true); }
+    bool at_line_end() { return at(token_kind::line_end) || at(token_kind::end_of_text); }
+    std::u16string spelling();
+    void fail(quillon::message number, std::initializer_list<std::u16string_view> arguments);
+    void expect(token_kind kind, std::u16string_view what);
+    std::u16string take_name(std::u16string_view what);
+    std::u16string take_text(std::u16string_view what);
+    std::u16string take_number(std::u16string_view what);
+    std::u16string take_expression();
+    void end_line();
+
+    // Lines.
+    void read_line();
+    void read_table();
+    void read_select();
+    void read_arguments();
+    void read_group();
+    void read_crosstab();
+    void read_columns();
+    void read_computed(band* shown_in);
+    void read_band();
+    void read_shown(band& in);
+    bool read_type(column_type& type);
+    void read_properties(element& of);
+    void read_property(element& of, const property_row& row);
+    std::u16string read_word(const property_row& row);
+    std::u16string read_pairs(const property_row& row);
+    void move_to_band(element& moved, const std::u16string& name);
+    element* add(element added);
+    void show(band& in, std::size_t place);
+    void check_groups();
+
+    std::u16string_view text_;
+    definition& made_;
+    quillon::report& mistakes_;
+    quillon::name_table names_;
+    quillon::arena memory_;
+    quillon::scanner scanner_;
+    bool failed_ = false;
+    std::vector<std::uint32_t> group_lines_;                            // of each group
+    std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // of bands that name a group
+};
+
+}  // namespace gridlet

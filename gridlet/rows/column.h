@@ -1,0 +1,57 @@
+// The items of one column: an array, with a cell for each row.
+//
+// A text is the number that it has among the column's texts. Dates and times are packed so that they compare
+// as numbers. A decimal takes 8 bytes, until one does not fit: then all have 16.
+#pragma once
+
+#include <span>
+#include <variant>
+
+#include "gridlet/definition/definition.h"
+#include "include/gridlet.h"  // runtime/h/ has another one of this name
+#include "texts.h"
+
+namespace gridlet {
+
+class column {
+  public:
+    using row = std::uint32_t;
+
+    explicit column(const column_type& type);
+
+    const column_type& type() const { return type_; }
+    std::size_t size() const { return nulls_.size(); }
+    // New rows are null.
+    void resize(std::size_t rows);
+    // Its text stays until unused texts are dropped.
+    value get(row at) const;
+    bool is_null(row at) const { return nulls_[at]; }
+    // Numbers are turned into each other, and a date into a datetime; false, and nothing is changed, for
+    // other values and for numbers out of range.
+    [[nodiscard]] bool set(row at, const value& given);
+    void set_null(row at);
+    void copy(row from, row to);
+    // Gives back the memory of texts, when most are used no more. No other operation does so.
+    void drop_unused_texts();
+
+    // For whoever goes through many rows; which of them there is depends on the type.
+    template <typename T>
+    std::span<const T> cells() const {
+        return std::get<std::vector<T>>(cells_);
+    }
+    const gridlet::texts& texts() const { return texts_; }
+
+  private:
+    void set_decimal(row at, const shr_dec& number);
+    void set_text(row at, texts::number text);
+
+    column_type type_;
+    std::variant<std::vector<std::uint32_t>, std::vector<std::int64_t>, std::vector<shr_dec>> cells_;
+    std::vector<bool> nulls_;
+    gridlet::texts texts_;
+};
+
+// Turns a value into one of the type, if there is one.
+[[nodiscard]] bool convert(value& given, shr::db::type to);
+
+}  // namespace gridlet

@@ -1,0 +1,170 @@
+#include "rows.h"
+
+namespace gridlet {
+
+namespace {
+
+bool is_new(status each) { return each >= status::new_; }
+
+}  // namespace
+
+rows::rows(std::span<const column_type> types) : columns_(types.begin(), types.end()) {}
+
+rows::row rows::find(std::uint32_t id) const {
+    if (!id || id > last_id_) return none;
+    // Most rows are where their id was given.
+    if (id <= ids_.size() && ids_[id - 1] == id) return id - 1;
+    const auto found = std::ranges::find(ids_, id);
+    return found == ids_.end() ? none : static_cast<row>(found - ids_.begin());
+}
+
+// Without an id; all items are null.
+rows::row rows::take_place() {
+    if (!free_.empty()) {
+        const row taken = free_.back();
+        free_.pop_back();
+        return taken;
+    }
+    const auto taken = static_cast<row>(ids_.size());
+    ids_.push_back(0);
+    statuses_.push_back(status::unchanged);
+    for (column& each : columns_) each.resize(ids_.size());
+    return taken;
+}
+
+void rows::release(row each) {
+    forget_change(each);
+    for (column& items : columns_) items.set_null(each);
+    ids_[each] = 0;
+    free_.push_back(each);
+}
+
+void rows::forget_change(row each) {
+    const auto found = changes_.find(each);
+    if (found == changes_.end()) return;
+    const row retrieved = found->second.retrieved;
+    changes_.erase(found);
+    if (retrieved != none) release(retrieved);
+}
+
+rows::row rows::insert(buffer in, std::size_t place, status as) {
+    const row added = take_place();
+    ids_[added] = ++last_id_;
+    statuses_[added] = as;
+    order_of(in).insert(place, added);
+    return added;
+}
+
+void rows::erase(buffer in, std::size_t place) {
+    if (in == buffer::deleted || is_new(statuses_[at(in, place)])) return discard(in, place);
+    move(in, place, 1, buffer::deleted, count(buffer::deleted));
+}
+
+void rows::discard(buffer in, std::size_t place, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i) release(at(in, place + i));
+    order_of(in).remove(place, count);
+    for (column& each : columns_) each.drop_unused_texts();
+}
+
+void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before) {
+    std::vector<row> moved(count);
+    for (std::size_t i = 0; i < count; ++i) moved[i] = at(from, place + i);
+    order_of(from).remove(place, count);
+    if (from == to && before > place) before -= std::min(count, before - place);
+    for (const row each : moved) order_of(to).insert(before++, each);
+}
+
+bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
+    const row added = insert(to, before, status::new_changed);
+    for (std::size_t i = 0; i < std::min(columns_.size(), from.columns_.size()); ++i) {
+        if (columns_[i].set(added, from.get(copied, i))) continue;
+        discard(to, before);
+        return false;
+    }
+    return true;
+}
+
+void rows::clear() {
+    for (column& each : columns_) each = column(each.type());
+    statuses_.clear();
+    ids_.clear();
+    free_.clear();
+    buffers_ = {};
+    changes_.clear();
+}
+
+value rows::retrieved(row each, std::size_t column) const {
+    if (is_new(statuses_[each])) return {columns_[column].type().type, true};
+    const auto found = changes_.find(each);
+    return get(found == changes_.end() ? each : found->second.retrieved, column);
+}
+
+bool rows::set(row each, std::size_t column, const value& given) {
+    value converted = given;
+    if (!convert(converted, columns_[column].type().type)) return false;
+    mark(each, column);
+    const bool is_set = columns_[column].set(each, converted);
+    columns_[column].drop_unused_texts();
+    return is_set;
+}
+
+// Keeps what was retrieved when this is the row's first change.
+rows::change& rows::change_of(row each) {
+    const auto found = changes_.find(each);
+    if (found != changes_.end()) return found->second;
+    change made{none, std::vector<bool>(columns_.size())};
+    if (!is_new(statuses_[each])) {
+        made.retrieved = take_place();
+        for (column& items : columns_) items.copy(each, made.retrieved);
+    }
+    return changes_.emplace(each, std::move(made)).first->second;
+}
+
+void rows::mark(row each, std::size_t column) {
+    if (statuses_[each] == status::new_changed && !changes_.contains(each)) return;
+    change_of(each).marked[column] = true;
+    status& now = statuses_[each];
+    if (now == status::unchanged) now = status::changed;
+    if (now == status::new_) now = status::new_changed;
+}
+
+status rows::status_of(row each, std::size_t column) const {
+    const auto found = changes_.find(each);
+    const bool is_marked =
+        found == changes_.end() ? statuses_[each] == status::new_changed : found->second.marked[column];
+    return is_marked ? status::changed : status::unchanged;
+}
+
+void rows::set_status(row each, status wanted) {
+    if (wanted == status::changed) {
+        // What a new row holds counts as retrieved.
+        if (is_new(statuses_[each])) set_status(each, status::unchanged);
+        change_of(each).marked.assign(columns_.size(), true);
+    } else {
+        forget_change(each);
+    }
+    statuses_[each] = wanted;
+}
+
+bool rows::set_status(row each, std::size_t column, status wanted) {
+    if (is_new(wanted)) return false;
+    if (wanted == status::changed) {
+        mark(each, column);
+        return true;
+    }
+    if (statuses_[each] == status::new_changed && !changes_.contains(each))
+        change_of(each).marked.assign(columns_.size(), true);
+    const auto found = changes_.find(each);
+    if (found == changes_.end()) return true;
+    found->second.marked[column] = false;
+    if (found->second.retrieved != none) columns_[column].copy(each, found->second.retrieved);
+    return true;
+}
+
+void rows::reset_update() {
+    while (!changes_.empty()) forget_change(changes_.begin()->first);
+    discard(buffer::deleted, 0, count(buffer::deleted));
+    std::ranges::fill(statuses_, status::unchanged);
+}
+
+}  // namespace gridlet

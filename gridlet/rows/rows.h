@@ -1,0 +1,89 @@
+// The rows of a Gridlet, in three buffers, with what has happened to them since they were retrieved.
+//
+// A row is a place in all columns, and buffers are lists of rows; so sorting and moving touch no item. Places
+// in buffers count from 0. A place of the columns is used again when its row has gone, but an id never is.
+//
+// What was retrieved of a changed row lies in the columns, too: in a second row that no buffer lists.
+// Gridlets that share their data share one of these.
+#pragma once
+
+#include <array>
+#include <unordered_map>
+
+#include "column.h"
+#include "order.h"
+
+namespace gridlet {
+
+class rows {
+  public:
+    using row = column::row;
+    static constexpr row none = UINT32_MAX;
+
+    explicit rows(std::span<const column_type> types);
+
+    const std::vector<column>& columns() const { return columns_; }
+    std::size_t count(buffer in) const { return order_of(in).size(); }
+    row at(buffer in, std::size_t place) const { return order_of(in)[place]; }
+    // To be sorted in place. Valid until the next change.
+    std::span<row> all(buffer in) { return order_of(in).all(); }
+
+    std::uint32_t id_of(row each) const { return ids_[each]; }
+    row find(std::uint32_t id) const;  // none when it has gone
+
+    // All items are null.
+    row insert(buffer in, std::size_t place, status as);
+    // As scripts delete rows: those that the database knows go to the deleted ones.
+    void erase(buffer in, std::size_t place);
+    // They are forgotten.
+    void discard(buffer in, std::size_t place, std::size_t count = 1);
+    // They keep their statuses.
+    void move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before);
+    // From another Gridlet, or the same: the copy is new, and all of its items count as changed. False when a
+    // value does not fit its column; nothing is inserted then.
+    [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before);
+    void clear();
+
+    value get(row each, std::size_t column) const { return columns_[column].get(each); }
+    // As it was retrieved; null for new rows.
+    value retrieved(row each, std::size_t column) const;
+    // Marks the item. False when the value does not fit.
+    [[nodiscard]] bool set(row each, std::size_t column, const value& given);
+    // Without a mark, for values that come from the database and those that new rows begin with.
+    [[nodiscard]] bool fill(row each, std::size_t column, const value& given) {
+        return columns_[column].set(each, given);
+    }
+
+    status status_of(row each) const { return statuses_[each]; }
+    status status_of(row each, std::size_t column) const;
+    void set_status(row each, status wanted);
+    // False for what no item can be.
+    [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
+    // Everything counts as retrieved, and the deleted rows go.
+    void reset_update();
+
+  private:
+    struct change {
+        row retrieved = none;      // none for new rows
+        std::vector<bool> marked;  // for each column
+    };
+
+    order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
+    const order& order_of(buffer in) const { return buffers_[static_cast<std::size_t>(in)]; }
+    row take_place();
+    void release(row each);
+    void forget_change(row each);
+    void mark(row each, std::size_t column);
+    change& change_of(row each);
+
+    std::vector<column> columns_;
+    std::vector<status> statuses_;
+    std::vector<std::uint32_t> ids_;  // 0 for places without a row
+    std::vector<row> free_;
+    std::array<order, 3> buffers_;
+    // A new row that is changed but not listed here was imported or copied: all of its items are marked.
+    std::unordered_map<row, change> changes_;
+    std::uint32_t last_id_ = 0;
+};
+
+}  // namespace gridlet

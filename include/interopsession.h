@@ -1,0 +1,118 @@
+// Programs of the language run by native code: a session has a runtime over a list of libraries, which starts
+// when it is first needed, and makes instances of their classes.
+#pragma once
+
+#include "interop.h"
+
+class OB_ICONTEXT;
+class OB_OBJECT;
+class OVIArgument;
+class OVIClassDef;
+class OVIContext;
+class OVIInstance;
+class OVIScriptDef;
+class OVITypeDef;
+class OVIValue;
+struct COB_THIS;
+
+class OV_INTERFACE OVISession : public OVIUnknown {
+  public:
+    virtual OVRESULT CreateInstance(OVIString* class_name, OVIInstance** instance) = 0;
+    virtual OVRESULT FindClassDefinition(OVIString* name, OVIClassDef** definition) = 0;
+    virtual OVRESULT FindTypeDefinition(OVIString* name, OVITypeDef** definition) = 0;
+    virtual OVRESULT FindScriptDefinition(OVIString* name, OVIScriptDef** definition) = 0;
+    virtual OVRESULT GetContext(OVIContext** context) = 0;
+    // As it was given, its entries separated by ";".
+    virtual OVRESULT GetLibraryList(OVIString** libraries) = 0;
+    virtual OVRESULT GetRuntimeContext(COB_THIS** runtime) = 0;
+
+  protected:
+    ~OVISession() = default;
+};
+
+// Flags 0 to 6, each of which forbids the scripts of a running session something.
+class OV_INTERFACE OVISessionSecurity : public OVIUnknown {
+  public:
+    virtual OVRESULT GetSecurityFlag(std::uint32_t flag, std::uint32_t* value) = 0;
+    virtual OVRESULT SetSecurityFlag(std::uint32_t flag, std::uint32_t value) = 0;
+
+  protected:
+    ~OVISessionSecurity() = default;
+};
+
+class OV_INTERFACE OVISessionRuntime : public OVIUnknown {
+  public:
+    virtual OVRESULT WrapInstance(OB_OBJECT* object, OVIInstance** instance) = 0;
+    virtual OVRESULT GetRuntimeContext(COB_THIS** runtime) = 0;
+    virtual OVRESULT StartRuntime() = 0;
+    // Does nothing to a runtime that the session did not start.
+    virtual OVRESULT StopRuntime() = 0;
+
+  protected:
+    ~OVISessionRuntime() = default;
+};
+
+class OV_INTERFACE OVIContext : public OVIUnknown {
+  public:
+    virtual OVRESULT GetService(OVISession* session, OVIString* name, OVIInstance* asking,
+                                OVIInstance** service) = 0;
+
+  protected:
+    ~OVIContext() = default;
+};
+
+class OV_INTERFACE OVIContextRuntime : public OVIUnknown {
+  public:
+    virtual OVRESULT GetContextInterface(OB_ICONTEXT** context) = 0;
+
+  protected:
+    ~OVIContextRuntime() = default;
+};
+
+class OV_INTERFACE OVIException : public OVIUnknown {
+  public:
+    // Releases the text that the argument names, so let it name one or be null.
+    virtual OVRESULT GetMessage(OVIString** message) = 0;
+    virtual OVRESULT SetMessage(OVIString* message) = 0;
+    virtual OVRESULT Clone(OVIException** copy) = 0;
+
+  protected:
+    ~OVIException() = default;
+};
+
+// An object of the language. Its members are known by name, or by the ids that GetIDsOfNames gives.
+class OV_INTERFACE OVIInstance : public OVIUnknown {
+  public:
+    virtual OVRESULT GetProperty(OVIString* name, OVIValue** value) = 0;
+    virtual OVRESULT SetProperty(OVIString* name, OVIValue* value) = 0;
+    // Invoke stands between these two.
+    virtual OVRESULT EnterCallLevel() = 0;
+    // The result may be null. What the function throws comes as the exception, and the position of an
+    // argument that does not fit in the last place.
+    virtual OVRESULT Invoke(OVIString* name, OVIArgument** arguments, std::uint32_t count, OVIValue** result,
+                            OVIException** exception, std::uint32_t* failing_argument) = 0;
+    virtual OVRESULT LeaveCallLevel() = 0;
+    virtual OVRESULT GetPropertyByID(std::uint32_t id, OVIValue** value) = 0;
+    virtual OVRESULT SetPropertyByID(std::uint32_t id, OVIValue* value) = 0;
+    virtual OVRESULT InvokeByID(std::uint32_t id, OVIArgument** arguments, std::uint32_t count,
+                                OVIValue** result, OVIException** exception,
+                                std::uint32_t* failing_argument) = 0;
+    // Only the first name is looked up; the others get 3, 4, 5 and so on.
+    virtual OVRESULT GetIDsOfNames(OVIString** names, std::int32_t count, std::uint32_t* ids) = 0;
+    virtual OVRESULT GetSession(OVISession** session) = 0;
+    virtual OVRESULT GetReserved(std::uint32_t* value) = 0;  // always 0
+    virtual OVRESULT GetContext(OVIContext** context) = 0;
+    virtual OVRESULT Clone(OVIInstance** copy) = 0;
+
+  protected:
+    ~OVIInstance() = default;
+};
+
+class OV_INTERFACE OVIInstanceRuntime : public OVIUnknown {
+  public:
+    virtual OVRESULT IsSameObject(OB_OBJECT* object, std::uint32_t* same) = 0;
+    virtual OVRESULT GetObjectInstance(OB_OBJECT** object) = 0;
+
+  protected:
+    ~OVIInstanceRuntime() = default;
+};

@@ -1,0 +1,41 @@
+// libarchive itself.
+#pragma once
+
+#include <archive.h>
+#include <archive_entry.h>
+
+#include <clocale>
+
+#include "shr/latelibrary.h"
+
+namespace shr {
+
+inline const late_library& libarchive() {
+    static const late_library it("libarchive.so.13");
+    return it;
+}
+
+// Without a UTF-8 locale it loses names and damages archives. One of these stands around its calls.
+class archive_locale {
+  public:
+    archive_locale() : former_(uselocale(utf8())) {}
+    ~archive_locale() { uselocale(former_); }
+    archive_locale(const archive_locale&) = delete;
+    archive_locale& operator=(const archive_locale&) = delete;
+
+  private:
+    static locale_t utf8() {
+        static const locale_t it = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        return it;
+    }
+
+    locale_t former_;
+};
+
+}  // namespace shr
+
+#define LIBARCHIVE(function)                                                  \
+    ([] {                                                                     \
+        static const auto found = LATE_FUNCTION(shr::libarchive(), function); \
+        return found;                                                         \
+    }())

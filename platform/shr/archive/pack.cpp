@@ -1,0 +1,198 @@
+// All sources are looked up first, so that a missing one or a circle of links is told before anything is
+// written.
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <set>
+#include <vector>
+
+#include "shr/archive/libarchive.h"
+#include "shr/archive/writer.h"
+#include "win/path.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace shr {
+
+namespace {
+
+using enum archive_failure;
+
+struct ending {
+    std::u16string_view text;
+    archive_kind format;
+    bool is_tar;
+};
+constexpr ending endings[] = {
+    {u".zip", archive_kind::zip, false},      {u".7z", archive_kind::seven_zip, false},
+    {u".tar", archive_kind::tar, true},       {u".tar.gz", archive_kind::gzip, true},
+    {u".tgz", archive_kind::gzip, true},      {u".gz", archive_kind::gzip, false},
+    {u".tar.bz2", archive_kind::bzip2, true}, {u".tbz2", archive_kind::bzip2, true},
+    {u".tbz", archive_kind::bzip2, true},     {u".bz2", archive_kind::bzip2, false},
+    {u".tar.xz", archive_kind::xz, true},     {u".txz", archive_kind::xz, true},
+    {u".xz", archive_kind::xz, false}};
+
+ending ending_of(std::u16string_view path) {
+    std::u16string small(path);
+    for (char16_t& unit : small)
+        if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
+    const auto* const found =
+        std::ranges::find_if(endings, [&](const ending& each) { return small.ends_with(each.text); });
+    return found == std::end(endings) ? endings[0] : *found;
+}
+
+archive_failure check(const packing& how) {
+    if (!libarchive()) return unavailable;
+    return how.password.empty() || how.format == archive_kind::zip ? none : no_password;
+}
+
+using identity = std::pair<dev_t, ino_t>;
+identity identity_of(const struct stat& status) { return {status.st_dev, status.st_ino}; }
+
+struct source {
+    std::string path;  // native
+    packed_entry entry;
+};
+
+class collector {
+  public:
+    explicit collector(const std::string& target) {
+        struct stat status;
+        if (stat(target.c_str(), &status) == 0) target_ = identity_of(status);
+    }
+
+    archive_failure add(const std::string& path, const std::string& name) {
+        struct stat status;
+        if (stat(path.c_str(), &status) != 0) return no_source;
+        if (identity_of(status) == target_) return none;
+        const bool is_folder = S_ISDIR(status.st_mode);
+        if (!is_folder && !S_ISREG(status.st_mode)) return no_source;
+        sources.push_back({path,
+                           {.name = win::from_utf8(name),
+                            .kind = is_folder ? packed_kind::folder : packed_kind::file,
+                            .is_program = (status.st_mode & S_IXUSR) != 0,
+                            .size = is_folder ? 0 : status.st_size,
+                            .time = status.st_mtime}});
+        total += sources.back().entry.size;
+        return is_folder ? add_members(path, name, identity_of(status)) : none;
+    }
+
+    std::vector<source> sources;
+    std::int64_t total = 0;
+
+  private:
+    archive_failure add_members(const std::string& path, const std::string& name, identity folder) {
+        if (std::ranges::find(above_, folder) != above_.end()) return circle;
+        std::error_code error;
+        std::vector<std::string> members;
+        for (std::filesystem::directory_iterator each(path, error), end; !error && each != end;
+             each.increment(error))
+            members.push_back(each->path().filename());
+        if (error) return no_source;
+        std::ranges::sort(members);
+        above_.push_back(folder);
+        for (const std::string& each : members)
+            if (const auto failure = add(path + "/" + each, name + "/" + each); failure != none)
+                return failure;
+        above_.pop_back();
+        return none;
+    }
+
+    identity target_{};
+    std::vector<identity> above_;
+};
+
+archive_failure collect(std::span<const std::u16string> paths, collector& all) {
+    std::set<std::string> names;
+    for (const std::u16string& path : paths) {
+        const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
+        if (!full) return no_source;
+        std::string native = win::native_path(*full);
+        while (native.ends_with('/')) native.pop_back();
+        const std::string name = native.substr(native.rfind('/') + 1);
+        if (name.empty()) return no_source;
+        if (!names.insert(name).second) return same_names;
+        if (const auto failure = all.add(native, name); failure != none) return failure;
+    }
+    return all.sources.empty() ? no_source : none;
+}
+
+// Compression takes and frees its memory anew for each file. The allocator gives that back to the system each
+// time, which costs more than packing a small file, until a larger block has been freed once.
+void keep_freed_memory() {
+    static const bool is_done = [] {
+        void* volatile block = std::malloc(1 << 20);
+        std::free(block);
+        return true;
+    }();
+    (void)is_done;
+}
+
+class packer {
+  public:
+    packer(archive_writer& writer, archive_watcher* watcher) : writer_(writer), watcher_(watcher) {}
+
+    archive_failure add(const source& from) {
+        if (watcher_ && !watcher_->begun(from.entry.name)) return cancelled;
+        if (from.entry.kind == packed_kind::folder) return writer_.add(from.entry) ? none : not_written;
+        win::file file = CreateFileW(win::from_utf8(from.path), GENERIC_READ, win::share_all, OPEN_EXISTING);
+        if (!file || file.size() != from.entry.size) return no_source;
+        if (!writer_.add(from.entry)) return not_written;
+        for (std::int64_t left = from.entry.size; left > 0;) {
+            const std::int64_t count = std::min(file.read(block_), left);
+            if (count <= 0) return no_source;
+            if (!writer_.write({block_.data(), static_cast<std::size_t>(count)})) return not_written;
+            left -= count;
+            done_ += count;
+            if (watcher_ && !watcher_->done(done_)) return cancelled;
+        }
+        return none;
+    }
+
+  private:
+    archive_writer& writer_;
+    archive_watcher* watcher_;
+    std::string block_ = std::string(256 * 1024, '\0');
+    std::int64_t done_ = 0;
+};
+
+}  // namespace
+
+archive_failure pack_archive(std::span<const std::u16string> paths, std::u16string_view target,
+                             const packing& wanted) {
+    const ending named = ending_of(target);
+    packing how = wanted;
+    if (how.format == archive_kind::as_named) how.format = named.format;
+    if (const auto failure = check(how); failure != none) return failure;
+    const std::string native = win::native_path(target);
+    collector all(native);
+    if (const auto failure = collect(paths, all); failure != none) return failure;
+
+    const bool is_single = all.sources.size() == 1 && all.sources[0].entry.kind == packed_kind::file;
+    keep_freed_memory();
+    win::replacement made(native);
+    archive_writer writer(how, is_single && !named.is_tar);
+    if (!made || !writer.open(made.contents())) return not_written;
+    if (how.watcher && !how.watcher->total(all.total)) return cancelled;
+    packer work(writer, how.watcher);
+    for (const source& each : all.sources)
+        if (const auto failure = work.add(each); failure != none) return failure;
+    return writer.finish() && made.put(true) ? none : not_written;
+}
+
+archive_failure pack_bytes(std::string_view bytes, std::string& target, const packing& wanted) {
+    packing how = wanted;
+    if (how.format == archive_kind::as_named) how.format = archive_kind::gzip;
+    if (const auto failure = check(how); failure != none) return failure;
+    archive_writer writer(how, true);
+    const packed_entry entry{.name = u"data", .size = static_cast<std::int64_t>(bytes.size())};
+    std::string made;
+    if (!writer.open(made) || !writer.add(entry) || !writer.write(bytes) || !writer.finish())
+        return not_written;
+    target = std::move(made);
+    return none;
+}
+
+}  // namespace shr

@@ -1,0 +1,174 @@
+// Before anything is written, the archive is read once for its sizes and names. Each folder on the way to a
+// file is then opened from the one above it, and never through a link, so that nothing lands elsewhere,
+// whatever the archive or another program has put there.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+#include <vector>
+
+#include "shr/archive.h"
+#include "shr/archive/names.h"
+#include "win/path.h"
+#include "win/replacement.h"
+#include "win/utf8.h"
+
+namespace shr {
+
+namespace {
+
+using enum archive_failure;
+
+constexpr int folder_flags = O_PATH | O_DIRECTORY | O_CLOEXEC;
+
+bool is_below(std::u16string_view path, std::u16string_view folder) {
+    return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
+}
+
+// Which entries are wanted; all when nobody names any.
+class choice {
+  public:
+    explicit choice(std::span<const std::u16string> names) : found_(names.size()) {
+        for (const std::u16string& name : names) names_.push_back(inner_path(name).value_or(u""));
+    }
+
+    bool takes(std::u16string_view path) {
+        bool is_taken = names_.empty();
+        for (std::size_t i = 0; i < names_.size(); ++i)
+            if (!names_[i].empty() && is_below(path, names_[i])) is_taken = found_[i] = true;
+        return is_taken;
+    }
+    bool has_found_all() const { return std::ranges::find(found_, false) == found_.end(); }
+
+  private:
+    std::vector<std::u16string> names_;
+    std::vector<bool> found_;
+};
+
+class unpacker {
+  public:
+    unpacker(const std::string& folder, archive_watcher* watcher)
+        : root_(open(folder.c_str(), folder_flags), false), watcher_(watcher) {}
+
+    explicit operator bool() const { return bool(root_); }
+
+    bool has_room(std::int64_t bytes) const {
+        struct statvfs disk;
+        return fstatvfs(root_.descriptor(), &disk) != 0 ||
+               static_cast<std::uint64_t>(bytes) / disk.f_frsize < disk.f_bavail;
+    }
+
+    archive_failure write(archive_reader& archive, const packed_entry& entry, const std::string& path) {
+        if (watcher_ && !watcher_->begun(entry.name)) return cancelled;
+        if (entry.kind == packed_kind::folder) return enter(path) ? none : not_written;
+        const std::size_t slash = path.rfind('/');
+        if (!enter(slash == path.npos ? "" : path.substr(0, slash))) return not_written;
+        const int folder = folder_ ? folder_.descriptor() : root_.descriptor();
+        win::replacement made("/proc/self/fd/" + std::to_string(folder) + "/" + path.substr(slash + 1));
+        if (!made) return not_written;
+        const archive_failure failure = copy(archive, made.contents());
+        if (failure != none) return failure;
+        describe(made.contents().descriptor(), entry);
+        return made.put(true) ? none : not_written;
+    }
+
+  private:
+    // Makes what is missing. Entries of one folder mostly follow each other.
+    bool enter(const std::string& path) {
+        if (path == entered_) return true;
+        entered_.clear();
+        folder_ = {};
+        for (std::size_t begin = 0; begin < path.size();) {
+            const std::size_t end = std::min(path.find('/', begin), path.size());
+            const std::string part = path.substr(begin, end - begin);
+            const int above = folder_ ? folder_.descriptor() : root_.descriptor();
+            if (mkdirat(above, part.c_str(), 0777) != 0 && errno != EEXIST) return folder_ = {}, false;
+            win::file next(openat(above, part.c_str(), folder_flags | O_NOFOLLOW), false);
+            folder_ = std::move(next);
+            if (!folder_) return false;
+            begin = end + 1;
+        }
+        entered_ = path;
+        return true;
+    }
+
+    archive_failure copy(archive_reader& archive, win::file& target) {
+        for (;;) {
+            const std::int64_t count = archive.read(block_);
+            if (count < 0) return archive.failure();
+            if (watcher_ && !watcher_->done(archive.position())) return cancelled;
+            if (count == 0) return none;
+            if (!target.write({block_.data(), static_cast<std::size_t>(count)})) return not_written;
+        }
+    }
+
+    // Whoever may read a program may start it.
+    static void describe(int file, const packed_entry& entry) {
+        struct stat status;
+        if (entry.is_program && fstat(file, &status) == 0)
+            fchmod(file, (status.st_mode | (status.st_mode & 0444) >> 2) & 0777);
+        const timespec times[] = {{0, UTIME_OMIT}, {entry.time, 0}};
+        if (entry.time >= 0) futimens(file, times);
+    }
+
+    win::file root_, folder_;  // without folder_, the root is entered
+    std::string entered_, block_ = std::string(256 * 1024, '\0');
+    archive_watcher* watcher_;
+};
+
+// Adds up what the chosen entries tell of their sizes.
+archive_failure look_through(archive_reader& archive, choice& chosen, std::int64_t& bytes) {
+    while (const auto entry = archive.next()) {
+        const auto path = inner_path(entry->name);
+        const std::int64_t size = std::max<std::int64_t>(entry->size, 0);
+        if (path && chosen.takes(*path) && __builtin_add_overflow(bytes, size, &bytes)) return disk_full;
+    }
+    if (archive.failure() != none) return archive.failure();
+    return chosen.has_found_all() ? none : not_there;
+}
+
+archive_failure write_chosen(archive_reader& archive, choice& chosen, unpacker& writer) {
+    archive_failure result = none;
+    while (const auto entry = archive.next()) {
+        const auto path = inner_path(entry->name);
+        if (!chosen.takes(path.value_or(u""))) continue;
+        const bool is_folder = entry->kind == packed_kind::folder;
+        if (path && path->empty() && is_folder) continue;
+        if (!path || path->empty() || entry->kind == packed_kind::other) {
+            result = left_out;
+            continue;
+        }
+        const archive_failure failure = writer.write(archive, *entry, win::to_utf8(*path));
+        if (failure != none) return failure;
+    }
+    return archive.failure() != none ? archive.failure() : result;
+}
+
+}  // namespace
+
+archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
+                               std::u16string_view folder, std::span<const std::u16string> names,
+                               archive_watcher* watcher) {
+    choice chosen(names);
+    std::int64_t bytes = 0;
+    archive_reader first(path, password);
+    const archive_failure failure = look_through(first, chosen, bytes);
+    if (failure != none) return failure;
+
+    const std::string target = win::native_path(folder);
+    std::error_code error;
+    std::filesystem::create_directories(target, error);
+    unpacker writer(target, watcher);
+    if (!writer) return not_written;
+    if (!writer.has_room(bytes)) return disk_full;
+
+    archive_reader archive(path, password);
+    if (watcher && !watcher->total(archive.size())) return cancelled;
+    return write_chosen(archive, chosen, writer);
+}
+
+}  // namespace shr

@@ -1,0 +1,115 @@
+// Requests to web servers: headers, bodies of any size, and a client whose requests share a connection.
+//
+// libcurl does the protocol, HTTP/1.1, and is loaded by the first client. Certificates and host names are
+// always checked, against the system's authorities or those in the file that SSL_CERT_FILE names; TLS 1.2 is
+// the oldest. Proxies are those of the environment.
+//
+// Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others with the same method
+// and body. None leads from a secured server to an unsecured one, and what is meant for one server, such as a
+// token, never reaches another.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <limits>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "shr/textfile.h"
+
+namespace shr::http {
+
+// Headers are a text of lines "Name: value", each ended by CR LF. Names are equal without regard to the case
+// of ASCII letters.
+
+// Of the first with the name, without white space around it. Takes any line end, and lines that are no
+// headers.
+std::optional<std::u16string> find_header(std::u16string_view headers, std::u16string_view name);
+// In place of all others with the name, or beside them. False, and nothing is changed, when name or value
+// can't be sent, for instance because they hold the end of a line.
+bool set_header(std::u16string& headers, std::u16string_view name, std::u16string_view value, bool replaces);
+// The same headers as this layer writes them. Takes any line end, and nothing when a line can't be sent.
+std::optional<std::u16string> read_headers(std::u16string_view lines);
+
+// The text of a body, without a byte-order mark. Without an encoding the first bytes tell it: a mark, or the
+// beginning of an XML text; all others are UTF-8.
+std::u16string body_text(std::string_view bytes, std::optional<encoding> which = {});
+
+// The bytes of a body. Many lie in a file without a name, not in memory.
+class content {
+  public:
+    content() = default;
+    // Lent: the bytes must stay as long as this and what it is moved to.
+    explicit content(std::string_view lent) : lent_(lent), size_(lent.size()) {}
+    content(content&& other) noexcept { *this = std::move(other); }
+    content& operator=(content&& other) noexcept;
+
+    // Not to lent bytes. False, and nothing is changed, when there is no room.
+    [[nodiscard]] bool append(std::string_view bytes);
+    std::uint64_t size() const { return size_; }
+    // Gives the number of bytes, which is less than asked for only at the end, or when the file can't be
+    // read.
+    std::size_t read(std::uint64_t from, std::span<char> bytes) const;
+
+  private:
+    std::string_view lent_;
+    std::string memory_;
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file_{nullptr, std::fclose};
+    std::uint64_t size_ = 0;
+};
+
+// With the last two, a compressed body stays as it comes, and lines that are no headers are left out.
+enum class protocol : std::uint8_t { http, http_or_ftp, unsecured_http_1_0 };
+
+struct request {
+    std::u16string_view method;  // empty: GET, or POST with a body
+    std::u16string_view url;     // blanks and letters beyond ASCII are encoded
+    std::u16string_view headers = {};
+    const content* body = nullptr;
+    std::uint32_t time_limit = 0;  // seconds without progress; 0: 60 to connect, then 300
+    std::int32_t port = 0;         // 0: that of the URL
+    http::protocol protocol = protocol::http;
+    std::uint64_t longest_body = std::numeric_limits<std::uint64_t>::max();  // of the response
+};
+
+enum class outcome : std::uint8_t {
+    answered,     // whatever the status is
+    unavailable,  // libcurl is missing or refuses a setting
+    refused,      // method, headers or port can't be sent
+    bad_url,
+    wrong_protocol,  // of the URL
+    unanswered,      // the server never began to answer
+    broken           // the response is not whole, or leads to where no request may go
+};
+
+struct response {
+    std::int32_t status = 0;     // 0 without an answer
+    std::u16string status_text;  // or the reason why there is none
+    std::u16string headers;
+    content body;  // as it was before the server compressed it
+};
+
+// Belongs to one thread at a time.
+class client {
+  public:
+    client();
+    ~client();
+    client(client&&) noexcept;
+    client& operator=(client&&) noexcept;
+
+    // Waits for the whole response, which takes the place of the last one.
+    outcome send(const request& wanted);
+    const http::response& response() const { return response_; }
+
+  private:
+    class connection;
+
+    std::unique_ptr<connection> connection_;
+    http::response response_;
+};
+
+}  // namespace shr::http

@@ -1,0 +1,91 @@
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <new>
+
+#include "shr/http.h"
+
+namespace shr::http {
+
+namespace {
+
+constexpr std::size_t most_in_memory = 1 << 20;
+
+// Where large files belong; the folder of all others may lie in memory.
+std::FILE* unnamed_file() {
+    const int file = open("/var/tmp", O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    return file < 0 ? std::tmpfile() : fdopen(file, "r+");
+}
+
+bool write_at(int file, std::string_view bytes, std::uint64_t place) {
+    while (!bytes.empty()) {
+        const ssize_t written = pwrite(file, bytes.data(), bytes.size(), static_cast<off_t>(place));
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        bytes.remove_prefix(static_cast<std::size_t>(written));
+        place += static_cast<std::uint64_t>(written);
+    }
+    return true;
+}
+
+}  // namespace
+
+content& content::operator=(content&& other) noexcept {
+    lent_ = std::exchange(other.lent_, {});
+    memory_ = std::exchange(other.memory_, {});
+    file_ = std::move(other.file_);
+    size_ = std::exchange(other.size_, 0);
+    return *this;
+}
+
+// The file takes over what memory held, so a body is in one of them.
+bool content::append(std::string_view bytes) try {
+    if (!file_ && size_ + bytes.size() > most_in_memory) {
+        decltype(file_) file(unnamed_file(), std::fclose);
+        if (!file || !write_at(fileno(file.get()), memory_, 0)) return false;
+        file_ = std::move(file);
+        memory_ = {};
+    }
+    if (!file_)
+        memory_ += bytes;
+    else if (!write_at(fileno(file_.get()), bytes, size_))
+        return false;
+    size_ += bytes.size();
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+std::size_t content::read(std::uint64_t from, std::span<char> bytes) const {
+    if (from >= size_) return 0;
+    bytes = bytes.first(std::min<std::uint64_t>(bytes.size(), size_ - from));
+    if (!file_) {
+        const std::string_view held = lent_.empty() ? memory_ : lent_;
+        return held.copy(bytes.data(), bytes.size(), from);
+    }
+    std::size_t done = 0;
+    while (done < bytes.size()) {
+        const ssize_t count =
+            pread(fileno(file_.get()), &bytes[done], bytes.size() - done, static_cast<off_t>(from + done));
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) break;
+        done += static_cast<std::size_t>(count);
+    }
+    return done;
+}
+
+std::u16string body_text(std::string_view bytes, std::optional<encoding> which) {
+    using namespace std::string_view_literals;
+    if (!which) {
+        which = encoding_by_mark(bytes, encoding::utf8);
+        if (bytes.starts_with("<\0?\0"sv)) which = encoding::utf16le;
+        if (bytes.starts_with("\0<\0?"sv)) which = encoding::utf16be;
+    }
+    if (const std::string_view mark = byte_order_mark(*which); bytes.starts_with(mark))
+        bytes.remove_prefix(mark.size());
+    return decode(*which, bytes);
+}
+
+}  // namespace shr::http

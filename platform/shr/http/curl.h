@@ -1,0 +1,32 @@
+// libcurl, loaded at first use, and its URLs.
+#pragma once
+
+#include <curl/curl.h>
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "shr/latelibrary.h"
+
+namespace shr::http {
+
+const late_library& curl();
+#define CURL_CALL(name) LATE_FUNCTION(curl(), name)
+
+// Whether all that is called here exists.
+bool has_curl();
+
+template <typename T>
+using owner = std::unique_ptr<T, void (*)(T*)>;
+using url_owner = owner<CURLU>;
+
+// Null when the text is no URL. Blanks and letters beyond ASCII are encoded. A relative one needs its base.
+url_owner parse_url(std::u16string_view text, CURLU* base = nullptr);
+std::string url_part(CURLU* url, CURLUPart part);
+
+// Whether both lead to one server, so that what is meant for the first may go to the second. The secured side
+// of an unsecured server is the same, each on its usual port.
+bool is_same_server(CURLU* first, CURLU* second);
+
+}  // namespace shr::http

@@ -1,0 +1,163 @@
+#include "shr/http/transfer.h"
+
+#include <cstdlib>
+#include <new>
+
+#include "shr/http/headers.h"
+#include "win/utf8.h"
+
+namespace shr::http {
+
+namespace {
+
+constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
+
+transfer& as_transfer(void* self) { return *static_cast<transfer*>(self); }
+
+}  // namespace
+
+// An option that is not taken fails the transfer, so that none runs with less care than was asked.
+template <typename T>
+void transfer::set(CURLoption option, T value) {
+    static const auto set_option = CURL_CALL(curl_easy_setopt);
+    is_ready_ = is_ready_ && set_option(handle_, option, value) == CURLE_OK;
+}
+
+transfer::transfer(CURL* handle, const request& wanted, const leg& now, response& answer)
+    : handle_(handle),
+      wanted_(wanted),
+      leg_(now),
+      answer_(answer),
+      headers_(nullptr, CURL_CALL(curl_slist_free_all)) {
+    CURL_CALL(curl_easy_reset)(handle);  // keeps the connections
+    set(CURLOPT_CURLU, leg_.url.get());
+    set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
+    const bool is_old = wanted.protocol == protocol::unsecured_http_1_0;
+    set(CURLOPT_HTTP_VERSION, long{is_old ? CURL_HTTP_VERSION_1_0 : CURL_HTTP_VERSION_1_1});
+    if (wanted.protocol == protocol::http) set(CURLOPT_ACCEPT_ENCODING, "");  // all that libcurl knows
+    set(CURLOPT_SSL_VERIFYPEER, 1L);
+    set(CURLOPT_SSL_VERIFYHOST, 2L);
+    set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2});
+    if (const char* authorities = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, authorities);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_ERRORBUFFER, &reason_[0]);
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);  // those of a proxy
+    set(CURLOPT_HEADERFUNCTION, &receive_header);
+    set(CURLOPT_HEADERDATA, this);
+    set(CURLOPT_WRITEFUNCTION, &receive);
+    set(CURLOPT_WRITEDATA, this);
+    set_limits();
+    set_method();
+    set_headers();
+}
+
+void transfer::set_limits() {
+    set(CURLOPT_CONNECTTIMEOUT, long{wanted_.time_limit ? wanted_.time_limit : seconds_to_connect});
+    set(CURLOPT_PREREQFUNCTION, &connected);
+    set(CURLOPT_PREREQDATA, this);
+    set(CURLOPT_NOPROGRESS, 0L);
+    set(CURLOPT_XFERINFOFUNCTION, &watch);
+    set(CURLOPT_XFERINFODATA, this);
+}
+
+void transfer::set_method() {
+    if (leg_.method == "HEAD") return set(CURLOPT_NOBODY, 1L);
+    if (leg_.body) {
+        set(CURLOPT_POST, 1L);
+        set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(leg_.body->size()));
+        set(CURLOPT_READFUNCTION, &send);
+        set(CURLOPT_READDATA, this);
+        set(CURLOPT_SEEKFUNCTION, &send_from);
+        set(CURLOPT_SEEKDATA, this);
+    }
+    if (leg_.method != (leg_.body ? "POST" : "GET")) set(CURLOPT_CUSTOMREQUEST, leg_.method.c_str());
+}
+
+// A header with a colon and no value keeps libcurl from sending its own; one with a semicolon is sent empty.
+void transfer::set_headers() {
+    auto add = [this](const std::string& line) {
+        curl_slist* first = CURL_CALL(curl_slist_append)(headers_.get(), line.c_str());
+        is_ready_ = is_ready_ && first;
+        if (!headers_) headers_.reset(first);
+    };
+    bool has_type = false;
+    std::u16string_view rest = leg_.headers;
+    while (auto line = next_header(rest)) {
+        has_type |= line->has_name(u"Content-Type");
+        const std::string name = win::to_utf8(line->name);
+        add(line->value.empty() ? name + ";" : name + ": " + win::to_utf8(line->value));
+    }
+    if (!has_type) add("Content-Type:");
+    add("Expect:");  // many servers don't know it, and cost a second
+    set(CURLOPT_USERAGENT, "Orvant");
+    set(CURLOPT_HTTPHEADER, headers_.get());
+}
+
+outcome transfer::run() {
+    if (!is_ready_) return outcome::unavailable;
+    const CURLcode code = CURL_CALL(curl_easy_perform)(handle_);
+    long status = 0;
+    CURL_CALL(curl_easy_getinfo)(handle_, CURLINFO_RESPONSE_CODE, &status);
+    answer_.status = static_cast<std::int32_t>(status);
+    if (code == CURLE_OK) return outcome::answered;
+    answer_ = {};
+    answer_.status_text = win::from_utf8(*reason_ ? reason_ : CURL_CALL(curl_easy_strerror)(code));
+    if (code == CURLE_ABORTED_BY_CALLBACK) answer_.status_text = u"The server has been silent for too long";
+    return status ? outcome::broken : outcome::unanswered;
+}
+
+std::size_t transfer::send(char* room, std::size_t, std::size_t size, void* self) {
+    transfer& it = as_transfer(self);
+    const std::size_t count = it.leg_.body->read(it.sent_, {room, size});
+    it.sent_ += count;
+    return count;
+}
+
+// After the server has closed a connection that was kept.
+int transfer::send_from(void* self, curl_off_t place, int) {
+    as_transfer(self).sent_ = static_cast<std::uint64_t>(place);
+    return CURL_SEEKFUNC_OK;
+}
+
+// Before the true answer there may be others, such as "100 Continue".
+std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count, void* self) try {
+    transfer& it = as_transfer(self);
+    it.last_progress_ = clock::now();
+    const std::string_view line(bytes, count);
+    const std::u16string text = win::from_utf8(line.substr(0, line.find_first_of("\r\n")));
+    std::u16string_view rest = text;
+    if (text.starts_with(u"HTTP/")) {
+        it.answer_.headers.clear();
+        const std::size_t status = text.find(u' ');
+        const std::size_t reason = status == text.npos ? status : text.find(u' ', status + 1);
+        it.answer_.status_text = reason == text.npos ? u"" : text.substr(reason + 1);
+    } else if (auto header = next_header(rest); header && header->is_valid())
+        header->add_to(it.answer_.headers);
+    return count;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+// Taking less than was given ends the transfer.
+std::size_t transfer::receive(char* bytes, std::size_t, std::size_t count, void* self) {
+    transfer& it = as_transfer(self);
+    content& body = it.answer_.body;
+    if (count > it.wanted_.longest_body - body.size()) return 0;
+    return body.append({bytes, count}) ? count : 0;
+}
+
+int transfer::connected(void* self, char*, char*, int, int) {
+    as_transfer(self).last_progress_ = clock::now();
+    return CURL_PREREQFUNC_OK;
+}
+
+// At least once a second. Any other answer than 0 ends the transfer.
+int transfer::watch(void* self, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent) {
+    transfer& it = as_transfer(self);
+    const clock::time_point now = clock::now();
+    if (std::exchange(it.moved_, received + sent) != received + sent) it.last_progress_ = now;
+    const std::uint32_t limit = it.wanted_.time_limit ? it.wanted_.time_limit : seconds_of_silence;
+    return now - it.last_progress_ >= std::chrono::seconds(limit);
+}
+
+}  // namespace shr::http

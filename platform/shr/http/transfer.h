@@ -1,0 +1,54 @@
+// One request to one server, and its response: what a client does for each redirection anew.
+#pragma once
+
+#include <chrono>
+
+#include "shr/http.h"
+#include "shr/http/curl.h"
+
+namespace shr::http {
+
+// The request as it goes to this server.
+struct leg {
+    url_owner url;
+    std::string method;
+    std::u16string headers;
+    const content* body;  // null without one
+};
+
+class transfer {
+  public:
+    transfer(CURL* handle, const request& wanted, const leg& now, response& answer);
+
+    outcome run();
+
+  private:
+    using clock = std::chrono::steady_clock;
+
+    template <typename T>
+    void set(CURLoption option, T value);
+    void set_limits();
+    void set_method();
+    void set_headers();
+
+    // libcurl calls them with this object last.
+    static std::size_t send(char* room, std::size_t, std::size_t size, void* self);
+    static int send_from(void* self, curl_off_t place, int);
+    static std::size_t receive_header(char* bytes, std::size_t, std::size_t count, void* self);
+    static std::size_t receive(char* bytes, std::size_t, std::size_t count, void* self);
+    static int connected(void* self, char*, char*, int, int);
+    static int watch(void* self, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent);
+
+    CURL* handle_;
+    const request& wanted_;
+    const leg& leg_;
+    response& answer_;
+    owner<curl_slist> headers_;
+    std::uint64_t sent_ = 0;
+    curl_off_t moved_ = 0;  // both ways
+    clock::time_point last_progress_ = clock::now();
+    char reason_[CURL_ERROR_SIZE] = "";
+    bool is_ready_ = true;
+};
+
+}  // namespace shr::http

@@ -1,0 +1,124 @@
+// Members by their keys. A search looks at one after the other; an object with many members that is searched
+// again and again gets an index, which is kept from then on. It is a tree, not a table of hashes, since
+// nobody can choose keys that make it slow.
+#include <algorithm>
+
+#include "shr/json.h"
+#include "shr/text.h"
+
+namespace shr::json {
+
+namespace {
+
+constexpr std::uint32_t few_members = 32;
+constexpr std::uint16_t few_searches = 16;
+
+// The next character of valid UTF-8, as the one that stands for all its cases.
+char32_t next_folded(const char*& at) {
+    const auto lead = static_cast<unsigned char>(*at++);
+    if (lead < 0x80) return shr_fold_case(lead);
+    int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1;
+    char32_t character = lead & (0x3Fu >> more);
+    for (; more; --more) character = character << 6 | (static_cast<unsigned char>(*at++) & 0x3Fu);
+    return character > 0xFFFF ? character : shr_fold_case(static_cast<char16_t>(character));
+}
+
+// Below 0, 0 or above, without regard to case.
+int compare(std::string_view left, std::string_view right) {
+    const char *a = left.data(), *b = right.data();
+    const char *const a_end = a + left.size(), *const b_end = b + right.size();
+    while (a != a_end && b != b_end)
+        if (const char32_t x = next_folded(a), y = next_folded(b); x != y) return x < y ? -1 : 1;
+    return (a != a_end) - (b != b_end);
+}
+
+}  // namespace
+
+bool document::key_order::operator()(place left, place right) const {
+    return compare(owner->text_of(owner->nodes_[left].key), owner->text_of(owner->nodes_[right].key)) < 0;
+}
+bool document::key_order::operator()(place left, std::string_view right) const {
+    return compare(owner->text_of(owner->nodes_[left].key), right) < 0;
+}
+bool document::key_order::operator()(std::string_view left, place right) const {
+    return compare(left, owner->text_of(owner->nodes_[right].key)) < 0;
+}
+
+const document::key_index* document::index_of(place parent) const {
+    const node& object = nodes_[parent];
+    if (object.content.length <= few_members) return nullptr;
+    if (const auto found = indexes_.find(parent); found != indexes_.end()) return &found->second;
+    if (++object.searches < few_searches) return nullptr;
+    const std::span<const place> all = members(object);
+    return &indexes_.try_emplace(parent, all.begin(), all.end(), key_order{this}).first->second;
+}
+
+// All members that have the key in any case, and perhaps others.
+template <typename Visitor>
+void document::visit_candidates(place parent, std::string_view key, Visitor visit) const {
+    if (const key_index* index = index_of(parent)) {
+        const auto [first, last] = index->equal_range(key);
+        std::for_each(first, last, visit);
+    } else {
+        std::ranges::for_each(members(nodes_[parent]), visit);
+    }
+}
+
+std::optional<document::place> document::find_member(place parent, std::string_view key, matching how) const {
+    std::optional<place> equal, alike;  // of several, the one that was made last
+    visit_candidates(parent, key, [&](place each) {
+        const std::string_view other = text_of(nodes_[each].key);
+        if (other == key)
+            equal = std::max(equal, std::optional(each));
+        else if (how == matching::ignore_case && !equal && compare(other, key) == 0)
+            alike = std::max(alike, std::optional(each));
+    });
+    return equal ? equal : alike;
+}
+
+item document::find(item object, std::u16string_view key, matching how) const {
+    std::string name;
+    if (!at(object, kind::object) || !encode(encoding::utf8, key, name)) return no_item;
+    const std::optional<place> found = find_member(static_cast<place>(object - first_), name, how);
+    return found ? first_ + static_cast<item>(*found) : no_item;
+}
+
+void document::forget(place parent, place member) {
+    nodes_[member].is_gone = has_waste_ = true;
+    indexes_.erase(member);
+    const auto index = indexes_.find(parent);
+    if (index == indexes_.end()) return;
+    const auto [first, last] = index->second.equal_range(member);
+    index->second.erase(std::find(first, last, member));
+}
+
+void document::replace(place parent, place former, place next) {
+    forget(parent, former);
+    const auto first = children_.begin() + nodes_[parent].content.start;
+    *std::find(first, first + nodes_[parent].content.length, former) = next;
+    if (const auto index = indexes_.find(parent); index != indexes_.end()) index->second.insert(next);
+}
+
+bool document::remove(item object, std::u16string_view key, matching how) {
+    const item found = find(object, key, how);
+    if (found == no_item) return false;
+    const auto parent = static_cast<place>(object - first_);
+    const std::string_view name = text_of(at(found)->key);
+    std::vector<place> equal;
+    visit_candidates(parent, name, [&](place each) {
+        if (text_of(nodes_[each].key) == name) equal.push_back(each);
+    });
+    for (const place each : equal) forget(parent, each);
+
+    piece& run = nodes_[parent].content;
+    const auto first = children_.begin() + run.start, last = first + run.length;
+    const auto hole = std::find(first, last, std::ranges::min(equal));
+    if (equal.size() == 1)
+        std::move(hole + 1, last, hole);
+    else
+        std::remove_if(first, last, [this](place each) { return nodes_[each].is_gone; });
+    run.length -= static_cast<std::uint32_t>(equal.size());
+    return true;
+}
+
+}  // namespace shr::json

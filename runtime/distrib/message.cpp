@@ -1,0 +1,172 @@
+#include "message.h"
+
+#include <bit>
+#include <cstring>
+
+#include "shr/bytes.h"
+#include "win/sync.h"
+
+namespace distrib {
+
+namespace {
+
+constexpr std::string_view signature = "SMIMSG";
+constexpr std::uint32_t null_text = 0xFFFFFFFF;
+enum : std::uint8_t { reply_flag = 1, succeeded_flag = 2, more_flag = 4 };
+
+ob_status read_header(std::string_view bytes, message_header& header) {
+    if (bytes.empty()) return no_header;
+    message_reader reader(bytes);
+    const std::uint16_t length = reader.read_uint16();
+    if (reader.failed()) return message_ends_early;
+    if (length != message_header_size) return wrong_header_length;
+    if (bytes.size() < message_header_size) return message_ends_early;
+    if (reader.read_bytes(signature.size()) != signature) return wrong_signature;
+    const std::uint8_t flags = reader.read_byte();
+    header.is_reply = flags & reply_flag;
+    header.succeeded = flags & succeeded_flag;
+    header.more = flags & more_flag;
+    header.service = reader.read_byte();
+    header.sequence = reader.read_uint32();
+    header.time = reader.read_uint32();
+    return status::ok;
+}
+
+}  // namespace
+
+void message_reader::fail() {
+    failed_ = true;
+    rest_ = {};
+}
+
+std::string_view message_reader::read_bytes(std::size_t count) {
+    if (count > rest_.size()) {
+        fail();
+        return {};
+    }
+    const std::string_view bytes = rest_.substr(0, count);
+    rest_.remove_prefix(count);
+    return bytes;
+}
+
+std::uint64_t message_reader::read_number(std::size_t size) {
+    std::uint64_t number = 0;
+    for (const char byte : read_bytes(size)) number = number << 8 | static_cast<unsigned char>(byte);
+    return number;
+}
+
+float message_reader::read_float() { return std::bit_cast<float>(read_uint32()); }
+
+double message_reader::read_double() { return std::bit_cast<double>(read_number(8)); }
+
+std::optional<std::u16string> message_reader::read_text() {
+    const std::uint32_t count = read_uint32();
+    if (count == null_text || failed_) return {};
+    const std::string_view bytes = read_bytes(std::size_t(count) * 2);
+    std::u16string text;
+    text.reserve(bytes.size() / 2);
+    for (std::size_t i = 0; i < bytes.size(); i += 2) {
+        const auto unit = static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) << 8 |
+                                                static_cast<unsigned char>(bytes[i + 1]));
+        if (!unit) return text;
+        text += unit;
+    }
+    // Its end is missing.
+    fail();
+    return {};
+}
+
+shr_dec message_reader::read_decimal() {
+    std::uint16_t words[sizeof(shr_dec) / 2];
+    for (std::uint16_t& word : words) word = read_uint16();
+    return failed_ ? shr_dec_zero : std::bit_cast<shr_dec>(words);
+}
+
+shr_datetime message_reader::read_datetime() {
+    shr_datetime value{};
+    value.microsecond = read_uint32();
+    value.year = read_int16();
+    for (std::uint8_t* const field : {&value.month, &value.day, &value.hour, &value.minute, &value.second})
+        *field = read_byte();
+    return value;
+}
+
+message::message(std::string bytes)
+    : bytes_(std::move(bytes)), header_status_(read_header(bytes_, header_)) {}
+
+message::message(const message_header& header) : header_(header) {
+    header_.time = GetTickCount();
+    write_uint16(message_header_size);
+    write_bytes(signature);
+    write_byte(static_cast<std::uint8_t>((header.is_reply ? reply_flag : 0) |
+                                         (header.succeeded ? succeeded_flag : 0) |
+                                         (header.more ? more_flag : 0)));
+    write_byte(header_.service);
+    write_uint32(header_.sequence);
+    write_uint32(header_.time);
+}
+
+message message::request(std::uint8_t service, std::uint32_t sequence) {
+    message_header header;
+    header.service = service;
+    header.sequence = sequence ? sequence : shr_new_sequence_number();
+    return message(header);
+}
+
+message message::reply(std::uint8_t service, std::uint32_t sequence, bool succeeded, bool more) {
+    message_header header;
+    header.is_reply = true;
+    header.succeeded = succeeded;
+    header.more = more;
+    header.service = service;
+    header.sequence = sequence;
+    return message(header);
+}
+
+message_reader message::body() const {
+    return message_reader(std::string_view(bytes_).substr(std::min(bytes_.size(), message_header_size)));
+}
+
+void message::write_number(std::uint64_t value, std::size_t size) {
+    char bytes[8];
+    for (std::size_t i = 0; i < size; i++) bytes[i] = static_cast<char>(value >> (8 * (size - 1 - i)));
+    bytes_.append(bytes, size);
+}
+
+void message::write_float(float value) { write_uint32(std::bit_cast<std::uint32_t>(value)); }
+
+void message::write_double(double value) { write_number(std::bit_cast<std::uint64_t>(value), 8); }
+
+void message::write_text(std::optional<std::u16string_view> text) {
+    if (!text) return write_uint32(null_text);
+    // An ending 0 stands in the message, so nothing can follow one.
+    const std::u16string_view written = text->substr(0, text->find(u'\0'));
+    write_uint32(static_cast<std::uint32_t>(written.size() + 1));
+    const std::size_t start = bytes_.size();
+    bytes_.resize(start + 2 * written.size() + 2);
+    char* place = &bytes_[start];
+    for (const char16_t unit : written) {
+        *place++ = static_cast<char>(unit >> 8);
+        *place++ = static_cast<char>(unit);
+    }
+}
+
+void message::write_decimal(const shr_dec& value) {
+    std::uint16_t words[sizeof value / 2];
+    std::memcpy(words, &value, sizeof value);
+    for (const std::uint16_t word : words) write_uint16(word);
+}
+
+void message::write_datetime(const shr_datetime& value) {
+    write_uint32(value.microsecond);
+    write_int16(value.year);
+    for (const std::uint8_t field : {value.month, value.day, value.hour, value.minute, value.second})
+        write_byte(field);
+}
+
+void message::write_blob(std::string_view bytes) {
+    write_uint32(static_cast<std::uint32_t>(bytes.size()));
+    write_bytes(bytes);
+}
+
+}  // namespace distrib

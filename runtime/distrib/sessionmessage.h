@@ -1,0 +1,43 @@
+// Messages of the session service, service 0. Their body begins with 12 bytes: the length 12, "SESNSRVC", the
+// version of what follows, which is 0, and the kind of the request or reply.
+#pragma once
+
+#include "failures.h"
+#include "message.h"
+
+namespace distrib {
+
+inline constexpr std::uint8_t session_service_number = 0;
+
+enum class request_kind : std::uint8_t {
+#define REQUEST_KIND(name, number, text) name = number,
+#include "requestkinds.def"
+#undef REQUEST_KIND
+};
+std::u16string_view name_of(request_kind kind);
+
+enum class reply_kind : std::uint8_t {
+    done = 128,
+    error = 129,
+    session = 130,     // number of the session, privilege
+    instance = 131,    // its number
+    result = 132,      // as marshalers write it
+    connections = 133  // version, count, records
+};
+
+message session_request(request_kind kind, std::uint32_t sequence = 0);
+// An error counts as not succeeded.
+message session_reply(reply_kind kind, std::uint32_t sequence);
+// What scripts at the other end are told.
+message session_error_reply(const failure& why, std::uint32_t sequence);
+
+struct session_header {
+    ob_status status = failures::wrong_format;  // with it the kind and the version are 255
+    std::uint8_t kind = 255, version = 255;
+};
+// The reader stands at the start of the body, and then behind the header.
+session_header read_session_header(message_reader& reader);
+// The rest of an error reply; for what can't be read, a failure that says so.
+failure read_error(message_reader& reader);
+
+}  // namespace distrib

@@ -1,0 +1,68 @@
+// The classes and global functions of an extension library, as it describes them: one statement on a line.
+//
+//     forward                                 class c_total from nonvisualobject
+//     class c_total from nonvisualobject      function decimal of_add(ref long values[], readonly string
+//     name) end forward                             subroutine of_clear()
+//                                             event long changed(long row)
+//     globalfunctions                         event pressed ovm_lbuttondown
+//     function string describe(any value)     end class
+//     end globalfunctions
+//
+// Arrays are "[]", or have bounds as in "[10]" and "[2 to 5, 3]". An event with the name of a system event
+// has the arguments of that. Case counts nowhere, and all names are in lower case here. A carriage return is
+// no line end.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace extension {
+
+// As prototypes have it.
+enum class passing : std::uint8_t { by_value = 0, by_reference = 1, read_only = 3 };
+
+struct described_bounds {
+    std::int32_t lower, upper;
+};
+
+struct described_argument {
+    std::u16string name;
+    std::u16string type;
+    passing mode;
+    std::optional<std::vector<described_bounds>> bounds;  // of an array; none when it grows
+};
+
+struct described_method {
+    std::u16string name;
+    std::u16string type;  // of the result
+    bool is_event;
+    std::uint16_t system_event;  // no_index for none
+    std::vector<described_argument> arguments;
+    std::u16string signature;  // the line behind its first word, as it is written
+};
+
+struct described_class {
+    std::u16string name;
+    std::u16string ancestor;
+    bool is_forward;  // it has no methods, and mostly comes again with them
+    std::vector<described_method> methods;
+
+    bool is_visual() const { return ancestor == u"userobject"; }
+};
+
+struct description {
+    std::vector<described_class> classes;
+    std::vector<described_method> functions;
+    std::u16string problem;  // the first one, which ended the reading; else empty
+};
+
+// Signatures alone are for who gives them to the compiler: whatever follows the name of a method is left to
+// it, and methods have neither arguments nor system events. A method may then come twice.
+enum class reading { whole, signatures };
+
+description read_description(std::u16string_view text, reading depth);
+
+}  // namespace extension

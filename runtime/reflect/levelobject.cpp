@@ -1,0 +1,58 @@
+#include "levelobject.h"
+
+#include "objects.h"
+
+namespace {
+
+constexpr std::uint32_t address_field = 0;
+
+void set_address(COB_THIS* session, OB_OBJECT* object, QuillonLevelObject* level) {
+    ob_set_longptr_field(session, object, address_field, reinterpret_cast<std::intptr_t>(level));
+}
+
+}  // namespace
+
+QuillonLevelObject* QuillonLevelObject::fromInstance(COB_THIS* session, OB_OBJECT* object) {
+    return object
+               ? reinterpret_cast<QuillonLevelObject*>(ob_get_longptr_field(session, object, address_field))
+               : nullptr;
+}
+
+void QuillonLevelObject::bindInstance(COB_THIS* session, OB_OBJECT* object, QuillonLevelObject* level) {
+    QuillonLevelObject* bound = fromInstance(session, object);
+    if (bound == level) return;
+    set_address(session, object, level);
+    if (bound) bound->setScriptObject(session, nullptr);
+    if (level) level->setScriptObject(session, object);
+}
+
+OB_OBJECT* QuillonLevelObject::getScriptObject(COB_THIS* session) {
+    if (script_object_) return script_object_;
+    value_record made;
+    if (ob_create_object_using(session, &made, nullptr, scriptClassName()) < 0) return nullptr;
+    setScriptObject(session, made.pointer<OB_OBJECT>());
+    return script_object_;
+}
+
+void QuillonLevelObject::setScriptObject(COB_THIS* session, OB_OBJECT* object) {
+    if (object == script_object_) return;
+    if (script_object_) {
+        if (fromInstance(session, script_object_) == this) set_address(session, script_object_, nullptr);
+        ob_clear_instance_ref(session, &script_object_);
+    }
+    script_object_ = object;
+    if (!object) return;
+    ob_insert_instance_ref(session, object, &script_object_);
+    bindInstance(session, object, this);
+}
+
+OB_OBJECT* QuillonLevelObject::getInstanceForReturn(QuillonLevelObject* level, COB_THIS* session) {
+    bool is_bound = level->script_object_;
+    OB_OBJECT* object = level->getScriptObject(session);
+    if (object && !is_bound) level->AddRef();
+    return object;
+}
+
+QuillonLevelObject::~QuillonLevelObject() {
+    if (script_object_) QuillonLevelObject::setScriptObject(script_object_->session, nullptr);
+}

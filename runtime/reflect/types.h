@@ -1,0 +1,141 @@
+// Definitions of types, and of the bounds that arrays have.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "definition.h"
+#include "interopobject.h"
+#include "interopstring.h"
+#include "value.h"
+
+namespace reflection {
+
+// A type as a group knows it: a simple one, an enumeration or a class. Type 0xC000 stands for no type.
+struct described_type {
+    std::uint16_t group_id;
+    std::uint16_t type;
+
+    bool is_none() const { return type == no_class; }
+};
+
+// Null for classes, whose definitions are not built yet, and when the session is closed.
+OVITypeDef* define_type(OVSession* session, described_type type);
+
+// What a type definition is asked, in a runtime that is there.
+class type_questions {
+  public:
+    type_questions(COB_THIS* runtime, described_type type) : runtime_(runtime), type_(type) {}
+
+    ov_type_category category() const;
+    // No text for no type.
+    std::optional<std::u16string> name() const;
+    std::optional<std::u16string> library() const;
+    // The type itself; of a class of a program the system class that it descends from.
+    described_type data_type() const;
+    std::u16string data_type_name() const;
+    bool is_variable_length() const;
+    bool is_system_type() const;
+    bool is_visual() const;
+    bool is_structure() const;
+
+  private:
+    bool descends_from(std::uint16_t system_class) const;
+
+    COB_THIS* runtime_;
+    described_type type_;
+};
+
+inline OVRESULT give_answer(std::uint32_t* result, std::uint32_t answer) {
+    return interop::give(result, answer);
+}
+inline OVRESULT give_answer(OVIString** result, const std::optional<std::u16string>& text) {
+    return CreateOVIString(text ? text->c_str() : nullptr, result);
+}
+
+}  // namespace reflection
+
+// What the definitions of all types answer alike.
+template <typename Interface, const OVIID&... ids>
+class OVTypeDefinitionLocal : public shown_definition<Interface, ids...> {
+    using type_questions = reflection::type_questions;
+
+  public:
+    OVRESULT GetName(OVIString** name) final { return answer(name, &type_questions::name); }
+    OVRESULT GetLibraryName(OVIString** library) final {
+        if (!library) return OVRESULT_FAIL;
+        std::optional<std::u16string> found;
+        if (this->runtime()) found = type_questions(this->runtime(), type_).library();
+        return found ? reflection::give_answer(library, found) : reflection::not_found;
+    }
+    OVRESULT GetDataTypeOf(OVIString** name) final { return answer(name, &type_questions::data_type_name); }
+    OVRESULT GetCategory(std::uint32_t* category) final {
+        return answer(category, &type_questions::category);
+    }
+    OVRESULT GetIsVariableLength(std::uint32_t* result) final {
+        return answer(result, &type_questions::is_variable_length);
+    }
+    OVRESULT GetIsSystemType(std::uint32_t* result) final {
+        OVRESULT given = answer(result, &type_questions::is_system_type);
+        return given == 0 && type_.is_none() ? reflection::not_found : given;
+    }
+    OVRESULT GetIsVisualType(std::uint32_t* result) final {
+        return answer(result, &type_questions::is_visual);
+    }
+    OVRESULT GetIsStructure(std::uint32_t* result) final {
+        return answer(result, &type_questions::is_structure);
+    }
+
+  protected:
+    OVTypeDefinitionLocal(OVSession* session, reflection::described_type type)
+        : shown_definition<Interface, ids...>(session, type.group_id), type_(type) {}
+    ~OVTypeDefinitionLocal() = default;
+
+    reflection::described_type type_;
+
+  private:
+    template <typename Result, typename Answer>
+    OVRESULT answer(Result* result, Answer (type_questions::*question)() const) {
+        if (!result) return OVRESULT_FAIL;
+        if (!this->runtime()) return reflection::not_found;
+        return reflection::give_answer(result, (type_questions(this->runtime(), type_).*question)());
+    }
+};
+
+class OVEnumerationItemDefinitionLocal final
+    : public shown_definition<OVIEnumerationItemDef, OVIID_OVIEnumerationItemDef> {
+  public:
+    OVEnumerationItemDefinitionLocal(OVSession* session, std::uint16_t owner_group, const char16_t* name,
+                                     std::int32_t value)
+        : shown_definition(session, owner_group), name_(name), value_(value) {}
+    const char16_t* scriptClassName() override { return u"EnumerationItemDefinition"; }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT getName(OVIString** name) override { return CreateOVIString(name_.c_str(), name); }
+    OVRESULT getValue(std::uint32_t* value) override {
+        return interop::give(value, static_cast<std::uint32_t>(value_));
+    }
+
+  private:
+    std::u16string name_;
+    std::int32_t value_;
+};
+
+// Its items are there from the beginning, by name from the last to the first. They count from 1.
+class OVEnumerationDefinitionLocal final
+    : public OVTypeDefinitionLocal<OVIEnumerationDef, OVIID_OVIEnumerationDef, OVIID_OVITypeDef> {
+  public:
+    OVEnumerationDefinitionLocal(OVSession* session, reflection::described_type type);
+    const char16_t* scriptClassName() override { return u"EnumerationDefinition"; }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetItemValue(std::uint32_t number, std::uint32_t* value) override;
+    OVRESULT GetItemName(std::uint32_t number, OVIString** name) override;
+    OVRESULT EnumUpperBound(std::uint32_t* count) override;
+    // Null for none.
+    OVEnumerationItemDefinitionLocal* item_at(std::uint32_t number) const;
+
+  private:
+    std::vector<slots::counted<OVEnumerationItemDefinitionLocal>> items_;
+};

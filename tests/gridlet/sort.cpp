@@ -1,0 +1,68 @@
+#include "gridlet/compute/sort.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+namespace {
+
+using shr::db::type;
+
+// The items, in blanks, as they are to be sorted; "-" is null, and equal ones stay in their order.
+gridlet::column filled(type of, std::u16string_view items) {
+    gridlet::column made({of});
+    while (!items.empty()) {
+        const std::u16string item(items.substr(0, items.find(u' ')));
+        items.remove_prefix(std::min(item.size() + 1, items.size()));
+        const auto row = static_cast<std::uint32_t>(made.size());
+        made.resize(row + 1);
+        gridlet::value given{of == type::text ? type::text : type::decimal, item == u"-"};
+        if (of == type::text) given.text = item;
+        if (of != type::text && !given.is_null) {
+            EXPECT_TRUE(shr_dec_from_string(&given.decimal, item.c_str()));
+        }
+        EXPECT_TRUE(made.set(row, given));
+    }
+    return made;
+}
+
+TEST(GridletSort, OrdersEveryType) {
+    const struct {
+        type of;
+        std::u16string_view items;
+        std::vector<std::uint32_t> up, down;
+    } cases[] = {
+        {type::text, u"b - B a é e a f", {1, 3, 6, 0, 2, 5, 4, 7}, {}},
+        {type::int32, u"3 -2147483648 - 2147483647 3 0", {2, 1, 5, 0, 4, 3}, {3, 0, 4, 5, 1, 2}},
+        {type::uint32, u"4294967295 0 7", {1, 2, 0}, {0, 2, 1}},
+        {type::int64, u"9223372036854775807 - -9223372036854775808", {1, 2, 0}, {0, 2, 1}},
+        {type::double_, u"1.5 -2 0 -0.5 1e20", {1, 3, 2, 0, 4}, {4, 0, 2, 3, 1}},
+        {type::decimal, u"1.5 1.50 -3 1.49 20", {2, 3, 0, 1, 4}, {4, 0, 1, 3, 2}},
+        {type::decimal, u"1.5 123456789012345678901234 0.00000000000000000001 - 1.50", {3, 2, 0, 4, 1}, {}},
+        {type::decimal, u"400000000000000000 0.000000000000001 1", {1, 2, 0}, {0, 2, 1}},
+    };
+    for (const auto& each : cases) {
+        const gridlet::column column = filled(each.of, each.items);
+        for (const bool descending : {false, true}) {
+            std::vector<std::uint32_t> rows(column.size());
+            std::iota(rows.begin(), rows.end(), 0u);
+            const gridlet::sort_key key{&column, descending};
+            gridlet::sort(rows, {&key, 1});
+            const auto& expected = descending ? each.down : each.up;
+            if (!expected.empty()) {
+                EXPECT_EQ(rows, expected) << testing::PrintToString(each.items);
+            }
+        }
+    }
+}
+
+TEST(GridletSort, TakesTheFirstColumnBeforeTheNext) {
+    const gridlet::column city = filled(type::text, u"Rom Oslo Rom - Oslo Rom");
+    const gridlet::column amount = filled(type::int32, u"1 2 3 4 5 -");
+    std::vector<std::uint32_t> rows{5, 4, 3, 2, 1, 0};
+    const gridlet::sort_key keys[] = {{&city}, {&amount, true}};
+    gridlet::sort(rows, keys);
+    EXPECT_EQ(rows, (std::vector<std::uint32_t>{3, 4, 1, 2, 0, 5}));
+}
+
+}  // namespace

@@ -1,0 +1,145 @@
+#include <gtest/gtest.h>
+
+#include <condition_variable>
+#include <fstream>
+#include <mutex>
+#include <thread>
+
+#include "../../../runtime/distrib/driver.h"
+#include "../../../runtime/distrib/sessionmessage.h"
+
+namespace {
+
+using namespace distrib;
+
+// Counts what arrives, and answers each request when told to.
+class end : public link_owner, public std::enable_shared_from_this<end> {
+  public:
+    void received(message_pointer arrived) override {
+        if (answers && !arrived->header().is_reply) {
+            const auto reply = message::reply(0, arrived->header().sequence, true);
+            EXPECT_FALSE(own->send(std::make_shared<message>(reply)));
+        }
+        const std::scoped_lock guard(lock);
+        sequences.push_back(arrived->header().sequence);
+        changed.notify_all();
+    }
+    void link_lost() override {
+        const std::scoped_lock guard(lock);
+        lost++;
+        changed.notify_all();
+    }
+    void take(std::unique_ptr<distrib::link> taken) {
+        own = std::move(taken);
+        ASSERT_FALSE(own->start(weak_from_this()));
+    }
+    void wait_for(std::size_t count, int losses) {
+        std::unique_lock guard(lock);
+        EXPECT_TRUE(changed.wait_for(guard, std::chrono::seconds(20),
+                                     [&] { return sequences.size() == count && lost == losses; }));
+    }
+
+    std::unique_ptr<distrib::link> own;
+    bool answers = false;
+    std::mutex lock;
+    std::condition_variable changed;
+    std::vector<std::uint32_t> sequences;
+    int lost = 0;
+};
+
+class DriverThreads : public testing::Test {
+  protected:
+    connect_properties properties;
+    link_request request{u"", u"shop", properties, std::make_shared<connection_trace>()};
+    std::shared_ptr<end> client = std::make_shared<end>(), server = std::make_shared<end>();
+
+    outcome<door> listen() {
+        return listen_by(u"inproc", request, [this](std::unique_ptr<distrib::link> arrived) {
+            server->take(std::move(arrived));
+        });
+    }
+    static message_pointer numbered(std::uint32_t number) {
+        return std::make_shared<message>(message::request(0, number));
+    }
+};
+
+TEST_F(DriverThreads, BothEndsSendAtOnceAndInOrder) {
+    const auto door = listen();
+    ASSERT_TRUE(door.opened);
+    auto opened = connect_by(u"LOOPBACK", request);
+    ASSERT_TRUE(opened.opened);
+    client->answers = server->answers = true;
+    client->take(std::move(opened.opened));
+    constexpr std::uint32_t count = 5000;
+    const auto send = [](end& from) {
+        for (std::uint32_t number = 1; number <= count; number++)
+            ASSERT_FALSE(from.own->send(numbered(number)));
+    };
+    std::thread other([&] { send(*server); });
+    send(*client);
+    other.join();
+    client->wait_for(2 * count, 0);
+    server->wait_for(2 * count, 0);
+}
+
+TEST_F(DriverThreads, TheOtherEndLearnsOfTheEnd) {
+    const auto door = listen();
+    client->take(connect_by(u"Inproc", request).opened);
+    for (std::uint32_t number = 1; number <= 100; number++) ASSERT_FALSE(client->own->send(numbered(number)));
+    client->own->close();
+    server->wait_for(100, 1);
+    EXPECT_EQ(server->sequences.back(), 100u);
+    EXPECT_EQ(client->lost, 0);
+    EXPECT_EQ(client->own->send(numbered(1)).code, failures::communication);
+    EXPECT_EQ(server->own->send(numbered(1)).code, failures::communication);
+}
+
+TEST_F(DriverThreads, OneDoorAtATime) {
+    EXPECT_EQ(connect_by(u"Inproc", request).error.code, failures::server_not_found);
+    {
+        const auto door = listen();
+        EXPECT_TRUE(door.opened);
+        EXPECT_EQ(listen().error.code, failures::already_listening);
+        EXPECT_TRUE(connect_by(u"Inproc", request).opened);
+    }
+    EXPECT_EQ(connect_by(u"Inproc", request).error.code, failures::server_not_found);
+    const auto refusing = listen_by(u"Inproc", request, [](std::unique_ptr<distrib::link>) {});
+    EXPECT_EQ(connect_by(u"Inproc", request).error.code, failures::communication);
+}
+
+TEST_F(DriverThreads, LocalLinksReceiveWhatTheySend) {
+    client->answers = true;
+    client->take(connect_by(u"Local", request).opened);
+    EXPECT_FALSE(client->own->send(numbered(7)));
+    EXPECT_EQ(client->sequences, (std::vector<std::uint32_t>{7, 7}));
+    client->own->close();
+    EXPECT_TRUE(client->own->send(numbered(8)));
+    EXPECT_EQ(listen_by(u"Local", request, {}).error.code, failures::unknown_listening_driver);
+}
+
+TEST_F(DriverThreads, DriversHaveNames) {
+    for (const auto* const name : {u"", u"none", u"X@no such library.so", u"X"})
+        EXPECT_EQ(connect_by(name, request).error.code, failures::unknown_driver);
+    register_driver(u"x", connect_locally, nullptr);
+    EXPECT_TRUE(connect_by(u"X", request).opened);
+}
+
+TEST_F(DriverThreads, TracesShowNoPassword) {
+    const std::string path = testing::TempDir() + "driver.trace";
+    ASSERT_EQ(request.trace->set_options(u"SendData=1, Log=" + std::u16string(path.begin(), path.end())), 0);
+    // Two more bytes fill the row that begins with the headers.
+    for (const auto kind : {request_kind::create_session, request_kind::invoke}) {
+        message sent = session_request(kind);
+        sent.write_bytes(kind == request_kind::invoke ? "--shown" : "--secret");
+        trace_sent(*request.trace, sent);
+    }
+    request.trace->set_options(u"");
+    std::ifstream file(path, std::ios::binary);
+    std::string text{std::istreambuf_iterator<char>(file), {}};
+    std::erase(text, '\0');
+    EXPECT_NE(text.find("shown"), text.npos);
+    EXPECT_EQ(text.find("secret"), text.npos);
+    std::remove(path.c_str());
+}
+
+}  // namespace
