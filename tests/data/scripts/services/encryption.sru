@@ -1,12 +1,6 @@
-// Coder and crypter. Numbers are those of the enumerations: 0 is AES, RSA and SHA-1, 2 is SHA-256.
+// Coder and crypter.
 global type encryption from nonvisualobject
 end type
-
-public function string hex (blob data)
-    coder it
-    it = create coder
-    return it.hexencode(data)
-end function
 
 public subroutine test_coding ()
     coder it
@@ -31,39 +25,39 @@ public subroutine test_ciphers ()
     crypter it
     it = create crypter
     blob key, data, vector
-    it.symmetricgeneratekey(0, 32, key)                             // => integer 1
+    it.symmetricgeneratekey(aescipher, 32, key)                     // => integer 1
     Len(key)                                                        // => long 32
-    data = it.symmetricencrypt(0, "a secret", key)
+    data = it.symmetricencrypt(aescipher, "a secret", key)
     Len(data)                                                       // => long 36
-    it.symmetricdecrypt(0, data, "0123456789abcdef")                // => error 20129
-    it.symmetricencrypt(0, "a secret", "short")                     // => error 20125
-    it.symmetricencrypt(1, "a secret", key)                         // => error 20124
-    String(it.symmetricdecrypt(0, data, key), encodingansi)         // => string a secret
-    data = it.symmetricencrypt(0, "a secret", "0123456789abcdef", 1, "fedcba9876543210")
+    it.symmetricdecrypt(aescipher, data, "0123456789abcdef")        // => error 20129
+    it.symmetricencrypt(aescipher, "a secret", "short")             // => error 20125
+    it.symmetricencrypt(tripledescipher, "a secret", key)           // => error 20124
+    String(it.symmetricdecrypt(aescipher, data, key), encodingansi) // => string a secret
+    data = it.symmetricencrypt(aescipher, "a secret", "0123456789abcdef", cbcmode, "fedcba9876543210")
     Len(data)                                                       // => long 16
-    String(it.symmetricdecrypt(0, data, "0123456789abcdef", 1, "fedcba9876543210", 4), encodingansi) // => string a secret
+    String(it.symmetricdecrypt(aescipher, data, "0123456789abcdef", cbcmode, "fedcba9876543210", pkcspadding), encodingansi) // => string a secret
 end subroutine
 
 public subroutine test_keys ()
     crypter it
     it = create crypter
     blob private_key, public_key, data, signature
-    it.asymmetricgeneratekey(0, 2048, private_key, public_key)      // => integer 1
-    data = it.asymmetricencrypt(0, "a secret", public_key)
-    String(it.asymmetricdecrypt(0, data, private_key), encodingansi) // => string a secret
-    signature = it.asymmetricsign(0, "an order", private_key)
-    it.asymmetricverifysign(0, "an order", public_key, signature)   // => integer 1
-    it.asymmetricverifysign(0, "another", public_key, signature)    // => integer 0
+    it.asymmetricgeneratekey(rsakeys, 2048, private_key, public_key) // => integer 1
+    data = it.asymmetricencrypt(rsakeys, "a secret", public_key)
+    String(it.asymmetricdecrypt(rsakeys, data, private_key), encodingansi) // => string a secret
+    signature = it.asymmetricsign(rsakeys, "an order", private_key)
+    it.asymmetricverifysign(rsakeys, "an order", public_key, signature) // => integer 1
+    it.asymmetricverifysign(rsakeys, "another", public_key, signature) // => integer 0
 end subroutine
 
 public subroutine test_digests ()
     crypter it
+    coder text
+    string nothing = null
     it = create crypter
-    blob data
-    data = it.md5("abc")
-    hex(data)                                                       // => string 900150983CD24FB0D6963F7D28E17F72
-    data = it.sha(0, "abc")
-    hex(data)                                                       // => string A9993E364706816ABA3E25717850C26C9CD0D89D
-    data = it.hmac(2, "what do ya want for nothing?", "Jefe")
-    hex(data)                                                       // => string 5BDCC146BF60754E6A042426089575C75A003F089D2739839DEC58B964EC3843
+    text = create coder
+    text.hexencode(it.md5("abc"))                                   // => string 900150983CD24FB0D6963F7D28E17F72
+    text.hexencode(it.sha(sha1, "abc"))                             // => string A9993E364706816ABA3E25717850C26C9CD0D89D
+    text.hexencode(it.hmac(sha256, "what do ya want for nothing?", "Jefe")) // => string 5BDCC146BF60754E6A042426089575C75A003F089D2739839DEC58B964EC3843
+    IsNull(it.md5(nothing))                                         // => true
 end subroutine
