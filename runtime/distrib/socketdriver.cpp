@@ -242,14 +242,37 @@ class socket_link final : public link {
     const std::shared_ptr<socket_end> end_;
 };
 
-// Its thread has its own share of the door, and may still hand a link over when that has gone.
 class socket_door final : public door {
   public:
-    explicit socket_door(std::shared_ptr<win::stream_listener> listener) : listener_(std::move(listener)) {}
-    ~socket_door() override { listener_->stop(); }
+    explicit socket_door(std::unique_ptr<win::stream_listener> listener) : listener_(std::move(listener)) {}
+    // The address is free afterwards.
+    ~socket_door() override {
+        listener_->stop();
+        if (!accepting_.joinable()) return;
+        if (accepting_.get_id() == std::this_thread::get_id())
+            accepting_.detach();
+        else
+            accepting_.join();
+    }
+    bool start(const link_request& request, link_taker taker) {
+        // What links need of the request, for as long as some come.
+        auto accept = [listener = listener_, taker = std::move(taker), properties = request.properties,
+                       trace = request.trace] {
+            const link_request accepted{{}, {}, properties, trace};
+            while (std::unique_ptr<win::stream> arrived = listener->accept())
+                taker(std::make_unique<socket_link>(std::move(arrived), accepted));
+        };
+        try {
+            accepting_ = std::thread(std::move(accept));
+        } catch (const std::system_error&) {
+            return false;
+        }
+        return true;
+    }
 
   private:
     const std::shared_ptr<win::stream_listener> listener_;
+    std::thread accepting_;
 };
 
 failure missing_address() { return fail(failures::communication, {win::find_string(21009)}); }
@@ -265,24 +288,13 @@ outcome<link> connect_by_socket(const link_request& request, std::unique_ptr<win
     return {std::make_unique<socket_link>(std::move(stream), request), {}};
 }
 
-outcome<door> open_socket_door(const link_request& request, std::shared_ptr<win::stream_listener> listener,
+outcome<door> open_socket_door(const link_request& request, std::unique_ptr<win::stream_listener> listener,
                                link_taker taker) {
     if (!listener)
         return {nullptr, GetLastError() == ERROR_SHARING_VIOLATION ? fail(failures::already_listening)
                                                                    : failed_connection(request.application)};
-    auto opened = std::make_unique<socket_door>(listener);
-    // What links need of the request, for as long as some come.
-    auto accept = [listener, taker = std::move(taker), properties = request.properties,
-                   trace = request.trace] {
-        const link_request accepted{{}, {}, properties, trace};
-        while (std::unique_ptr<win::stream> arrived = listener->accept())
-            taker(std::make_unique<socket_link>(std::move(arrived), accepted));
-    };
-    try {
-        std::thread(std::move(accept)).detach();
-    } catch (const std::system_error&) {
-        return {nullptr, fail(failures::no_memory)};
-    }
+    auto opened = std::make_unique<socket_door>(std::move(listener));
+    if (!opened->start(request, std::move(taker))) return {nullptr, fail(failures::no_memory)};
     return {std::move(opened), {}};
 }
 
