@@ -24,7 +24,10 @@ inline constexpr std::int32_t done = 1, failed = -1, not_there = -2, refused = -
 }
 
 enum class event : std::uint16_t;  // the numbers of the system events
-struct function;                   // the host's own
+
+struct function {  // the host's own descends from it
+    type result;
+};
 
 struct host {
     // Runs the script of an event; 0 without one.

@@ -33,6 +33,7 @@ struct element {
     std::u16string name;  // as written; found without regard to case
     column_type type;     // of a column
     std::map<property, std::u16string> set = {};
+    std::uint32_t line = 0;  // of the text that it was read from
 
     std::u16string_view operator[](property each) const {
         auto found = set.find(each);

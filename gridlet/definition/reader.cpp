@@ -307,6 +307,7 @@ element* reader::add(element added) {
     if (is_word) fail(message::reserved_word, {added.name});
     if (made_.find(added.name)) fail(message::declared_twice, {added.name});
     if (failed_) return nullptr;
+    added.line = peek().line;
     made_.elements.push_back(std::move(added));
     return &made_.elements.back();
 }
