@@ -33,6 +33,7 @@ struct element {
     std::u16string name;  // as written; found without regard to case
     column_type type;     // of a column
     std::map<property, std::u16string> set = {};
+    std::uint32_t line = 0;  // of the text that it was read from
 
     std::u16string_view operator[](property each) const {
         auto found = set.find(each);
@@ -74,6 +75,14 @@ struct definition {
     const element* find(std::u16string_view name) const { return const_cast<definition*>(this)->find(name); }
     band* find_band(std::u16string_view name);
 };
+
+// Of the property "values".
+struct value_pair {
+    std::u16string stored, shown, written;
+    bool is_text = false;  // what is stored; else a number
+};
+// Empty for what is no list of pairs.
+std::vector<value_pair> read_pairs(std::u16string_view list);
 
 bool same_name(std::u16string_view a, std::u16string_view b);
 
