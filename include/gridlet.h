@@ -23,7 +23,9 @@ namespace answer {
 inline constexpr std::int32_t done = 1, failed = -1, not_there = -2, refused = -3, damaged = -5, null = -6;
 }
 
-enum class event : std::uint16_t;  // the numbers of the system events
+enum class event : std::uint16_t {  // the numbers of the system events
+    dberror = 183, retrieveend = 211, retrieverow, retrievestart, sql = 220, updateend = 224, updatestart
+};
 
 struct function {  // the host's own descends from it
     type result;
