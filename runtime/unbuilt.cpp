@@ -7,7 +7,6 @@
 #include "ctlmethods.h"
 #include "engine.h"
 #include "extensionproxy.h"
-#include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
@@ -43,10 +42,6 @@ const control_family& web_browsers() { return no_family; }
 
 // ctlmethods.h
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
-
-// gridlet.h
-gridlet_engine* FN_GTEngineLoad() { return nullptr; }
-HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
 
 // extensionproxy.h
 void ob_release_extension_library(COB_THIS*, HMODULE) {}

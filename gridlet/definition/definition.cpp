@@ -57,9 +57,13 @@ std::u16string modify(definition& changed, std::u16string_view lines) {
     definition made = changed;
     quillon::report mistakes;
     reader(lines, made, mistakes).read_changes();
+    if (mistakes.is_empty()) changed = std::move(made);
+    return text_of(mistakes);
+}
+
+std::u16string text_of(const quillon::report& mistakes) {
     std::u16string told;
     for (const quillon::reported& each : mistakes.all()) told += (told.empty() ? u"" : u"\n") + each.text;
-    if (told.empty()) changed = std::move(made);
     return told;
 }
 

@@ -81,6 +81,7 @@ bool same_name(std::u16string_view a, std::u16string_view b);
 // What is made of a text with mistakes is not to be used.
 definition read(std::u16string_view text, quillon::report& mistakes);
 std::u16string write(const definition& given);
+std::u16string text_of(const quillon::report& mistakes);  // a line for each
 
 // "NAME" gives the whole line, "NAME PROPERTY" a value, "definition" all. Nothing for what isn't there.
 std::optional<std::u16string> describe(const definition& given, std::u16string_view what);

@@ -8,7 +8,7 @@
 #include <variant>
 
 #include "gridlet/definition/definition.h"
-#include "include/gridlet.h"  // runtime/h/ has another one of this name
+#include "gridlet.h"
 #include "shr/smalldecimal.h"
 #include "texts.h"
 

@@ -199,7 +199,7 @@ char16_t* make_text(COB_THIS* session, std::size_t length);
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell);
 
 // Functions that reach out of the session answer 0 at once when this is true: the runtime error that names
-// the function is raised.
-bool is_refused(COB_THIS* session, const char16_t* function);
+// the function is raised. Some are refused by a few of the bits that secure a session.
+bool is_refused(COB_THIS* session, const char16_t* function, std::uint32_t bits = ~0u);
 
 }  // namespace sysfunc

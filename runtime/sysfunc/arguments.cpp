@@ -157,8 +157,8 @@ std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_dat
     return give_cell(session, type, cell);
 }
 
-bool is_refused(COB_THIS* session, const char16_t* function) {
-    if (!session->service_flags) return false;
+bool is_refused(COB_THIS* session, const char16_t* function, std::uint32_t bits) {
+    if (!(session->service_flags & bits)) return false;
     rt_formatted_error(session, error::secured_session, function);
     return true;
 }
