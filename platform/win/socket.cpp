@@ -54,6 +54,11 @@ bool stream::write(std::string_view bytes, std::string_view more) {
     return true;
 }
 
+void stream::limit_writing(std::uint32_t milliseconds) {
+    const timeval time{milliseconds / 1000, static_cast<suseconds_t>(milliseconds % 1000 * 1000)};
+    setsockopt(descriptor_, SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
+}
+
 void stream::stop() { shutdown(descriptor_, SHUT_RDWR); }
 
 static bool is_pipe(int descriptor) {
