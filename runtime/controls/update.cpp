@@ -6,6 +6,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "fields.h"
+#include "gridlets.h"
 #include "gui/numbers.h"
 #include "gui/tips.h"
 #include "linker.h"
@@ -151,6 +152,7 @@ bool FN_FieldCanUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 
 std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
     sql::field_changed(session, object, field);
+    FN_GTFieldChanged(session, object, field);
     if (object == session->appl_object) FN_ToolBarApplicationAssigned(session, field);
     const shown_field found = find_field(session, object, field);
     if (!found.control) {

@@ -58,6 +58,7 @@ bool wants_raw_errors(const COB_THIS* session) {
 // The record borrows the text, to which the place may be added.
 rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16string& text) {
     rt_error_record error = running_place(session);
+    if (message == error::calls_too_deep) message = error::out_of_memory;
     error.number = static_cast<std::uint16_t>(message);
     if (!wants_raw_errors(session)) {
         error.number = rt_normalize_error_id(session, message);

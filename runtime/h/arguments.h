@@ -53,6 +53,8 @@ class variable {
     void set_long(std::int32_t number) const;
     // The type: type_date, type_time or type_datetime.
     void set_datetime(std::uint16_t type, const shr_datetime& value) const;
+    // One that nobody holds yet ends when the variable can't take it, after the runtime error. Null for none.
+    void set_object(OB_OBJECT* object) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;
     void set_null() const;
@@ -209,7 +211,7 @@ char16_t* make_text(COB_THIS* session, std::size_t length);
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell);
 
 // Functions that reach out of the session answer 0 at once when this is true: the runtime error that names
-// the function is raised.
-bool is_refused(COB_THIS* session, const char16_t* function);
+// the function is raised. Some are refused by a few of the bits that secure a session.
+bool is_refused(COB_THIS* session, const char16_t* function, std::uint32_t bits = ~0u);
 
 }  // namespace sysfunc

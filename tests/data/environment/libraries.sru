@@ -40,8 +40,11 @@ public subroutine test_import ()
     LibraryImport("parts.ovl", "a b", importgridlet, "", why)           // => integer -1
     why                                                                 // => Invalid entry name
     LibraryImport("parts.ovl", "list", importgridlet, "new", why, "c")  // => integer -1
-    why                                                                 // => The Gridlet engine is not available
+    why                                                                 // => No line of a Gridlet's definition begins with "new"
     LibraryExport("parts.ovl", "list", exportgridlet)                   // => text of list.zur
+    LibraryImport("parts.ovl", "ids", importgridlet, "long id", why)    // => integer 1
+    why                                                                 // => ""
+    LibraryExport("parts.ovl", "ids", exportgridlet)                    // => long id
 end subroutine
 
 public subroutine test_create_and_delete ()

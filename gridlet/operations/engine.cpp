@@ -1,0 +1,70 @@
+// What the runtime asks of the engine itself. It keeps the Gridlets of all sessions by their numbers.
+#include <mutex>
+#include <unordered_map>
+
+#include "object.h"
+
+namespace gridlet {
+
+namespace {
+
+class engine final : public external_functions {
+  public:
+    number create(host& session) override {
+        const std::lock_guard guard(lock_);
+        // So a number that has gone finds nothing for a long while.
+        do last_ = last_ == INT32_MAX ? 1 : last_ + 1;
+        while (all_.contains(last_));
+        all_.emplace(last_, std::make_shared<object>(last_, session));
+        return last_;
+    }
+
+    void destroy(number gridlet) override {
+        const std::lock_guard guard(lock_);
+        const auto found = all_.find(gridlet);
+        if (found == all_.end()) return;
+        found->second->end();
+        all_.erase(found);
+    }
+
+    std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
+
+    std::shared_ptr<object> find_object(number gridlet) {
+        const std::lock_guard guard(lock_);
+        const auto found = all_.find(gridlet);
+        return found == all_.end() ? nullptr : found->second;
+    }
+
+    void session_ends(host& session) override {
+        const std::lock_guard guard(lock_);
+        std::erase_if(all_, [&](const auto& each) {
+            if (&each.second->host() != &session) return false;
+            each.second->end();
+            return true;
+        });
+    }
+
+    std::u16string check(std::u16string_view definition) override {
+        quillon::report mistakes;
+        read(definition, mistakes);
+        return text_of(mistakes);
+    }
+
+  private:
+    std::mutex lock_;
+    std::unordered_map<number, std::shared_ptr<object>> all_;
+    number last_ = 0;
+};
+
+engine& the_engine() {
+    static engine all;
+    return all;
+}
+
+}  // namespace
+
+std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
+
+}  // namespace gridlet
+
+gridlet::external_functions& gridlet_engine() { return gridlet::the_engine(); }
