@@ -7,8 +7,8 @@
 #include <span>
 #include <variant>
 
-#include "gridlet/definition/definition.h"
 #include "gridlet.h"
+#include "gridlet/definition/definition.h"
 #include "shr/smalldecimal.h"
 #include "texts.h"
 
@@ -31,8 +31,8 @@ class column {
     value get(row at) const;
     bool is_null(row at) const { return nulls_[at]; }
     bool is_same(row a, row b) const;
-    // Numbers are turned into each other, and a date into a datetime; decimals get the column's places. False,
-    // and nothing is changed, for other values and for numbers out of range.
+    // Numbers are turned into each other, and a date into a datetime; decimals get the column's places.
+    // False, and nothing is changed, for other values and for numbers out of range.
     [[nodiscard]] bool set(row at, const value& given);
     void set_null(row at);
     void copy(row from, row to);
