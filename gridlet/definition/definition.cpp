@@ -53,6 +53,13 @@ definition read(std::u16string_view text, quillon::report& mistakes) {
     return made;
 }
 
+std::vector<value_pair> read_pairs(std::u16string_view list) {
+    quillon::report mistakes;
+    definition none;
+    std::vector<value_pair> all = reader(list, none, mistakes).read_pairs();
+    return mistakes.is_empty() ? all : std::vector<value_pair>();
+}
+
 std::u16string modify(definition& changed, std::u16string_view lines) {
     definition made = changed;
     quillon::report mistakes;

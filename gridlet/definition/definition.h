@@ -76,6 +76,14 @@ struct definition {
     band* find_band(std::u16string_view name);
 };
 
+// Of the property "values".
+struct value_pair {
+    std::u16string stored, shown, written;
+    bool is_text = false;  // what is stored; else a number
+};
+// Empty for what is no list of pairs.
+std::vector<value_pair> read_pairs(std::u16string_view list);
+
 bool same_name(std::u16string_view a, std::u16string_view b);
 
 // What is made of a text with mistakes is not to be used.

@@ -4,14 +4,25 @@
 
 namespace gridlet {
 
-object::object(gridlet::number number, gridlet::host& host)
-    : number_(number), host_(host), data_(std::make_shared<row_data>(std::span<const column_type>{})) {}
+object::object(gridlet::number number, gridlet::host& host) : number_(number), host_(host) {
+    take_data(std::make_shared<row_data>(gridlet::rows({})));
+    data_->owner = this;
+}
+
+void object::take_data(std::shared_ptr<row_data> taken) {
+    calculator_.reset();
+    data_ = std::move(taken);
+    selected_.clear();
+    keep_current_row();
+}
 
 bool object::define(std::u16string_view text, std::u16string& mistakes) {
     quillon::report found;
     definition made = read(text, found);
+    if (found.is_empty()) check_expressions(made, &host_, found);
     mistakes = text_of(found);
-    if (!mistakes.empty()) return false;
+    if (!mistakes.empty() || !is_movable()) return false;
+    calculator_.reset();
     definition_ = std::move(made);
     has_definition_ = true;
     std::vector<column_type> types;
@@ -23,9 +34,8 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
                 if (kind == kinds::column) types.push_back(each.type);
             }
     stored_ = types.size();
-    data_ = std::make_shared<row_data>(types);
-    selected_.clear();
-    row_ = 0;
+    take_data(std::make_shared<row_data>(gridlet::rows(types)));
+    data_->owner = this;
     column_ = columns_.empty() ? 0 : 1;
     return true;
 }

@@ -8,16 +8,18 @@
 #include <unordered_set>
 
 #include "gridlet.h"
-#include "gridlet/definition/definition.h"
-#include "gridlet/rows/rows.h"
+#include "gridlet/compute/calculator.h"
 
 namespace gridlet {
 
+class object;
+
 // What Gridlets share that share their data.
 struct row_data {
-    explicit row_data(std::span<const column_type> types) : rows(types) {}
+    explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
 
     gridlet::rows rows;
+    const object* owner = nullptr;  // whose rows they are; null when they are nobody's any more
     int locks = 0;
 };
 
@@ -61,6 +63,18 @@ class object final : public semantic_functions {
     const gridlet::rows& rows() const { return data_->rows; }
     // Whether rows may come, go and change places now.
     bool is_movable() const { return !data_->locks; }
+    // Computing may call functions of the application.
+    template <typename Work>
+    auto compute(const Work& work) {
+        const row_lock lock(data_);
+        if (!calculator_) calculator_.emplace(definition_, data_->rows, &host_);
+        return work(*calculator_);
+    }
+    template <typename Work>
+    std::int32_t arrange(const Work& work);
+    void take_data(std::shared_ptr<row_data> taken);
+    std::u16string get_property(column_place column, property which);
+    std::int32_t set_property(column_place column, property which, std::u16string_view text);
     // The place in the columns; none for a row that is not there.
     rows::row find_row(std::int32_t row, buffer in = buffer::main) const;
     // Null for a number that is not there.
@@ -81,10 +95,22 @@ class object final : public semantic_functions {
     std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
     std::size_t stored_ = 0;            // so many are stored
     std::shared_ptr<row_data> data_;
+    std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
 
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
+
+inline value number_value(std::int64_t number) {
+    value made{type::int64};
+    made.integer = number;
+    return made;
+}
+inline value text_value(std::u16string_view text) {
+    value made{type::text};
+    made.text = text;
+    return made;
+}
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);

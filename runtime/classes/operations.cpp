@@ -13,7 +13,7 @@ namespace {
 constexpr char introduction[] =
     R"(// Made by the build of runtime/classes/*.txt. What scripts ask of a Gridlet, and the events of Gridlets:
 //
-//     OPERATION(exported function, name, type for scripts, type, parameters ...)
+//     OPERATION(exported function, name, type for scripts, type, (parameters))
 //     EVENT(name, number)
 )";
 
@@ -35,9 +35,9 @@ std::string operation_name(std::string_view exported) {
 // Empty for what the list can't say.
 std::string plain_type(const std::vector<type_choice>& types) {
     static const std::map<std::u16string, std::string> known{
-        {u"int", "std::int32_t"},         {u"long", "std::int32_t"},    {u"boolean", "bool"},
-        {u"string", "std::u16string"},    {u"gridletbuffer", "buffer"}, {u"itemstatus", "status"},
-        {u"columnborder", "std::int32_t"}};
+        {u"int", "std::int32_t"},          {u"long", "std::int32_t"},       {u"boolean", "bool"},
+        {u"string", "std::u16string"},     {u"gridletbuffer", "buffer"},    {u"itemstatus", "status"},
+        {u"columnborder", "std::int32_t"}, {u"kernobject", "other_gridlet"}};
     if (types.size() == 2 && types[0].name == u"string" && types[1].name == u"int") return "column_place";
     auto found = known.find(types[0].name);
     return types.size() == 1 && !types[0].is_array && found != known.end() ? found->second : "";
@@ -61,14 +61,14 @@ std::string row_of(const function& from, const std::set<std::u16string>& enumera
                                                      : "type_" + narrow(result)) +
                       ", " + type;
     bool is_optional = false;
+    std::string parameters;
     for (const argument& each : from.shape.arguments) {
         is_optional |= each.call_may_end_before;
         const std::string parameter = parameter_type(each, is_optional);
         if (parameter.empty()) return "";
-        row += ", " + parameter;
-        if (!each.name.empty()) row += " " + identifier(each.name);
+        parameters += (parameters.empty() ? "" : ", ") + parameter;
     }
-    return row + ")\n";
+    return row + ", (" + parameters + "))\n";
 }
 
 }  // namespace
@@ -93,7 +93,8 @@ std::string gridlet_list(const declarations& all, const std::set<std::string>& u
             events << "EVENT(" << identifier(happens->name) << ", " << tokens[happens->token] << ")\n";
     }
     std::ostringstream out;
-    out << introduction << "#ifdef OPERATION\n" << operations.str() << "#endif\n#ifdef EVENT\n"
+    out << introduction << "#ifdef OPERATION\n"
+        << operations.str() << "#endif\n#ifdef EVENT\n"
         << events.str() << "#endif\n";
     return out.str();
 }

@@ -67,6 +67,10 @@ std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJ
     return found;
 }
 
+gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object) {
+    return FN_GTFind(session, object) ? number_of(object) : 0;
+}
+
 HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
     const FN_CTLDATA* record = is_gridlet(session, object) ? FN_CtlDataFromObInst(session, object) : nullptr;
     return record ? record->window : nullptr;

@@ -11,6 +11,8 @@ gridlet::external_functions* FN_GTEngineLoad();
 // Null when there is none, and for objects of other classes. A data store gets one when it is first asked
 // for.
 std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object);
+// Its number in the engine; 0 for none.
+gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);
 // The window of a control; null for none.
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
