@@ -44,10 +44,22 @@ class engine final : public external_functions {
         });
     }
 
-    std::u16string check(std::u16string_view definition) override {
+    void connection_ends(host& session, const shr::db::connection& ended) override {
+        const std::lock_guard guard(lock_);
+        for (const auto& [number, each] : all_)
+            if (&each->host() == &session) each->connection_ends(ended);
+    }
+
+    std::u16string check(std::u16string_view text) override {
         quillon::report mistakes;
-        read(definition, mistakes);
+        const definition given = read(text, mistakes);
+        if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
         return text_of(mistakes);
+    }
+
+    std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                          std::u16string_view style, std::u16string& mistake) override {
+        return gridlet::definition_from_select(over, select, style, mistake);
     }
 
   private:
