@@ -11,8 +11,10 @@ public subroutine begin ()
     bare = create datastore
     SetNull(none)
     SetNull(nothing)
-    store.Create("long id key~nstring name required values ~"a~" = ~"Ada~"~ndate day format ~"d.m.yy~"~n" +
-                 "computed twice = id * 2~ngroup name~nheader name 20~nname x 4~nend header~ndetail~nid~nend detail")  // => integer 1
+    string definition = ("long id key~nstring name required values 'a' = 'Ada'~ndate day format 'd.m.yy'~n" +
+                        "computed twice = id * 2~ngroup name~nheader name 20~nname x 4~nend header~n" +
+                        "detail~nid~nend detail")
+    store.Create(definition)                            // => integer 1
     store.InsertRow(0)                                  // => long 1
     store.InsertRow(0)                                  // => long 2
     store.InsertRow(1)                                  // => long 1
@@ -88,7 +90,7 @@ public subroutine test_statuses ()
     begin()
     store.GetItemStatus(1, 0, mainrows)                 // => item 3
     store.GetItemStatus(1, "id", mainrows)              // => item 1
-    store.GetItemStatus(9, 0, mainrows)                 // => null item
+    store.GetItemStatus(9, 0, mainrows)                 // => null
     store.SetItemStatus(1, 0, mainrows, itemunchanged)  // => integer 1
     store.GetNextModified(0, mainrows)                  // => long 2
     store.GetNextModified(3, mainrows)                  // => long 0
@@ -154,7 +156,7 @@ public subroutine test_columns ()
     store.SetValidate("id", "id > 0")                   // => integer 1
     store.SetValidate("id", "id >")                     // => integer -1
     store.GetValidate("id")                             // => id > 0
-    store.GetValue("name", 1)                           // => "~"a~" = ~"Ada~""
+    store.GetValue("name", 1)                           // => 'a' = 'Ada'
     store.GetValue("name", 2)                           // => ""
     store.SetValue("name", 7, "'b' = 'Ben'")            // => integer 1
     store.GetValue("name", 2)                           // => "'b' = 'Ben'"
@@ -165,7 +167,7 @@ public subroutine test_columns ()
     store.SetTabOrder("id", 4)                          // => integer 0
     store.SetBorderStyle("id", columnline)              // => integer 1
     store.GetBorderStyle("id")                          // => item 2
-    store.GetBorderStyle(9)                             // => null item
+    store.GetBorderStyle(9)                             // => null
     store.SetPosition("id", "header name", 1)           // => integer 1
     store.Describe("id band")                           // => header name
     store.SetPosition("id", "footer", 1)                // => integer -1
