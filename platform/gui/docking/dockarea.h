@@ -117,6 +117,8 @@ class dock_area final : public sheet_holder {
     void release(draw::point at);
     void end_drag();
     void list_tabs(const docking::node& group);
+    void open_menu(draw::point at);
+    void take_command(std::size_t command);
     target target_at(draw::point on_screen);
     target target_in(draw::point on_screen, const drag& held);
     void show_target(const target& where);
@@ -136,6 +138,7 @@ class dock_area final : public sheet_holder {
     draw::point hot_place_;
     std::shared_ptr<drag> drag_;
     std::vector<HWND> listed_;  // in the menu of a group
+    HWND asked_ = nullptr;      // the page whose own menu is open
 };
 
 }  // namespace gui

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gui/docking/dockarea.h"
+#include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/tips.h"
 #include "gui/window/parts.h"
@@ -15,6 +16,7 @@ using docking::side;
 
 namespace {
 
+constexpr std::uint16_t floats_or_docks = 0xF010;
 constexpr int far_enough = 5, along_sides = 14, beside_group = 70;
 
 // The side that the point is near to, if any.
@@ -280,6 +282,32 @@ void dock_area::list_tabs(const node& group) {
     pop_up(shown, window(), {button.right, button.bottom}, menu_side::left);
 }
 
+void dock_area::open_menu(draw::point at) {
+    const spot found = spot_at(at);
+    if (found.what != part::bar && found.what != part::tab) return;
+    const HWND page = asked_ = found.group->places[found.tab].page, sheet = GetWindow(page, GW_CHILD);
+    const auto* const its_page = control_of<dock_page>(page);
+    const bool can_close = its_page && its_page->can_close;
+    const auto shown = std::make_shared<menu>();
+    shown->insert(
+        -1,
+        {.text = u"&Close", .command = SC_CLOSE, .shortcut = shortcut_control | VK_F4, .enabled = can_close});
+    shown->insert(-1, {.separator = true});
+    shown->insert(-1, {.text = home_ ? u"&Dock" : u"&Float", .command = floats_or_docks});
+    if (dock_area* const home = home_area()) home->activate(sheet);
+    if (!gone()) pop_up(shown, window(), at + inner_on_screen(window()).corner());
+}
+
+void dock_area::take_command(std::size_t command) {
+    dock_area* const home = home_area();
+    if (command == SC_CLOSE)
+        PostMessageW(GetWindow(asked_, GW_CHILD), WM_SYSCOMMAND, SC_CLOSE, 0);
+    else if (command == floats_or_docks)
+        toggle_floating(asked_);
+    else if (home && command && command <= listed_.size())
+        home->activate(listed_[command - 1]);
+}
+
 std::optional<std::intptr_t> dock_area::answer_pointer(std::uint32_t number, std::uintptr_t first,
                                                        draw::point at) {
     switch (number) {
@@ -297,10 +325,8 @@ std::optional<std::intptr_t> dock_area::answer_pointer(std::uint32_t number, std
         case WM_CAPTURECHANGED:
             if (drag_) end_drag();
             return 0;
-        case WM_COMMAND:
-            if (const std::size_t chosen = first & 0xFFFF; chosen && chosen <= listed_.size())
-                if (dock_area* const home = home_area()) home->activate(listed_[chosen - 1]);
-            return 0;
+        case WM_RBUTTONUP: open_menu(at); return 0;
+        case WM_COMMAND: take_command(first & 0xFFFF); return 0;
         default: return std::nullopt;
     }
 }
