@@ -1,9 +1,12 @@
 #include "gui/animation.h"
 
+#include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <thread>
 
 #include "gui/window/parts.h"
+#include "gui/window/unveiled.h"
 
 namespace gui {
 
@@ -47,16 +50,19 @@ unveiled part_seen(draw::size size, animation steps, double seen) {
     return {area, slides ? draw::point{-across * hidden.x, -down * hidden.y} : draw::point{}};
 }
 
+constexpr char16_t property[] = u"gui.unveiled";
+std::atomic<ATOM> property_number{0};  // from the first such window on
+
 // False when the window has gone.
-bool show_step(HWND window, animation steps, double seen, const look& usual) {
-    part* const its_part = part_of(window);
-    if (!its_part) return false;
-    if (steps == animation::fade || its_part->top) {
+bool show_step(HWND window, animation steps, double seen, const look& usual, unveiled& now) {
+    if (!part_of(window)) return false;
+    if (steps == animation::fade || top_part_of(window)) {
         look faded = usual;
         faded.transparency = 100 - static_cast<int>((100 - usual.transparency) * seen);
         set_look(window, faded);
     } else {
-        its_part->unveiled = part_seen(facts_of(window).outer.area(), steps, seen);
+        now = part_seen(facts_of(window).outer.area(), steps, seen);
+        SetPropW(window, property, &now);
         invalidate_outer(window);
     }
     UpdateWindow(window);
@@ -67,23 +73,30 @@ template <class Begin>
 void run_steps(HWND window, animation steps, int milliseconds, bool comes, Begin begin) {
     using namespace std::chrono;
     const look usual = look_of(window);
+    unveiled now;
+    if (!property_number) property_number = win::add_atom(property);
     const double length = std::clamp(milliseconds, 1, longest);
     const auto started = steady_clock::now();
-    if (!show_step(window, steps, comes ? 0 : 1, usual)) return;
+    if (!show_step(window, steps, comes ? 0 : 1, usual, now)) return;
     begin();
     for (double done = 0; done < 1 && IsWindow(window);) {
         done = std::min(1.0, duration<double, std::milli>(steady_clock::now() - started).count() / length);
-        if (!show_step(window, steps, comes ? done : 1 - done, usual)) return;
+        if (!show_step(window, steps, comes ? done : 1 - done, usual, now)) return;
         if (done < 1) std::this_thread::sleep_for(10ms);
     }
     if (!comes) ShowWindow(window, SW_HIDE);
-    part* const its_part = part_of(window);
-    if (!its_part) return;
-    its_part->unveiled.reset();
+    RemovePropW(window, property);
     set_look(window, usual);
 }
 
 }  // namespace
+
+const unveiled* unveiled_part(const win::window& record) {
+    const ATOM number = property_number;
+    if (!number) return nullptr;
+    const auto found = std::ranges::find(record.properties, number, &std::pair<ATOM, HANDLE>::first);
+    return found == record.properties.end() ? nullptr : static_cast<const unveiled*>(found->second);
+}
 
 void show_in_steps(HWND window, int how, animation steps, int milliseconds) {
     if (is_mine(window)) run_steps(window, steps, milliseconds, true, [&] { ShowWindow(window, how); });

@@ -6,6 +6,7 @@
 // does.
 #include "draw/painter.h"
 #include "gui/window/parts.h"
+#include "gui/window/unveiled.h"
 
 namespace gui {
 
@@ -39,11 +40,11 @@ std::vector<painted> children_in(HWND window, draw::point inner_corner, const dr
         if ((outer & area).empty()) continue;
         painted what{child->handle, outer, its_part.inner.moved(outer.corner()),
                      its_part.has_look ? its_part.its_look.transparency : 0};
-        if (const auto& unveiled = its_part.unveiled) {
-            if (unveiled->area.empty()) continue;
-            what.seen = unveiled->area.moved(outer.corner());
-            what.outer = what.outer.moved(unveiled->by);
-            what.inner = what.inner.moved(unveiled->by);
+        if (const unveiled* const seen = unveiled_part(*child)) {
+            if (seen->area.empty()) continue;
+            what.seen = seen->area.moved(outer.corner());
+            what.outer = what.outer.moved(seen->by);
+            what.inner = what.inner.moved(seen->by);
         }
         found.push_back(what);
     }

@@ -47,12 +47,6 @@ struct painted_once {
     std::shared_ptr<const draw::picture> picture;
 };
 
-// While a child comes or goes in steps: what shows of it, from its outer corner, and by how much it is moved.
-struct unveiled {
-    draw::rectangle area;
-    draw::point by;
-};
-
 struct pointer_shape {
     int stock = 0;
     std::shared_ptr<const draw::picture> picture;
@@ -101,7 +95,6 @@ struct part final : win::window_part {
     std::unique_ptr<top_part> top;
     std::u16string tip;  // see tips.h
     std::vector<painted_once> once;
-    std::optional<gui::unveiled> unveiled;
 };
 
 inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }
