@@ -118,7 +118,9 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
 // Lines of buttons in a width; answers the size that they take. 0: six in a line.
 draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, int width, bool mirrored);
 
-// Null for a window that has none; for sheets that of their frame.
+// Sheets have their toolbars in the frame, unless docked ones want their own.
+bool uses_frame(const FN_CTLDATA& window);
+// Null for a window that has none.
 ToolBarSet* set_of(FN_CTLDATA& window);
 ToolBarSet* provide_set(FN_CTLDATA& window);
 ToolBarSet* set_of_bar(HWND bar);
