@@ -8,14 +8,14 @@ namespace {
 // The window of windows/toolbars, which writes down in its title what happens.
 class tools : public testing::Test {
   protected:
-    void use(const std::function<void()>& steps) {
+    void use(const std::function<void()>& steps, const script_program::replacements& replaced = {}) {
         user.then([&] {
             window = user.find(u"Tools");
             read_ = 5;
             steps();
             if (IsWindow(window)) DestroyWindow(window);
         });
-        EXPECT_EQ(tests::run("windows/toolbars"), 0);
+        EXPECT_EQ(tests::run("windows/toolbars", replaced), 0);
     }
     std::u16string done() {
         const std::u16string all = tests::text_of(window);
@@ -127,6 +127,31 @@ TEST_F(tools, AButtonDropsItsItems) {
         user.right_click(button(1));
         show("labels");
     });
+}
+
+TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
+    use(
+        [&] {
+            user.then([&] {
+                user.press("Down Right");
+                show("grid");
+                user.press("Up Left Right Enter");
+            });
+            user.click({window, {145, 14}});
+            EXPECT_EQ(done(), u" far");
+            user.point_at(button(1));
+            const draw::picture seen = user.picture(window);
+            show("own_colours");
+            const auto has = [&](std::uint32_t colour) {
+                return std::ranges::count(seen.pixels(), 0xFF000000 | colour) > 100;
+            };
+            EXPECT_TRUE(has(0xFFEEDD));
+            EXPECT_TRUE(has(0xAABBCC));
+        },
+        {{"toolbarshowsitems = true", "toolbarshowsitems = true, dropdowncolumns = 2"},
+         {"global type m_tools from menu",
+          "global type m_tools from menu\n"
+          "    toolbarstyle = 1, toolbarbackcolor = 14544639, toolbarhighlightcolor = 13417386"}});
 }
 
 TEST_F(tools, PushAsideWhatTheWindowHolds) {
