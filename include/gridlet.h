@@ -1,11 +1,19 @@
 // What the runtime and the Gridlet engine know of each other.
 //
 // The engine knows a session as a host, which runs scripts, finds functions for expressions and reads the
-// entries of libraries. Any script may run in a call of the host: it may destroy the Gridlet.
+// entries of libraries. Any script may run in a call of the host: it may destroy the Gridlet. The runtime
+// knows a Gridlet by its number, and asks the engine for it before each call: who holds what it gets keeps
+// the Gridlet in memory, but not alive.
+//
+// Rows and columns count from 1. gridlet.def is made of runtime/classes/gridlet.txt: an operation that stands
+// there without a body in gridlet/operations/ does not link.
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <string>
 
+#include "export.h"
 #include "shr/database.h"
 
 namespace gridlet {
@@ -23,11 +31,18 @@ namespace answer {
 inline constexpr std::int32_t done = 1, failed = -1, not_there = -2, refused = -3, damaged = -5, null = -6;
 }
 
-enum class event : std::uint16_t;  // the numbers of the system events
-struct function;                   // the host's own
+enum class event : std::uint16_t {  // the numbers of the system events
+#define EVENT(name, number) name = number,
+#include "gridlet.def"
+#undef EVENT
+};
+
+struct function {  // the host's own descends from it
+    type result;
+};
 
 struct host {
-    // Runs the script of an event; 0 without one.
+    // Runs the script of an event; 0 without one. Names of columns and elements go as texts.
     virtual std::int32_t notify(number gridlet, event happened, std::span<const value> arguments) = 0;
     // Null when there is none that takes these arguments. One that only computes sees nothing else.
     virtual const function* find_function(std::u16string_view name, std::span<const type> arguments,
@@ -39,4 +54,76 @@ struct host {
     ~host() = default;
 };
 
+// Parameters that scripts give in their own way.
+struct column_place {  // by number or by name
+    std::int32_t number = 0;
+};
+struct other_gridlet {
+    gridlet::number number = 0;
+};
+
+// For a retrieval. An array stands in `in (:ids)`.
+struct argument_values {
+    std::vector<value> items;
+    bool is_array = false;
+};
+
+// What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
+// call.
+struct semantic_functions {
+#define OPERATION(exported, name, script_type, type, parameters) virtual type name parameters = 0;
+#include "gridlet.def"
+#undef OPERATION
+
+    virtual bool has_definition() const = 0;
+    // Rows, filter and all else begin anew. With mistakes, which are told a line for each, nothing changes.
+    virtual bool define(std::u16string_view definition, std::u16string& mistakes) = 0;
+
+    virtual std::int32_t column_number(std::u16string_view name) const = 0;  // 0 for none
+    virtual std::optional<type> type_of(column_place column) = 0;
+    // With `retrieved` as it was before it was changed. Answers done, not_there or null.
+    virtual std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                  value& item) = 0;
+    // As text: as it is, or as people see it.
+    virtual std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                     bool formatted, std::u16string& text) = 0;
+    virtual std::int32_t set_item(std::int32_t row, column_place column, const value& item) = 0;
+
+    // Whoever ends a connection tells it. With a login the Gridlet connects by itself.
+    virtual void use_connection(std::shared_ptr<shr::db::connection> given) = 0;
+    virtual void use_login(const shr::db::settings& given) = 0;
+    virtual const shr::db::settings* login() const = 0;  // null without one
+    virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
+
+  protected:
+    ~semantic_functions() = default;
+};
+
+struct mistake {
+    std::uint32_t line, number;  // from 1; of the message
+    std::u16string text;
+};
+
+// What is asked of the engine itself. Several sessions may ask at a time.
+struct external_functions {
+    virtual number create(host& session) = 0;  // without a definition
+    virtual void destroy(number gridlet) = 0;
+    virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
+    virtual void session_ends(host& session) = 0;
+    virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
+    virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
+    // the mistake tells why.
+    virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                                  std::u16string_view style, std::u16string& mistake) = 0;
+
+  protected:
+    ~external_functions() = default;
+};
+
+// Of the engine's library; null when it can't be loaded.
+using engine_function = external_functions&();
+
 }  // namespace gridlet
+
+OV_EXPORT gridlet::external_functions& gridlet_engine();

@@ -7,7 +7,6 @@
 #include "ctlmethods.h"
 #include "engine.h"
 #include "extensionproxy.h"
-#include "gridlet.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
@@ -44,18 +43,12 @@ const control_family& web_browsers() { return no_family; }
 // ctlmethods.h
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
-// gridlet.h
-gridlet_engine* FN_GTEngineLoad() { return nullptr; }
-HWND FN_GTGetHandle(COB_THIS*, OB_OBJECT*) { return nullptr; }
-
 // extensionproxy.h
 void ob_release_extension_library(COB_THIS*, HMODULE) {}
 
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
-void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
-void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 
 // loader.h
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }

@@ -13,10 +13,7 @@ using shr::db::type;
 
 namespace {
 
-struct item {
-    std::uint64_t value;
-    column::row row;
-};
+using values = std::vector<std::uint64_t>;  // of each row that is sorted
 
 constexpr std::uint64_t sign = std::uint64_t{1} << 63;
 
@@ -38,85 +35,139 @@ std::vector<std::uint32_t> rank(std::size_t count, const Compare& compare) {
 }
 
 // By their digits at the scale of the longest; false when these are too many for a machine word.
-bool take_digits(const column& by, std::vector<item>& items) {
+bool take_digits(const column& by, std::span<const column::row> rows, values& taken) {
     using namespace shr::small_decimal;
+    if (by.type().detail >= 0 && !by.is_wide()) {  // all have the same places
+        const auto cells = by.cells<std::int64_t>();
+        std::ranges::transform(rows, taken.begin(), [&](auto row) { return ordered(cells[row] >> 4); });
+        return true;
+    }
     unsigned scale = 0;
     parts number;
-    for (const item& each : items) {
-        if (!take_apart(by.get(each.row).decimal, number)) return false;
+    for (const column::row each : rows) {
+        if (!take_apart(by.get(each).decimal, number)) return false;
         scale = std::max(scale, number.scale);
     }
-    for (item& each : items) {
-        if (!take_apart(by.get(each.row).decimal, number) || !raise(number, scale)) return false;
-        each.value = ordered(number.digits);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        if (!take_apart(by.get(rows[i]).decimal, number) || !raise(number, scale)) return false;
+        taken[i] = ordered(number.digits);
     }
     return true;
 }
 
-void take_values(const column& by, std::vector<item>& items) {
+void take_values(const column& by, std::span<const column::row> rows, values& taken) {
     const type of = by.type().type;
+    const auto take = [&](const auto& value_of) { std::ranges::transform(rows, taken.begin(), value_of); };
     if (of == type::text) {
         const texts& all = by.texts();
         const auto ranks = rank(all.count(), [&](std::uint32_t a, std::uint32_t b) {
             return shr_text_compare(all[a].data(), all[b].data());
         });
         const auto cells = by.cells<texts::number>();
-        for (item& each : items) each.value = ranks[cells[each.row]];
+        take([&](column::row row) { return std::uint64_t{ranks[cells[row]]}; });
     } else if (of == type::decimal) {
-        if (take_digits(by, items)) return;
-        const auto ranks = rank(items.size(), [&](std::uint32_t a, std::uint32_t b) {
-            const shr_dec left = by.get(items[a].row).decimal, right = by.get(items[b].row).decimal;
+        if (take_digits(by, rows, taken)) return;
+        const auto ranks = rank(rows.size(), [&](std::uint32_t a, std::uint32_t b) {
+            const shr_dec left = by.get(rows[a]).decimal, right = by.get(rows[b]).decimal;
             return shr_dec_compare(&left, &right);
         });
-        for (std::size_t i = 0; i < items.size(); ++i) items[i].value = ranks[i];
+        std::ranges::copy(ranks, taken.begin());
     } else if (of == type::real || of == type::double_) {
-        for (item& each : items) each.value = ordered(by.get(each.row).number);
+        take([&](column::row row) { return ordered(by.get(row).number); });
     } else if (of >= type::date) {
         const auto cells = by.cells<std::int64_t>();
-        for (item& each : items) each.value = ordered(cells[each.row]);
+        take([&](column::row row) { return ordered(cells[row]); });
     } else {
-        for (item& each : items) each.value = ordered(by.get(each.row).integer);
+        take([&](column::row row) { return ordered(by.get(row).integer); });
     }
 }
 
-// One byte after the other, the lowest first, and only those that differ.
-void sort_items(std::vector<item>& items) {
-    std::uint64_t differing = 0;
-    for (const item& each : items) differing |= each.value ^ items.front().value;
-    std::vector<item> sorted(items.size());
-    for (int shift = 0; shift < 64; shift += 8) {
-        if (!(differing >> shift & 0xFF)) continue;
-        std::array<std::size_t, 257> starts{};
-        for (const item& each : items) ++starts[(each.value >> shift & 0xFF) + 1];
-        std::partial_sum(starts.begin(), starts.end(), starts.begin());
-        for (const item& each : items) sorted[starts[each.value >> shift & 0xFF]++] = each;
-        items.swap(sorted);
+// Makes the values small numbers in the same order, with 0 for null, and gives how many bits they take.
+int make_small(const sort_key& key, std::span<const column::row> rows, values& all) {
+    std::uint64_t lowest = UINT64_MAX, highest = 0;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        if (key.by->is_null(rows[i])) continue;
+        lowest = std::min(lowest, all[i]);
+        highest = std::max(highest, all[i]);
     }
+    if (lowest > highest) lowest = highest;  // all are null
+    if (highest - lowest == UINT64_MAX) {    // no number is left for null
+        const auto ranks = rank(all.size(), [&](std::uint32_t a, std::uint32_t b) {
+            return (all[a] > all[b]) - (all[a] < all[b]);
+        });
+        std::ranges::copy(ranks, all.begin());
+        lowest = 0;
+        highest = all.size();
+    }
+    const std::uint64_t most = highest - lowest + 1;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        all[i] = key.by->is_null(rows[i]) ? 0 : all[i] - lowest + 1;
+        if (key.descending) all[i] = most - all[i];
+    }
+    return std::bit_width(most);
 }
 
-void sort_by(std::span<column::row> rows, const sort_key& key) {
-    std::vector<item> items;
-    std::vector<column::row> nulls;
-    items.reserve(rows.size());
-    for (const column::row each : rows)
-        if (key.by->is_null(each))
-            nulls.push_back(each);
-        else
-            items.push_back({0, each});
-    take_values(*key.by, items);
-    if (key.descending)
-        for (item& each : items) each.value = ~each.value;
-    sort_items(items);
-    auto next = rows.begin();
-    if (!key.descending) next = std::ranges::copy(nulls, next).out;
-    next = std::ranges::transform(items, next, &item::row).out;
-    if (key.descending) std::ranges::copy(nulls, next);
-}
+// Sorts by as many bits at once as fit beside the number of a row.
+class sorter {
+  public:
+    explicit sorter(std::size_t rows) : number_bits_(std::bit_width(rows)), items_(rows) {
+        std::iota(items_.begin(), items_.end(), std::uint64_t{0});
+    }
+
+    // Decides before all that was added so far.
+    void add(values& all, int width) {
+        while (width > 0) {
+            if (used_ == 64 - number_bits_) sort();
+            const int taken = std::min(width, 64 - number_bits_ - used_), shift = number_bits_ + used_;
+            for (std::uint64_t& each : items_) {
+                std::uint64_t& value = all[number_of(each)];
+                each |= value << shift;
+                value >>= taken;
+            }
+            used_ += taken;
+            width -= taken;
+        }
+    }
+    // Eleven bits after the other, the lowest first.
+    void sort() {
+        constexpr int digit = 11;
+        constexpr std::uint64_t mask = (1 << digit) - 1;
+        values sorted(items_.size());
+        for (int shift = number_bits_; shift < number_bits_ + used_; shift += digit) {
+            std::array<std::uint32_t, mask + 2> starts{};
+            for (const std::uint64_t each : items_) ++starts[(each >> shift & mask) + 1];
+            std::partial_sum(starts.begin(), starts.end(), starts.begin());
+            for (const std::uint64_t each : items_) sorted[starts[each >> shift & mask]++] = each;
+            items_.swap(sorted);
+        }
+        for (std::uint64_t& each : items_) each = number_of(each);
+        used_ = 0;
+    }
+    const values& numbers() const { return items_; }
+
+  private:
+    std::uint64_t number_of(std::uint64_t item) const {
+        return item & ((std::uint64_t{1} << number_bits_) - 1);
+    }
+
+    const int number_bits_;
+    int used_ = 0;
+    values items_;  // the lowest bits are the row's number
+};
 
 }  // namespace
 
 void sort(std::span<column::row> rows, std::span<const sort_key> keys) {
-    for (std::size_t i = keys.size(); i--;) sort_by(rows, keys[i]);
+    sorter order(rows.size());
+    values all(rows.size());
+    for (std::size_t i = keys.size(); i--;) {
+        take_values(*keys[i].by, rows, all);
+        order.add(all, make_small(keys[i], rows, all));
+    }
+    order.sort();
+    const std::vector<column::row> before(rows.begin(), rows.end());
+    std::ranges::transform(order.numbers(), rows.begin(),
+                           [&](std::uint64_t number) { return before[number]; });
 }
 
 }  // namespace gridlet

@@ -1,8 +1,8 @@
 // Sorts rows by columns.
 //
 // Each item becomes a number that orders as the item does: texts and long decimals by their rank among the
-// others, so that equal texts are compared once. Then the rows are sorted by these numbers, by the last
-// column first, and each time those with equal items stay as they were.
+// others, so that equal texts are compared once. Then the rows are sorted by these numbers, bit by bit from
+// the last of the last column, and those with equal items stay as they were.
 #pragma once
 
 #include "gridlet/rows/column.h"

@@ -53,13 +53,24 @@ definition read(std::u16string_view text, quillon::report& mistakes) {
     return made;
 }
 
+std::vector<value_pair> read_pairs(std::u16string_view list) {
+    quillon::report mistakes;
+    definition none;
+    std::vector<value_pair> all = reader(list, none, mistakes).read_pairs();
+    return mistakes.is_empty() ? all : std::vector<value_pair>();
+}
+
 std::u16string modify(definition& changed, std::u16string_view lines) {
     definition made = changed;
     quillon::report mistakes;
     reader(lines, made, mistakes).read_changes();
+    if (mistakes.is_empty()) changed = std::move(made);
+    return text_of(mistakes);
+}
+
+std::u16string text_of(const quillon::report& mistakes) {
     std::u16string told;
     for (const quillon::reported& each : mistakes.all()) told += (told.empty() ? u"" : u"\n") + each.text;
-    if (told.empty()) changed = std::move(made);
     return told;
 }
 

@@ -33,6 +33,7 @@ struct element {
     std::u16string name;  // as written; found without regard to case
     column_type type;     // of a column
     std::map<property, std::u16string> set = {};
+    std::uint32_t line = 0;  // of the text that it was read from
 
     std::u16string_view operator[](property each) const {
         auto found = set.find(each);
@@ -75,11 +76,20 @@ struct definition {
     band* find_band(std::u16string_view name);
 };
 
+// Of the property "values".
+struct value_pair {
+    std::u16string stored, shown, written;
+    bool is_text = false;  // what is stored; else a number
+};
+// Empty for what is no list of pairs.
+std::vector<value_pair> read_pairs(std::u16string_view list);
+
 bool same_name(std::u16string_view a, std::u16string_view b);
 
 // What is made of a text with mistakes is not to be used.
 definition read(std::u16string_view text, quillon::report& mistakes);
 std::u16string write(const definition& given);
+std::u16string text_of(const quillon::report& mistakes);  // a line for each
 
 // "NAME" gives the whole line, "NAME PROPERTY" a value, "definition" all. Nothing for what isn't there.
 std::optional<std::u16string> describe(const definition& given, std::u16string_view what);

@@ -307,6 +307,7 @@ element* reader::add(element added) {
     if (is_word) fail(message::reserved_word, {added.name});
     if (made_.find(added.name)) fail(message::declared_twice, {added.name});
     if (failed_) return nullptr;
+    added.line = peek().line;
     made_.elements.push_back(std::move(added));
     return &made_.elements.back();
 }
@@ -353,19 +354,36 @@ std::u16string reader::read_word(const property_row& row) {
     return u"yes";
 }
 
-// STORED = "SHOWN", ...; what is stored is a text or a number.
-std::u16string reader::read_pairs(const property_row& row) {
+// STORED = "SHOWN"; what is stored is a text or a number.
+value_pair reader::take_pair(const property_row& row) {
+    value_pair made;
     const std::uint32_t start = peek().start;
-    do {
-        const bool is_number = take(token_kind::minus) || !at(token_kind::text);
-        if (is_number && !at(token_kind::whole_number) && !at(token_kind::decimal_number))
-            fail(message::property_value, {row.name, u"texts and numbers", spelling()});
-        if (failed_) return {};
-        scanner_.next();
-        expect(token_kind::equal, u"\"=\"");
-        if (!failed_) take_text(row.name);
-    } while (!failed_ && take(token_kind::comma));
-    return std::u16string(text_.substr(start, scanner_.taken_end() - start));
+    if (take(token_kind::minus)) made.stored = u"-";
+    made.is_text = made.stored.empty() && at(token_kind::text);
+    if (!made.is_text && !at(token_kind::whole_number) && !at(token_kind::decimal_number))
+        fail(message::property_value, {row.name, u"texts and numbers", spelling()});
+    if (failed_) return made;
+    made.stored += made.is_text ? take_text(row.name) : std::u16string(scanner_.text_of(scanner_.next()));
+    expect(token_kind::equal, u"\"=\"");
+    if (!failed_) made.shown = take_text(row.name);
+    made.written = text_.substr(start, scanner_.taken_end() - start);
+    return made;
+}
+
+std::u16string reader::read_pairs(const property_row& row) {
+    std::u16string list;
+    do (list += list.empty() ? u"" : u", ") += take_pair(row).written;
+    while (!failed_ && take(token_kind::comma));
+    return list;
+}
+
+std::vector<value_pair> reader::read_pairs() {
+    std::vector<value_pair> all;
+    if (at(token_kind::end_of_text)) return all;
+    do all.push_back(take_pair(row_of(property::values)));
+    while (!failed_ && take(token_kind::comma));
+    if (!at(token_kind::end_of_text)) fail(message::expected_before, {u"\",\"", spelling()});
+    return all;
 }
 
 void reader::move_to_band(element& moved, const std::u16string& name) {

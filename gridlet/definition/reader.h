@@ -17,6 +17,7 @@ class reader {
 
     void read_definition();
     void read_changes();
+    std::vector<value_pair> read_pairs();  // and nothing else
 
   private:
     using token_kind = quillon::token_kind;
@@ -53,6 +54,7 @@ class reader {
     void read_property(element& of, const property_row& row);
     std::u16string read_word(const property_row& row);
     std::u16string read_pairs(const property_row& row);
+    value_pair take_pair(const property_row& row);
     void move_to_band(element& moved, const std::u16string& name);
     element* add(element added);
     void show(band& in, std::size_t place);

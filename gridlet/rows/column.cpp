@@ -5,40 +5,11 @@
 #include <cstring>
 #include <limits>
 
-#include "shr/smalldecimal.h"
-
 namespace gridlet {
 
 using shr::db::type;
 
 namespace {
-
-// The highest bits are the year, the lowest the microseconds.
-std::int64_t pack(const shr_datetime& moment) {
-    std::int64_t packed = moment.year + 1900;
-    packed = packed << 4 | (moment.month & 15);
-    packed = packed << 5 | (moment.day & 31);
-    packed = packed << 5 | (moment.hour & 31);
-    packed = packed << 6 | (moment.minute & 63);
-    packed = packed << 6 | (moment.second & 63);
-    return packed << 20 | (moment.microsecond & 0xFFFFF);
-}
-shr_datetime unpack(std::int64_t packed) {
-    auto take = [&](int bits) {
-        const std::int64_t part = packed & ((1 << bits) - 1);
-        packed >>= bits;
-        return part;
-    };
-    shr_datetime moment{};
-    moment.microsecond = static_cast<std::uint32_t>(take(20));
-    moment.second = static_cast<std::uint8_t>(take(6));
-    moment.minute = static_cast<std::uint8_t>(take(6));
-    moment.hour = static_cast<std::uint8_t>(take(5));
-    moment.day = static_cast<std::uint8_t>(take(5));
-    moment.month = static_cast<std::uint8_t>(take(4));
-    moment.year = static_cast<std::int16_t>(packed - 1900);
-    return moment;
-}
 
 // Without the fields that the type does not use.
 shr_datetime used_part(shr_datetime moment, type of) {
@@ -56,14 +27,6 @@ bool pack(const shr_dec& number, std::int64_t& packed) {
     packed = parts.digits * 16 + parts.scale;
     return true;
 }
-shr_dec unpack_decimal(std::int64_t packed) {
-    shr_dec number;
-    shr::small_decimal::put_together(number, packed >> 4, static_cast<unsigned>(packed & 15));
-    return number;
-}
-
-bool is_whole(type of) { return of <= type::int64; }
-bool is_number(type of) { return of <= type::decimal; }
 
 // The smallest and the largest whole number of a type.
 std::pair<std::int64_t, std::int64_t> range_of(type of) {
@@ -128,6 +91,33 @@ bool convert_number(value& given, type to) {
 
 }  // namespace
 
+// The highest bits are the year, the lowest the microseconds.
+std::int64_t pack_moment(const shr_datetime& moment) {
+    std::int64_t packed = moment.year + 1900;
+    packed = packed << 4 | (moment.month & 15);
+    packed = packed << 5 | (moment.day & 31);
+    packed = packed << 5 | (moment.hour & 31);
+    packed = packed << 6 | (moment.minute & 63);
+    packed = packed << 6 | (moment.second & 63);
+    return packed << 20 | (moment.microsecond & 0xFFFFF);
+}
+shr_datetime unpack_moment(std::int64_t packed) {
+    auto take = [&](int bits) {
+        const std::int64_t part = packed & ((1 << bits) - 1);
+        packed >>= bits;
+        return part;
+    };
+    shr_datetime moment{};
+    moment.microsecond = static_cast<std::uint32_t>(take(20));
+    moment.second = static_cast<std::uint8_t>(take(6));
+    moment.minute = static_cast<std::uint8_t>(take(6));
+    moment.hour = static_cast<std::uint8_t>(take(5));
+    moment.day = static_cast<std::uint8_t>(take(5));
+    moment.month = static_cast<std::uint8_t>(take(4));
+    moment.year = static_cast<std::int16_t>(packed - 1900);
+    return moment;
+}
+
 bool convert(value& given, type to) {
     if (given.type == to) return true;
     if (given.is_null) {
@@ -175,14 +165,25 @@ value column::get(row at) const {
         case type::decimal: given.decimal = unpack_decimal(cell); break;
         case type::double_: given.number = std::bit_cast<double>(cell); break;
         case type::int64: given.integer = cell; break;
-        default: given.moment = unpack(cell);
+        default: given.moment = unpack_moment(cell);
     }
     return given;
+}
+
+bool column::is_same(row a, row b) const {
+    if (nulls_[a] || nulls_[b]) return nulls_[a] == nulls_[b];
+    if (const auto* narrow = std::get_if<std::vector<std::uint32_t>>(&cells_))
+        return (*narrow)[a] == (*narrow)[b];
+    if (type_.type != type::decimal) return cells<std::int64_t>()[a] == cells<std::int64_t>()[b];
+    const shr_dec left = get(a).decimal, right = get(b).decimal;
+    return shr_dec_compare(&left, &right) == 0;
 }
 
 bool column::set(row at, const value& given) {
     value converted = given;
     if (!convert(converted, type_.type)) return false;
+    if (type_.type == type::decimal && type_.detail >= 0 && !converted.is_null)
+        shr_dec_round(&converted.decimal, &converted.decimal, type_.detail);
     if (converted.is_null) {
         set_null(at);
         return true;
@@ -198,7 +199,7 @@ bool column::set(row at, const value& given) {
     } else {
         std::int64_t cell = converted.integer;
         if (type_.type == type::double_) cell = std::bit_cast<std::int64_t>(converted.number);
-        if (type_.type >= type::date) cell = pack(used_part(converted.moment, type_.type));
+        if (type_.type >= type::date) cell = pack_moment(used_part(converted.moment, type_.type));
         std::get<std::vector<std::int64_t>>(cells_)[at] = cell;
     }
     nulls_[at] = false;

@@ -7,11 +7,15 @@
 #include <span>
 #include <variant>
 
+#include "gridlet.h"
 #include "gridlet/definition/definition.h"
-#include "include/gridlet.h"  // runtime/h/ has another one of this name
+#include "shr/smalldecimal.h"
 #include "texts.h"
 
 namespace gridlet {
+
+inline bool is_whole(type of) { return of <= type::int64; }
+inline bool is_number(type of) { return of <= type::decimal; }
 
 class column {
   public:
@@ -26,8 +30,9 @@ class column {
     // Its text stays until unused texts are dropped.
     value get(row at) const;
     bool is_null(row at) const { return nulls_[at]; }
-    // Numbers are turned into each other, and a date into a datetime; false, and nothing is changed, for
-    // other values and for numbers out of range.
+    bool is_same(row a, row b) const;
+    // Numbers are turned into each other, and a date into a datetime; decimals get the column's places.
+    // False, and nothing is changed, for other values and for numbers out of range.
     [[nodiscard]] bool set(row at, const value& given);
     void set_null(row at);
     void copy(row from, row to);
@@ -39,6 +44,8 @@ class column {
     std::span<const T> cells() const {
         return std::get<std::vector<T>>(cells_);
     }
+    // Whether its decimals take 16 bytes.
+    bool is_wide() const { return std::holds_alternative<std::vector<shr_dec>>(cells_); }
     const gridlet::texts& texts() const { return texts_; }
 
   private:
@@ -50,6 +57,15 @@ class column {
     std::vector<bool> nulls_;
     gridlet::texts texts_;
 };
+
+// How cells hold dates, times and both, and decimals that take 8 bytes.
+std::int64_t pack_moment(const shr_datetime& moment);
+shr_datetime unpack_moment(std::int64_t packed);
+inline shr_dec unpack_decimal(std::int64_t packed) {
+    shr_dec number;
+    shr::small_decimal::put_together(number, packed >> 4, static_cast<unsigned>(packed & 15));
+    return number;
+}
 
 // Turns a value into one of the type, if there is one.
 [[nodiscard]] bool convert(value& given, shr::db::type to);

@@ -26,7 +26,11 @@ class order {
         move_gap(place);
         gap_size_ += count;
     }
-    void clear() { *this = {}; }
+    void assign(std::span<const row> rows) {
+        *this = {};
+        list_.assign(rows.begin(), rows.end());
+        gap_ = list_.size();
+    }
     // All rows, to be sorted in place; valid until the next change.
     std::span<row> all() {
         move_gap(size());

@@ -49,6 +49,7 @@ void rows::forget_change(row each) {
 
 rows::row rows::insert(buffer in, std::size_t place, status as) {
     const row added = take_place();
+    ++version_;
     ids_[added] = ++last_id_;
     statuses_[added] = as;
     order_of(in).insert(place, added);
@@ -63,10 +64,12 @@ void rows::erase(buffer in, std::size_t place) {
 void rows::discard(buffer in, std::size_t place, std::size_t count) {
     for (std::size_t i = 0; i < count; ++i) release(at(in, place + i));
     order_of(in).remove(place, count);
-    for (column& each : columns_) each.drop_unused_texts();
+    ++version_;
+    for (column& each : columns_) drop_unused_texts(each);
 }
 
 void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before) {
+    ++version_;
     std::vector<row> moved(count);
     for (std::size_t i = 0; i < count; ++i) moved[i] = at(from, place + i);
     order_of(from).remove(place, count);
@@ -85,6 +88,7 @@ bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
 }
 
 void rows::clear() {
+    ++version_;
     for (column& each : columns_) each = column(each.type());
     statuses_.clear();
     ids_.clear();
@@ -102,9 +106,10 @@ value rows::retrieved(row each, std::size_t column) const {
 bool rows::set(row each, std::size_t column, const value& given) {
     value converted = given;
     if (!convert(converted, columns_[column].type().type)) return false;
+    ++version_;
     mark(each, column);
     const bool is_set = columns_[column].set(each, converted);
-    columns_[column].drop_unused_texts();
+    drop_unused_texts(columns_[column]);
     return is_set;
 }
 

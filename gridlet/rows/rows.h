@@ -20,13 +20,37 @@ class rows {
     using row = column::row;
     static constexpr row none = UINT32_MAX;
 
+    // While there is one, texts that were read stay, even when their items change.
+    class reading {
+      public:
+        explicit reading(const rows& read) : read_(read) { ++read_.readers_; }
+        ~reading() { --read_.readers_; }
+        reading(const reading&) = delete;
+        reading& operator=(const reading&) = delete;
+
+      private:
+        const rows& read_;
+    };
+
     explicit rows(std::span<const column_type> types);
+
+    // Another one after each change of items, buffers or order.
+    std::uint64_t version() const { return version_; }
 
     const std::vector<column>& columns() const { return columns_; }
     std::size_t count(buffer in) const { return order_of(in).size(); }
     row at(buffer in, std::size_t place) const { return order_of(in)[place]; }
     // To be sorted in place. Valid until the next change.
-    std::span<row> all(buffer in) { return order_of(in).all(); }
+    std::span<row> all(buffer in) {
+        ++version_;
+        return order_of(in).all();
+    }
+
+    // Each row has to stand in one buffer when all are arranged.
+    void arrange(buffer in, std::span<const row> rows) {
+        ++version_;
+        order_of(in).assign(rows);
+    }
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
@@ -51,6 +75,7 @@ class rows {
     [[nodiscard]] bool set(row each, std::size_t column, const value& given);
     // Without a mark, for values that come from the database and those that new rows begin with.
     [[nodiscard]] bool fill(row each, std::size_t column, const value& given) {
+        ++version_;
         return columns_[column].set(each, given);
     }
 
@@ -75,6 +100,9 @@ class rows {
     void forget_change(row each);
     void mark(row each, std::size_t column);
     change& change_of(row each);
+    void drop_unused_texts(column& of) {
+        if (!readers_) of.drop_unused_texts();
+    }
 
     std::vector<column> columns_;
     std::vector<status> statuses_;
@@ -84,6 +112,8 @@ class rows {
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::uint32_t last_id_ = 0;
+    std::uint64_t version_ = 0;
+    mutable int readers_ = 0;
 };
 
 }  // namespace gridlet

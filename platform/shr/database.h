@@ -76,6 +76,11 @@ struct column {
     db::type type;  // text where the database does not tell
 };
 
+struct key_column {
+    std::u16string name;
+    bool is_generated;  // by the database, in new rows
+};
+
 // What a connection is made of. docs/databases.md tells what the texts may be.
 struct settings {
     std::u16string source;  // a driver, a data source or an SQLite file
@@ -119,6 +124,7 @@ class connection {
     // Of ODBC: kind 0 the connection, 1 the environment; else null.
     void* native_handle(std::uint32_t kind) const;
 
+    bool has_autocommit() const;
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);
     // Both close the results of all statements. What can't be committed is rolled back.
@@ -137,6 +143,12 @@ class connection {
     void append_literal(std::u16string& sql, const value& given) const;
     // Where the "?" stand that are parameters: outside quotes of any kind and outside comments.
     std::vector<std::uint32_t> find_markers(std::u16string_view sql) const;
+    // Names behind a ":" with it, in the same places; parts of the text. Not those of a cast, as in x::date.
+    std::vector<std::u16string_view> find_names(std::u16string_view sql) const;
+    // The only table that a query reads, as it names it; empty when there are none or several.
+    std::u16string_view find_table(std::u16string_view sql) const;
+    // The columns of its primary key; none where the database is not known.
+    outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
 
   private:
     friend class statement;
@@ -165,8 +177,12 @@ class statement {
     // Any statement. One that changes no row is a success with 0 rows. Blobs of any size are ordinary
     // parameters and columns.
     outcome execute(std::u16string_view sql, std::span<const value> parameters = {});
-    // The same for the query of a cursor, whose rows can be fetched in every direction. One that says FOR
-    // UPDATE can be used by execute_current_of instead, and may go forward only.
+    // An insert of one row. Gives what the database has put into its generated column; null where the
+    // database is not known.
+    outcome insert(std::u16string_view sql, std::span<const value> parameters, std::u16string_view column,
+                   value& generated);
+    // As `execute`, for the query of a cursor, whose rows can be fetched in every direction. One that says
+    // FOR UPDATE can be used by execute_current_of instead, and may go forward only.
     outcome open(std::u16string_view sql, std::span<const value> parameters = {});
     // The text ends with WHERE CURRENT OF and a name, for which the layer puts in that of the cursor.
     outcome execute_current_of(const statement& opened, std::u16string_view sql,

@@ -37,6 +37,10 @@ class stream {
     // Both parts, one after the other. True when the system has taken all; the other end may still never read
     // it.
     [[nodiscard]] bool write(std::string_view bytes, std::string_view more = {});
+    // What the system takes at once: 0 when it is full, -1 on failure.
+    [[nodiscard]] std::int64_t write_some(std::string_view bytes, std::string_view more = {});
+    // Whether it takes more within the time, or has failed.
+    [[nodiscard]] bool wait_for_room(std::uint32_t milliseconds);
     // Writing fails when the other end has taken nothing for so long.
     void limit_writing(std::uint32_t milliseconds);
     // What was written before still arrives.

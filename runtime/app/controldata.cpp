@@ -3,6 +3,7 @@
 #include "calls.h"
 #include "callscopes.h"
 #include "controls.h"
+#include "gridlets.h"
 #include "linker.h"
 #include "menus.h"
 #include "sessionwindows.h"
@@ -109,6 +110,7 @@ FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
 }
 
 void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    if (object->underlying) FN_GTObjectEnds(session, object);
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;
     if (object->runtime_class && object->runtime_class->is_menu) return FN_MenuObjectEnds(session, object);
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);

@@ -5,6 +5,7 @@
 #include "draw/painter.h"
 #include "frames.h"
 #include "gui/gui.h"
+#include "gui/pointers.h"
 #include "menus.h"
 #include "procedures.h"
 #include "sessionwindows.h"
@@ -63,10 +64,14 @@ LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     return answer;
 }
 
-// The next sheet tells it itself.
+// The next sheet tells it itself. Toolbars that come or go move all else, which must not happen in the middle
+// of the click that has activated the sheet.
 void show_active_sheet(const kept_control& sheet, LPARAM active) {
-    FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
-    if (frame && (!active || reinterpret_cast<HWND>(active) == sheet->window)) FN_WndUpdateFrame(*frame);
+    const FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
+    if (!frame || (active && reinterpret_cast<HWND>(active) != sheet->window)) return;
+    gui::after_press(frame->window, [window = frame->window] {
+        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(window)) FN_WndUpdateFrame(*still);
+    });
 }
 
 LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {

@@ -1,23 +1,26 @@
 # The system classes, declared in the text files of this folder.
 #   systemtypes.h      their numbers by name, which the runtime is compiled with
+#   gridlet.def        what scripts ask of Gridlets, for the Gridlet engine as well
 #   system_library     their library, which the runtime's own objects make; an object to link
 #   controls_page      writes what docs/controls.md tells of each class
 #   unbuilt_functions  writes the lists of the functions that are not built yet
 set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
+set(shared ${PROJECT_BINARY_DIR}/include)
 file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt ${folder}/*.unbuilt)
 
 add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                ${folder}/reader.cpp ${folder}/tables.cpp)
+                                ${folder}/operations.cpp ${folder}/reader.cpp ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
 set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
             ${generated}/classattributes.h ${generated}/classtables.inc)
-add_custom_command(OUTPUT ${headers}
-  COMMAND make_type_header ${folder} ${generated}
+add_custom_command(OUTPUT ${headers} ${shared}/gridlet.def
+  COMMAND make_type_header ${folder} ${generated} ${shared}
   DEPENDS make_type_header ${declarations})
+add_custom_target(gridlet_list DEPENDS ${shared}/gridlet.def)
 target_sources(runtime PRIVATE ${headers})
-target_include_directories(runtime PUBLIC ${generated})
+target_include_directories(runtime PUBLIC ${generated} ${shared})
 
 # The attributes of controls for docs/controls.md.
 add_executable(make_controls_page ${folder}/page.cpp ${folder}/members.cpp ${folder}/numbers.cpp

@@ -24,13 +24,6 @@ std::filesystem::path list_of(const std::filesystem::path& folder, const std::st
     return (folder / file).replace_extension(".unbuilt");
 }
 
-std::set<std::string> read_list(const std::filesystem::path& path) {
-    std::istringstream text(read_file(path));
-    std::set<std::string> names;
-    for (std::string line; std::getline(text, line);) names.insert(line);
-    return names;
-}
-
 }  // namespace
 
 void check_exports(declarations& all, const std::filesystem::path& folder, missing_functions& missing) {

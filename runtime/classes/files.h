@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <set>
+#include <sstream>
 
 #include "reader.h"
 
@@ -23,6 +25,14 @@ inline std::vector<std::filesystem::path> files_in(const std::filesystem::path& 
         if (each.path().extension() == extension) found.push_back(each.path());
     std::sort(found.begin(), found.end());
     return found;
+}
+
+// The lines of a list, such as those of what is not built yet.
+inline std::set<std::string> read_list(const std::filesystem::path& path) {
+    std::istringstream text(read_file(path));
+    std::set<std::string> names;
+    for (std::string line; std::getline(text, line);) names.insert(line);
+    return names;
 }
 
 inline constexpr char application_file[] = "application.txt";  // declares a group of its own

@@ -1,14 +1,15 @@
 // Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
 // number; systemevents.inc, with the tables of the system events; objectitems.inc, which tells the item of
 // the enumeration "object" that stands for a class; classattributes.h and classtables.inc, behind
-// classtables.h.
+// classtables.h; and gridlet.def, for include/gridlet.h.
 //
-//     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES
+//     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES FOLDER-FOR-GRIDLET.DEF
 #include <map>
 #include <set>
 #include <sstream>
 
 #include "files.h"
+#include "operations.h"
 #include "tables.h"
 
 using namespace classes;
@@ -147,11 +148,12 @@ void write_file(const std::filesystem::path& path, const std::string& text) {
 }  // namespace
 
 int main(int, char** arguments) {
-    std::filesystem::path folder = arguments[1], target = arguments[2];
+    std::filesystem::path folder = arguments[1], target = arguments[2], shared = arguments[3];
     declarations all = read_system_types(folder);
     auto numbered = number_classes(all);
     std::string tables = event_tables(all);
     std::string classes = class_tables(all, numbered);
+    std::string gridlets = gridlet_list(all, read_list(folder / "gridlet.unbuilt"));
     if (int failure = report_mistakes(all, folder)) return failure;
     std::filesystem::create_directories(target);
     write_file(target / "systemtypes.h", header(all, numbered));
@@ -159,5 +161,7 @@ int main(int, char** arguments) {
     write_file(target / "objectitems.inc", object_items(all));
     write_file(target / "classattributes.h", attribute_header(numbered));
     write_file(target / "classtables.inc", classes);
+    std::filesystem::create_directories(shared);
+    write_file(shared / "gridlet.def", gridlets);
     return 0;
 }

@@ -2,7 +2,6 @@
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
-#include "gridlet.h"
 #include "linker.h"
 #include "menus.h"
 #include "method.h"
@@ -137,7 +136,6 @@ std::int64_t handle_of(COB_THIS* session, OB_OBJECT* object, bool previous) {
         case application::id: return previous ? 0 : number(session->rtdata->runtime_module);
         case menu::id:
         case menucascade::id: return FN_MenuNumber(session, object);
-        case gridlet::id: return number(FN_GTGetHandle(session, object));
         default: {
             const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
             return record ? number(record->window) : 0;

@@ -118,14 +118,3 @@ OV_EXPORT class OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_
 // Takes the topmost operands over into a block that outlives the caller. Null when memory runs out.
 value_record* ob_keep_arguments(COB_THIS* session, std::uint32_t count);
 void ob_release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count);
-
-// A function that the Gridlet engine calls, with the addresses of its arguments' data; null for null. Gives
-// the last return record, or null when the function did not run.
-struct ot_gridlet_call {
-    const std::uint16_t* types;
-    std::uint32_t count;
-    std::uint32_t module_index;
-    std::uint16_t group_id;
-    std::uint16_t class_id;
-};
-expr_stack_slot* ot_func_call(COB_THIS* session, const ot_gridlet_call* call, const void* const* data);

@@ -2,7 +2,7 @@
 #include "libraries.h"
 
 #include "arguments.h"
-#include "gridlet.h"
+#include "gridlets.h"
 #include "names.h"
 #include "shr/library.h"
 #include "shr/mask.h"
@@ -23,6 +23,11 @@ constexpr entry_kind entry_kinds[] = {
     {u"Window", u"win", u"srw"},      {u"Proxy", u"srx", u"srx"}};
 constexpr const entry_kind& gridlets = entry_kinds[1];
 constexpr objmgr::name_equal same;
+
+struct gridlet_source {
+    std::u16string library, name, syntax;
+    const char16_t* comment;  // null for none
+};
 
 const entry_kind* numbered_kind(int number) {
     return number >= 0 && number < std::ssize(entry_kinds) - 1 ? &entry_kinds[number] : nullptr;
@@ -79,17 +84,21 @@ char16_t* read_source(COB_THIS* session, const std::u16string& path, std::u16str
     return text;
 }
 
-bool write_source(COB_THIS* session, const FN_GRIDLET_SOURCE& source) {
+// A checked definition is the compiled one, too.
+bool write_definition(COB_THIS* session, const gridlet_source& source) {
     open_library library = open(session, source.library, SHR_LIB_WRITE);
-    auto bytes = static_cast<std::uint32_t>(source.syntax.size() * sizeof(char16_t));
-    return library &&
-           shr_lib_entry_open(library.get(), entry_name(source.name, gridlets.source).c_str(),
-                              SHR_LIB_READ_WRITE, source.comment) == SHR_LIB_OK &&
-           shr_lib_entry_write(library.get(), source.syntax.data(), bytes) == bytes &&
-           shr_lib_entry_close(library.get()) == SHR_LIB_OK;
+    const auto bytes = static_cast<std::uint32_t>(source.syntax.size() * sizeof(char16_t));
+    const auto write = [&](std::u16string_view extension) {
+        return shr_lib_entry_open(library.get(), entry_name(source.name, extension).c_str(),
+                                  SHR_LIB_READ_WRITE, source.comment) == SHR_LIB_OK &&
+               shr_lib_entry_write(library.get(), source.syntax.data(), bytes) == bytes &&
+               shr_lib_entry_close(library.get()) == SHR_LIB_OK;
+    };
+    return library && shr_lib_begin(library.get()) == SHR_LIB_OK && write(gridlets.source) &&
+           write(gridlets.compiled) && shr_lib_commit(library.get()) == SHR_LIB_OK;
 }
 
-bool import_source(COB_THIS* session, std::int16_t kind, const FN_GRIDLET_SOURCE& source,
+bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& source,
                    std::u16string& message) {
     constexpr std::uint32_t invalid_entry_name = 319;
     constexpr std::int16_t import_gridlet = 0;
@@ -98,10 +107,15 @@ bool import_source(COB_THIS* session, std::int16_t kind, const FN_GRIDLET_SOURCE
         return false;
     }
     if (kind != import_gridlet) return false;
-    if (gridlet_engine* engine = FN_GTEngineLoad())
-        return FN_LibraryImportGridlet(session, *engine, source, message);
-    message = u"The Gridlet engine is not available";
-    return false;
+    gridlet::external_functions* engine = FN_GTEngineLoad();
+    if (!engine) message = u"The Gridlet engine is not available";
+    if (engine)
+        for (const gridlet::mistake& each : engine->check(source.syntax))
+            message += (message.empty() ? u"" : u"\n") + each.text;
+    if (!message.empty() || !write_definition(session, source)) return false;
+    shr_lib_changed(session, source.library.c_str());
+    shr_entry_changed(session, entry_name(source.name, gridlets.compiled).c_str());
+    return true;
 }
 
 }  // namespace
@@ -136,20 +150,6 @@ char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* path, std::in
         pattern = entry_name(u".+\\", listing.is_compiled ? kind->compiled : kind->source) + u'$';
     shr_lib_enum_entries_info(library.get(), pattern.c_str(), FN_LibraryEntryList, &listing);
     return ob_dup_string(session, listing.text.c_str());
-}
-
-bool FN_LibraryImportGridlet(COB_THIS* session, gridlet_engine& engine, const FN_GRIDLET_SOURCE& source,
-                             std::u16string& message) {
-    gridlet_object* compiled = engine.compile(session, source.syntax.c_str(), message);
-    if (!compiled) return false;
-    message.clear();
-    std::u16string entry = entry_name(source.name, gridlets.compiled);
-    bool is_stored =
-        write_source(session, source) && engine.store(compiled, source.library.c_str(), entry.c_str());
-    engine.release(compiled);
-    shr_lib_changed(session, source.library.c_str());
-    shr_entry_changed(session, entry.c_str());
-    return is_stored;
 }
 
 OV_EXPORT std::uint32_t fnLibraryCreate(COB_THIS* session, std::uint32_t count) {
@@ -198,7 +198,7 @@ OV_EXPORT std::uint32_t fnLibraryExport(COB_THIS* session, std::uint32_t count) 
 OV_EXPORT std::uint32_t fnLibraryImport(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"LibraryImport")) return 0;
     arguments given(session, count);
-    FN_GRIDLET_SOURCE source{};
+    gridlet_source source{};
     source.library = given.text();
     source.name = given.text();
     std::int16_t kind = given.enumerated();

@@ -2,7 +2,7 @@
 #include "app.h"
 #include "arguments.h"
 #include "errornumbers.h"
-#include "gridlet.h"
+#include "gridlets.h"
 #include "gui/addresses.h"
 #include "linker.h"
 #include "objects.h"
@@ -109,11 +109,8 @@ struct script_message {
 bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
     using namespace system_type;
     ob_class_id kind = ob_get_obinst_system_class(session, object);
-    if (kind == gridlet::id || kind == datastore::id || kind == gridletchild::id) {
-        HWND control = FN_GTGetHandle(session, object);
-        gridlet_engine* engine = control ? FN_GTEngineLoad() : nullptr;
-        return engine && engine->set_action_code(control, code);
-    }
+    if (kind == system_type::gridlet::id || kind == datastore::id || kind == gridletchild::id)
+        return FN_GTSetActionCode(session, object, code);
     OB_OBJECT* current = session->appl_object ? FN_AppMessageObject(session) : nullptr;
     return current && ob_set_int_field(session, current, message::field::processed, 1) >= 0 &&
            ob_set_long_field(session, current, message::field::returnvalue, code) >= 0;

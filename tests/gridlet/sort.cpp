@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
+#include <random>
 
 namespace {
 
@@ -63,6 +64,44 @@ TEST(GridletSort, TakesTheFirstColumnBeforeTheNext) {
     const gridlet::sort_key keys[] = {{&city}, {&amount, true}};
     gridlet::sort(rows, keys);
     EXPECT_EQ(rows, (std::vector<std::uint32_t>{3, 4, 1, 2, 0, 5}));
+}
+
+TEST(GridletSort, DoesWhatComparingDoes) {
+    std::mt19937_64 random(5);
+    gridlet::column wide({type::int64}), real({type::double_}), small({type::int32});
+    gridlet::column* const columns[] = {&small, &wide, &real};
+    for (std::uint32_t row = 0; row < 3000; ++row) {
+        for (gridlet::column* each : columns) each->resize(row + 1);
+        gridlet::value given{type::int64, random() % 10 == 0};
+        given.integer = static_cast<std::int64_t>(random() % 3   ? random()
+                                                  : random() % 2 ? INT64_MIN
+                                                                 : INT64_MAX);
+        ASSERT_TRUE(wide.set(row, given));
+        given.integer = static_cast<std::int64_t>(random() % 8);
+        ASSERT_TRUE(small.set(row, given));
+        given = {type::double_, random() % 10 == 0};
+        given.number = std::ldexp(static_cast<double>(random() % 5) - 2, static_cast<int>(random() % 100));
+        ASSERT_TRUE(real.set(row, given));
+    }
+    std::vector<std::uint32_t> rows(3000);
+    std::iota(rows.begin(), rows.end(), 0u);
+    for (int round = 0; round < 6; ++round) {
+        std::vector<gridlet::sort_key> keys;
+        for (int i = 0; i < 3; ++i) keys.push_back({columns[(i + round) % 3], random() % 2 == 0});
+        std::vector<std::uint32_t> expected = rows;
+        std::ranges::stable_sort(expected, [&](std::uint32_t a, std::uint32_t b) {
+            for (const auto& [by, is_descending] : keys) {
+                if (by->is_same(a, b)) continue;
+                if (by->is_null(a) || by->is_null(b)) return by->is_null(a) != is_descending;
+                const bool is_less = by == &real ? by->get(a).number < by->get(b).number
+                                                 : by->get(a).integer < by->get(b).integer;
+                return is_less != is_descending;
+            }
+            return false;
+        });
+        gridlet::sort(rows, keys);
+        ASSERT_EQ(rows, expected) << round;
+    }
 }
 
 }  // namespace

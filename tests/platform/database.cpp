@@ -208,6 +208,46 @@ TEST_P(Database, DescribesWithoutRunning) {
     EXPECT_FALSE(query.describe(u"select nothing from t"));
 }
 
+TEST_P(Database, KnowsNamesAndTablesInQueries) {
+    const auto names =
+        db.find_names(u"select ':a', x::date /* :b */ from t where c=:c and d in ( :D_1) or : e");
+    EXPECT_EQ(names, (std::vector<std::u16string_view>{u":c", u":D_1"}));
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"select (select a from b) from t where 1 = 1", u"t"},
+        {u"select 1 from main.\"My t\" as x order by 1", u"main.\"My t\""},
+        {u"select * from t x", u"t"},
+        {u"select * from t, u", u""},
+        {u"select * from t join u on 1 = 1", u""},
+        {u"select * from (select 1) x", u""},
+        {u"select 1", u""}};
+    for (const auto& [query, table] : cases) EXPECT_EQ(db.find_table(query), table) << win::to_utf8(query);
+}
+
+TEST_P(Database, KnowsKeysAndWhatItGenerates) {
+    run(GetParam() ? u"create table \"A b\" (n text, id serial primary key)"
+                   : u"create table \"A b\" (n text, id integer primary key)");
+    run(u"create table two (b int, a text, c int, primary key (a, b))");
+    run(u"create table none (a int)");
+    const std::pair<std::u16string_view, std::string_view> cases[] = {
+        {u"\"A b\"", "id+ "}, {u"two", "a b "}, {u"none", ""}, {u"missing", ""}};
+    for (const auto& [table, expected] : cases) {
+        std::vector<key_column> keys;
+        EXPECT_TRUE(succeeds(db.find_keys(table, keys)));
+        std::string found;
+        for (const key_column& each : keys)
+            found += win::to_utf8(each.name) + (each.is_generated ? "+ " : " ");
+        EXPECT_EQ(found, expected) << win::to_utf8(table);
+    }
+    for (int i = 1; i < 3; ++i) {
+        value key{type::int32};
+        const outcome done =
+            statement(db).insert(u"insert into \"A b\" (n) values (?)", {{text(u"x")}}, u"id", key);
+        EXPECT_TRUE(succeeds(done));
+        EXPECT_EQ(done.rows, 1);
+        EXPECT_EQ(key.integer, i);
+    }
+}
+
 TEST_P(Database, CursorsScroll) {
     statement query(db);
     ASSERT_TRUE(succeeds(query.open(u"select 1 union select 2 union select 3 order by 1")));

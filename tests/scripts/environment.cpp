@@ -5,7 +5,6 @@
 #include "arrays.h"
 #include "context.h"
 #include "engine.h"
-#include "gridlet.h"
 #include "libraries.h"
 #include "objects.h"
 #include "program.h"
@@ -188,41 +187,6 @@ TEST(Libraries, AreListedExportedAndDeleted) {
         put_entry(u"parts.ovl", name);
     fs::copy_file("parts.ovl", "parts.OVD");
     run.run_tests();
-}
-
-TEST(Libraries, TakeGridletsThatCompile) {
-    struct : gridlet_engine {
-        gridlet_object* compile(COB_THIS*, const char16_t* syntax, std::u16string& message) override {
-            if (syntax[0] != u'?') return ++objects, reinterpret_cast<gridlet_object*>(this);
-            message = u"what?";
-            return nullptr;
-        }
-        bool store(gridlet_object*, const char16_t* library, const char16_t* entry) override {
-            put_entry(library, entry);
-            return true;
-        }
-        void release(gridlet_object*) override { --objects; }
-        bool set_action_code(HWND, std::int32_t) override { return false; }
-        int objects = 0;
-    } engine;
-    test_session session;
-    temporary_folder folder;
-    std::u16string library = (folder.path() / "parts.ovd").u16string(), message;
-    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", nullptr}, message));
-    shr_lib_create(nullptr, library.c_str(), nullptr);
-    EXPECT_TRUE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"rows", u"new"}, message));
-    EXPECT_FALSE(FN_LibraryImportGridlet(session, engine, {library, u"list", u"?", nullptr}, message));
-    EXPECT_EQ(message, u"what?");
-    EXPECT_EQ(engine.objects, 0);
-    std::string entries;
-    auto note = [](const shr_lib_entry* entry, void* all) {
-        *static_cast<std::string*>(all) += win::to_utf8(entry->name) + " " + std::to_string(entry->length) +
-                                           win::to_utf8(entry->comment) + ";";
-    };
-    shr_lib* open = shr_lib_open(nullptr, library.c_str(), SHR_LIB_READ);
-    shr_lib_enum_entries(open, nullptr, note, &entries);
-    shr_lib_close(open);
-    EXPECT_EQ(entries, "list.zur 8new;list.gto 32;");
 }
 
 TEST(Libraries, JoinAndLeaveTheListOfARunningProgram) {

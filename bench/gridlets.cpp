@@ -1,0 +1,103 @@
+// A Gridlet with a million rows of ten columns, half of them texts. bench/compare/gridlets.py does the same.
+#include <benchmark/benchmark.h>
+
+#include <numeric>
+
+#include "gridlet/compute/calculator.h"
+
+namespace {
+
+using gridlet::buffer;
+using gridlet::value;
+
+constexpr std::u16string_view definition =
+    u"long id\nstring city, customer, street, state, note\ndecimal{2} amount\nlong pieces\n"
+    u"date since\ndouble weight\ncomputed share = amount / sum(amount, 1)\ngroup city\n";
+
+struct bills {
+    quillon::report mistakes;
+    gridlet::definition definition = gridlet::read(::definition, mistakes);
+    gridlet::rows rows;
+    gridlet::calculator calculator{definition, rows, nullptr};
+
+    explicit bills(std::size_t count) : rows(types()) {
+        std::uint32_t random = 1;
+        const auto below = [&](std::uint32_t limit) {
+            return (random = random * 1664525 + 1013904223) / 65536 % limit;
+        };
+        for (std::size_t i = 0; i < count; ++i) {
+            const auto row = rows.insert(buffer::main, i, gridlet::status::unchanged);
+            const auto fill_text = [&](std::size_t column, std::u16string_view word, std::uint32_t number) {
+                const std::u16string text = std::u16string(word) + quillon::digits(number);
+                value given;
+                given.text = text;
+                (void)rows.fill(row, column, given);
+            };
+            const auto fill_number = [&](std::size_t column, std::int64_t number) {
+                value given{gridlet::type::int64};
+                given.integer = number;
+                (void)rows.fill(row, column, given);
+            };
+            fill_number(0, static_cast<std::int64_t>(i));
+            fill_text(1, u"City ", below(2600));
+            fill_text(2, u"Customer ", below(50000) * 20 + below(20));
+            fill_text(3, u"Long Street ", below(60000));
+            fill_text(4, u"s", below(4));
+            fill_text(5, u"", below(30));
+            value amount{gridlet::type::decimal};
+            shr::small_decimal::put_together(amount.decimal, below(60000) * 10 + below(10), 2);
+            (void)rows.fill(row, 6, amount);
+            fill_number(7, below(100));
+            fill_number(9, below(1000));
+        }
+    }
+    std::vector<gridlet::column_type> types() const {
+        std::vector<gridlet::column_type> found;
+        for (const auto& each : definition.elements)
+            if (each.kind == gridlet::kinds::column) found.push_back(each.type);
+        return found;
+    }
+};
+
+bills& million() {
+    static bills all(1'000'000);
+    return all;
+}
+
+void sort(benchmark::State& state) {
+    (void)million().calculator.set_sort(u"amount");
+    std::vector<gridlet::rows::row> as_retrieved(million().rows.count(buffer::main));
+    std::iota(as_retrieved.begin(), as_retrieved.end(), 0u);
+    for (auto _ : state) {
+        million().rows.arrange(buffer::main, as_retrieved);
+        benchmark::DoNotOptimize(million().calculator.sort());
+    }
+}
+BENCHMARK(sort)->Unit(benchmark::kMillisecond);
+
+void sum_groups(benchmark::State& state) {
+    (void)million().calculator.set_sort(u"");
+    (void)million().calculator.sort();
+    const auto share = million().definition.elements.size() - 1;
+    for (auto _ : state) {
+        (void)million().rows.all(buffer::main);  // so that they are summed again
+        benchmark::DoNotOptimize(million().calculator.compute(share, buffer::main, 5));
+    }
+}
+BENCHMARK(sum_groups)->Unit(benchmark::kMillisecond);
+
+void filter(benchmark::State& state) {
+    for (auto _ : state) {
+        (void)million().calculator.set_filter(u"city >= 'City 2' and amount > 500.5");
+        benchmark::DoNotOptimize(million().calculator.filter());
+        state.PauseTiming();
+        (void)million().calculator.set_filter(u"");
+        (void)million().calculator.filter();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(filter)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,294 @@
+#include "analysis.h"
+
+#include <bit>
+
+namespace gridlet {
+
+using quillon::expression_kind;
+using quillon::message;
+using quillon::operation;
+
+namespace {
+
+// Computed fields may be nested in each other.
+constexpr int deepest = 2200;
+
+// Booleans count as 0 and 1.
+std::optional<type> common_type(type a, type b) {
+    if (a == b) return a;
+    if ((a == type::date && b == type::datetime) || (a == type::datetime && b == type::date))
+        return type::datetime;
+    if (!is_number(a) || !is_number(b)) return {};
+    const auto either_is = [&](type each) { return a == each || b == each; };
+    if (either_is(type::double_) || either_is(type::real)) return type::double_;
+    if (either_is(type::decimal)) return type::decimal;
+    return either_is(type::int64) || either_is(type::uint32) ? type::int64 : type::int32;
+}
+
+// What numbers become when something is computed with them.
+type computed_type(type of) {
+    if (of == type::real) return type::double_;
+    if (!is_whole(of)) return of;
+    return of == type::int64 || of == type::uint32 ? type::int64 : type::int32;
+}
+
+// What items of a function's results are kept as.
+type kept_type(type of) {
+    return of == type::byte || of == type::int16 || of == type::uint16 ? type::int32 : of;
+}
+
+bool is_null(const quillon::expression& each) {
+    return each.kind == expression_kind::literal && quillon::as<quillon::literal>(each).is_null;
+}
+
+std::u16string text_of(type of) { return name_of({of}); }
+
+std::u16string_view sign_of(operation what) {
+    constexpr std::u16string_view signs[] = {u"+", u"-", u"*",  u"/",  u"^",   u"=", u"<>",
+                                             u">", u"<", u">=", u"<=", u"and", u"or"};
+    return signs[static_cast<std::size_t>(what)];
+}
+
+bool is_comparison(operation what) { return what >= operation::equal && what <= operation::less_equal; }
+
+// Holds for less, equal, greater: 1, 2, 4.
+std::uint8_t relation_of(operation what, bool is_reversed) {
+    constexpr std::uint8_t relations[] = {2, 5, 4, 1, 6, 3};
+    const std::uint8_t relation =
+        relations[static_cast<std::size_t>(what) - static_cast<std::size_t>(operation::equal)];
+    if (!is_reversed) return relation;
+    return static_cast<std::uint8_t>((relation & 2) | (relation & 1) << 2 | relation >> 2);
+}
+
+}  // namespace
+
+std::unique_ptr<expression> analyser::analyse(std::u16string_view text, std::uint32_t line) {
+    made_ = std::make_unique<expression>();
+    computed_.clear();
+    made_->result = analyse_text(text, line);
+    return made_->result ? std::move(made_) : nullptr;
+}
+
+std::unique_ptr<expression> analyser::analyse_condition(std::u16string_view text, std::uint32_t line) {
+    std::unique_ptr<expression> made = analyse(text, line);
+    if (!made || made->type() == type::boolean) return made;
+    fail(line, message::condition_not_boolean, {text_of(made->type())});
+    return nullptr;
+}
+
+analyser::step_or_none analyser::analyse_text(std::u16string_view text, std::uint32_t line) {
+    const std::size_t told = mistakes_.all().size();
+    const quillon::expression* tree =
+        quillon::parser(text, line, names_, memory_, mistakes_).parse_condition();
+    return mistakes_.all().size() == told ? analyse(*tree) : nullptr;
+}
+
+analyser::step_or_none analyser::fail(std::uint32_t line, message number,
+                                      std::initializer_list<std::u16string_view> arguments) {
+    mistakes_.add(line, number, arguments);
+    return nullptr;
+}
+
+step* analyser::make(type of, step::body run, std::vector<const step*> operands) {
+    const bool is_constant = !operands.empty() && std::ranges::all_of(operands, &step::is_constant);
+    made_->steps.push_back({of, run, std::move(operands), is_constant, made_->steps.size()});
+    return &made_->steps.back();
+}
+
+analyser::step_or_none analyser::make_null(type of) {
+    step* made = make(of, steps::read_constant);
+    made->constant = {of, true};
+    made->is_constant = true;
+    return made;
+}
+
+// Only numbers change their form.
+analyser::step_or_none analyser::turn(step_or_none given, type to) {
+    const auto form = [](type of) { return is_whole(of) ? 0 : of == type::decimal ? 1 : 2; };
+    if (!is_number(to) || form(given->type) == form(to)) return given;
+    return make(to, steps::convert(given->type, to), {given});
+}
+
+analyser::step_or_none analyser::analyse(const quillon::expression& each) {
+    if (depth_ >= deepest) return fail(each.line, message::too_deep);
+    ++depth_;
+    const auto one = [&]() -> step_or_none {
+        switch (each.kind) {
+            case expression_kind::literal: return analyse_literal(quillon::as<quillon::literal>(each));
+            case expression_kind::name: return analyse_name(quillon::as<quillon::name_use>(each));
+            case expression_kind::sign: return analyse_sign(quillon::as<quillon::sign_use>(each));
+            case expression_kind::operation:
+                return analyse_operation(quillon::as<quillon::operation_use>(each));
+            case expression_kind::call: return analyse_call(quillon::as<quillon::call_use>(each));
+            default: return fail(each.line, message::no_simple_value);
+        }
+    };
+    const step_or_none made = one();
+    --depth_;
+    return made;
+}
+
+analyser::step_or_none analyser::analyse_literal(const quillon::literal& each) {
+    if (each.is_null) return make_null(type::text);
+    step* made = make(type::int32, steps::read_constant);
+    made->is_constant = true;
+    value& constant = made->constant;
+    if (each.type.is(type_string)) {
+        made->text = each.text();
+        constant.type = type::text;
+    } else if (each.type.is(type_decimal)) {
+        constant.type = type::decimal;
+        constant.decimal = *static_cast<const shr_dec*>(each.cell);
+    } else if (each.type.is(type_double)) {
+        constant.type = type::double_;
+        constant.number = std::bit_cast<double>(each.bits);
+    } else {
+        constant.integer = static_cast<std::int64_t>(each.bits);
+        constant.type = each.type.is(type_boolean)    ? type::boolean
+                        : each.type.is(type_longlong) ? type::int64
+                                                      : type::int32;
+    }
+    made->type = constant.type;
+    return made;
+}
+
+analyser::step_or_none analyser::analyse_name(const quillon::name_use& each) {
+    std::size_t column = 0;
+    for (const element& field : scope_.of.elements) {
+        const bool is_found = same_name(field.name, each.word->text);
+        if (is_found && field.kind == kinds::computed) return analyse_computed(field, each.line);
+        if (is_found && field.kind == kinds::column) {
+            step* made = make(field.type.type, steps::read_column);
+            made->source = column;
+            return made;
+        }
+        column += field.kind == kinds::column;
+    }
+    return fail(each.line, message::not_a_field, {each.word->text});
+}
+
+// Each is computed once, however often it is named.
+analyser::step_or_none analyser::analyse_computed(const element& field, std::uint32_t line) {
+    const auto [found, is_new] = computed_.try_emplace(&field, nullptr);
+    if (!is_new) return found->second ? found->second : fail(line, message::computed_by_itself, {field.name});
+    const step_or_none made = analyse_text(field[property::value], field.line ? field.line : line);
+    computed_[&field] = made;
+    return made;
+}
+
+analyser::step_or_none analyser::analyse_sign(const quillon::sign_use& each) {
+    const step_or_none operand = analyse(*each.operand);
+    if (!operand) return nullptr;
+    if (each.is_not && operand->type == type::boolean)
+        return make(type::boolean, steps::negate(type::boolean), {operand});
+    if (each.is_not || !is_number(operand->type))
+        return fail(each.line, message::no_sign,
+                    {each.is_not ? u"\"not\"" : u"\"-\"", text_of(operand->type)});
+    const type of = computed_type(operand->type);
+    return make(of, steps::negate(of), {operand});
+}
+
+analyser::step_or_none analyser::analyse_operation(const quillon::operation_use& each) {
+    const bool has_null = is_null(*each.left) || is_null(*each.right);
+    if (is_comparison(each.operation) && has_null) return fail(each.line, message::compared_with_null);
+    const step_or_none left = analyse(*each.left), right = left ? analyse(*each.right) : nullptr;
+    if (!left || !right) return nullptr;
+    if (has_null) return make_null(is_null(*each.left) ? right->type : left->type);
+    const std::optional<type> common = common_type(left->type, right->type);
+    if (common && is_comparison(each.operation)) return compare(each.operation, *common, left, right);
+    if (each.operation >= operation::and_) {
+        if (left->type == type::boolean && right->type == type::boolean)
+            return make(type::boolean, each.operation == operation::and_ ? steps::both : steps::either,
+                        {left, right});
+    } else if (common) {
+        const bool has_fraction = each.operation == operation::divide || each.operation == operation::power;
+        const type of = has_fraction && is_whole(*common) ? type::double_ : computed_type(*common);
+        if (const step::body run = steps::calculate(each.operation, of))
+            return make(of, run, {turn(left, of), turn(right, of)});
+    }
+    const bool has_text = left->type == type::text || right->type == type::text;
+    if (each.operation == operation::add && has_text)
+        return fail(each.line, message::text_and_other,
+                    {text_of(left->type == type::text ? right->type : left->type)});
+    return fail(each.line, message::no_operation,
+                {sign_of(each.operation), text_of(left->type), text_of(right->type)});
+}
+
+analyser::step_or_none analyser::compare(operation how, type common, step_or_none left, step_or_none right) {
+    const bool is_reversed = left->is_constant && !right->is_constant;
+    if (is_reversed) std::swap(left, right);
+    const bool is_known = common == type::text && left->run == steps::read_column && right->is_constant;
+    step* made = make(type::boolean, is_known ? steps::compare_with_constant : steps::compare(common),
+                      {turn(left, common), turn(right, common)});
+    made->relation = relation_of(how, is_reversed);
+    return made;
+}
+
+analyser::step_or_none analyser::analyse_call(const quillon::call_use& each) {
+    if (each.object || each.is_posted || each.is_dynamic || each.is_event || each.ancestor)
+        return fail(each.line, message::no_simple_value);
+    bool is_own = true;
+    const step_or_none made = analyse_own_function(each, is_own);
+    return is_own ? made : analyse_host_function(each);
+}
+
+// Those of the engine itself.
+analyser::step_or_none analyser::analyse_own_function(const quillon::call_use& each, bool& is_own) {
+    constexpr std::pair<std::u16string_view, step::body> plain[] = {
+        {u"row", steps::row_number}, {u"page", steps::page_number}, {u"pages", steps::page_count}};
+    for (const auto& [name, run] : plain)
+        if (each.word->text == name && each.arguments.empty()) return make(type::int32, run);
+    constexpr std::u16string_view summaries[] = {u"sum", u"average", u"lowest", u"highest", u"count"};
+    is_own = std::ranges::find(summaries, each.word->text) != std::end(summaries) &&
+             (each.arguments.size() == 1 || each.arguments.size() == 2);
+    return is_own ? analyse_summary(each) : nullptr;
+}
+
+// NAME(EXPRESSION [, LEVEL])
+analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) {
+    const step_or_none summed = analyse(*each.arguments[0]);
+    if (!summed) return nullptr;
+    std::int64_t level = 0;
+    if (each.arguments.size() == 2) {
+        const auto* given = quillon::when<quillon::literal>(each.arguments[1]);
+        const bool is_whole =
+            given && !given->is_null && (given->type.is(type_int) || given->type.is(type_long));
+        level = is_whole ? static_cast<std::int64_t>(given->bits) : -1;
+        const std::size_t levels = scope_.has_groups ? scope_.of.groups.size() : 0;
+        if (level < 1 || static_cast<std::size_t>(level) > levels)
+            return fail(each.line, message::no_such_group, {each.word->text});
+    }
+    const step::body run = steps::summarize(each.word->text, summed->type);
+    if (!run)
+        return fail(each.line, message::no_operation,
+                    {each.word->text, text_of(summed->type), text_of(summed->type)});
+    type of = kept_type(summed->type);
+    if (each.word->text == u"count") of = type::int32;
+    if (each.word->text == u"sum") of = is_whole(of) ? type::int64 : computed_type(of);
+    if (each.word->text == u"average") of = is_whole(of) ? type::double_ : computed_type(of);
+    step* made = make(of, run, {summed});
+    made->is_constant = false;
+    made->level = static_cast<std::int32_t>(level);
+    return made;
+}
+
+analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& each) {
+    std::vector<const step*> arguments;
+    std::vector<type> types;
+    for (const quillon::expression* argument : each.arguments) {
+        arguments.push_back(analyse(*argument));
+        if (!arguments.back()) return nullptr;
+        types.push_back(arguments.back()->type);
+    }
+    if (!scope_.host) return nullptr;
+    const function* found = scope_.host->find_function(each.word->text, types, true);
+    const bool computes = found;
+    if (!found && !scope_.only_computing) found = scope_.host->find_function(each.word->text, types, false);
+    if (!found) return fail(each.line, message::unknown_function, {each.word->text});
+    step* made = make(kept_type(found->result), steps::call, std::move(arguments));
+    made->is_constant = computes && std::ranges::all_of(made->operands, &step::is_constant);
+    made->called = found;
+    return made;
+}
+
+}  // namespace gridlet

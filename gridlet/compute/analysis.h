@@ -1,0 +1,59 @@
+// Makes steps of an expression's text, with the types that the language gives to its operations.
+#pragma once
+
+#include <map>
+
+#include "compiler/syntax/parser.h"
+#include "steps.h"
+
+namespace gridlet {
+
+// What an expression may name.
+struct scope {
+    const definition& of;
+    gridlet::host* host = nullptr;  // functions are not known without one
+    bool only_computing = false;    // leaves out the application's own functions
+    bool has_groups = true;
+};
+
+class analyser {
+  public:
+    analyser(const scope& names, quillon::report& mistakes) : scope_(names), mistakes_(mistakes) {}
+
+    // Null after a mistake, and when a function is not known for want of a host. The text begins at a line.
+    std::unique_ptr<expression> analyse(std::u16string_view text, std::uint32_t line);
+    // It has to be true or false.
+    std::unique_ptr<expression> analyse_condition(std::u16string_view text, std::uint32_t line);
+
+  private:
+    using step_or_none = const step*;
+
+    step_or_none analyse_text(std::u16string_view text, std::uint32_t line);
+    step_or_none analyse(const quillon::expression& each);
+    step_or_none analyse_literal(const quillon::literal& each);
+    step_or_none analyse_name(const quillon::name_use& each);
+    step_or_none analyse_computed(const element& field, std::uint32_t line);
+    step_or_none analyse_sign(const quillon::sign_use& each);
+    step_or_none analyse_operation(const quillon::operation_use& each);
+    step_or_none compare(quillon::operation how, type common, step_or_none left, step_or_none right);
+    step_or_none analyse_call(const quillon::call_use& each);
+    step_or_none analyse_own_function(const quillon::call_use& each, bool& is_own);
+    step_or_none analyse_summary(const quillon::call_use& each);
+    step_or_none analyse_host_function(const quillon::call_use& each);
+
+    step* make(type of, step::body run, std::vector<const step*> operands = {});
+    step_or_none make_null(type of);
+    step_or_none turn(step_or_none given, type to);
+    step_or_none fail(std::uint32_t line, quillon::message number,
+                      std::initializer_list<std::u16string_view> arguments = {});
+
+    scope scope_;
+    quillon::report& mistakes_;
+    quillon::name_table names_;
+    quillon::arena memory_;
+    std::unique_ptr<expression> made_;
+    std::map<const element*, step_or_none> computed_;  // null while they are analysed
+    int depth_ = 0;
+};
+
+}  // namespace gridlet

@@ -1,0 +1,57 @@
+// Arithmetic and order of items, as the language has them.
+#pragma once
+
+#include <cmath>
+#include <string_view>
+
+#include "shr/smalldecimal.h"
+#include "shr/text.h"
+
+namespace gridlet {
+
+// Of two items of one type: whether there is a result.
+inline bool add(std::int64_t& sum, std::int64_t a, std::int64_t b) {
+    __builtin_add_overflow(a, b, &sum);  // wraps around
+    return true;
+}
+inline bool subtract(std::int64_t& rest, std::int64_t a, std::int64_t b) {
+    __builtin_sub_overflow(a, b, &rest);
+    return true;
+}
+inline bool multiply(std::int64_t& product, std::int64_t a, std::int64_t b) {
+    __builtin_mul_overflow(a, b, &product);
+    return true;
+}
+inline bool add(double& sum, double a, double b) { return std::isfinite(sum = a + b); }
+inline bool subtract(double& rest, double a, double b) { return std::isfinite(rest = a - b); }
+inline bool multiply(double& product, double a, double b) { return std::isfinite(product = a * b); }
+inline bool divide(double& part, double a, double b) { return std::isfinite(part = a / b); }
+inline bool power(double& result, double a, double b) { return std::isfinite(result = std::pow(a, b)); }
+inline bool add(shr_dec& sum, const shr_dec& a, const shr_dec& b) {
+    return shr::small_decimal::add(sum, a, b) || shr_dec_add(&sum, &a, &b);
+}
+inline bool subtract(shr_dec& rest, const shr_dec& a, const shr_dec& b) {
+    return shr::small_decimal::subtract(rest, a, b) || shr_dec_sub(&rest, &a, &b);
+}
+inline bool multiply(shr_dec& product, const shr_dec& a, const shr_dec& b) {
+    return shr::small_decimal::multiply(product, a, b) || shr_dec_mul(&product, &a, &b);
+}
+inline bool divide(shr_dec& part, const shr_dec& a, const shr_dec& b) { return shr_dec_div(&part, &a, &b); }
+inline bool power(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    return shr_dec_power(&result, &a, &b);
+}
+
+template <typename T>
+inline int order_of(T a, T b) {
+    return (a > b) - (a < b);
+}
+inline int order_of(const shr_dec& a, const shr_dec& b) {
+    shr::small_decimal::parts left, right;
+    if (!shr::small_decimal::align(a, b, left, right)) return shr_dec_compare(&a, &b);
+    return order_of(left.digits, right.digits);
+}
+inline int order_of(std::u16string_view a, std::u16string_view b) {
+    return shr_text_compare(a.data(), b.data());
+}
+
+}  // namespace gridlet

@@ -1,0 +1,51 @@
+#include "groups.h"
+
+namespace gridlet {
+
+computed_column::computed_column(const expression& given, const surroundings& sees,
+                                 std::span<const rows::row> rows) {
+    if (given.result->run == steps::read_column) {
+        column_ = &sees.rows.columns()[given.result->source];
+        return;
+    }
+    column_ = &own_.emplace(column_type{given.type()});
+    if (rows.empty()) return;
+    own_->resize(std::size_t{std::ranges::max(rows)} + 1);
+    frame at(given, sees, rows.size());
+    for (std::size_t first = 0; first < rows.size(); first += frame::block) {
+        const auto part = rows.subspan(first, std::min(frame::block, rows.size() - first));
+        const items& made = at.compute(part, first);
+        for (std::size_t i = 0; i < part.size(); ++i) (void)own_->set(part[i], made.get(i));
+    }
+    has_failed_ = at.has_failed();
+}
+
+std::vector<rows::row> list_of(const rows& from, buffer in) {
+    std::vector<rows::row> list(from.count(in));
+    for (std::size_t i = 0; i < list.size(); ++i) list[i] = from.at(in, i);
+    return list;
+}
+
+std::span<const std::uint32_t> groups::starts(std::int32_t level) {
+    static constexpr std::uint32_t whole[] = {0};
+    if (level == 0) return whole;
+    if (version_ != sees_.rows.version()) find();
+    return levels_[static_cast<std::size_t>(level) - 1].starts;
+}
+
+void groups::find() {
+    version_ = sees_.rows.version();
+    const std::vector<rows::row> list = list_of(sees_.rows, buffer::main);
+    std::vector<bool> begins(list.size());
+    if (!list.empty()) begins[0] = true;
+    for (level& each : levels_) {
+        const computed_column field(*each.field, sees_, list);
+        each.starts.clear();
+        for (std::size_t i = 0; i < list.size(); ++i) {
+            if (!begins[i]) begins[i] = !field.get().is_same(list[i - 1], list[i]);
+            if (begins[i]) each.starts.push_back(static_cast<std::uint32_t>(i));
+        }
+    }
+}
+
+}  // namespace gridlet

@@ -1,0 +1,102 @@
+// The order of rows: by the columns of the groups, then by what the Gridlet's `sort` names.
+#include "calculator.h"
+#include "sort.h"
+
+namespace gridlet {
+
+namespace {
+
+bool is_blank(char16_t unit) { return unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r'; }
+
+// The name that comes next, if there is one, and whether it is this word. It is taken then.
+bool take_word(std::u16string_view text, std::uint32_t& place, std::u16string_view word) {
+    while (place < text.size() && is_blank(text[place])) ++place;
+    const std::u16string_view next = text.substr(place, word.size());
+    const std::size_t end = place + word.size();
+    if (!same_name(next, word) || (end < text.size() && quillon::continues_name(text[end]))) return false;
+    place = static_cast<std::uint32_t>(end);
+    return true;
+}
+
+}  // namespace
+
+// EXPRESSION [asc | desc], ...
+bool calculator::read_sort(std::u16string_view fields, std::vector<sort_field>& read) const {
+    quillon::report mistakes;
+    quillon::name_table words;
+    quillon::arena memory;
+    std::uint32_t place = 0, line = 1;
+    if (take_word(fields, place, u"") && place == fields.size()) return true;
+    do {
+        (void)take_word(fields, place, u"");
+        const std::uint32_t start = place;
+        quillon::parser(fields, 1, words, memory, mistakes).parse_part(place, line);
+        if (!mistakes.is_empty() || place <= start) return false;
+        sort_field made{std::u16string(fields.substr(start, place - start))};
+        made.steps = analyser(names(), mistakes).analyse(made.text, 1);
+        if (!made.steps) return false;
+        made.is_descending = take_word(fields, place, u"desc");
+        if (!made.is_descending) (void)take_word(fields, place, u"asc");
+        read.push_back(std::move(made));
+        (void)take_word(fields, place, u"");
+    } while (place < fields.size() && fields[place++] == u',');
+    return place == fields.size() && fields.back() != u',';
+}
+
+bool calculator::set_sort(std::u16string_view fields) {
+    std::vector<sort_field> read;
+    if (!read_sort(fields, read)) return false;
+    if (read.empty())
+        definition_.whole.set.erase(property::sort);
+    else
+        definition_.whole.set[property::sort] = fields;
+    return true;
+}
+
+// Whether a script has failed, if one was called.
+bool calculator::sort_by(std::span<const sort_field> fields) {
+    const std::vector<rows::row> list = list_of(rows_, buffer::main);
+    std::vector<std::unique_ptr<computed_column>> columns;
+    std::vector<sort_key> keys;
+    for (const sort_field& each : fields) {
+        columns.push_back(std::make_unique<computed_column>(*each.steps, sees(), list));
+        if (columns.back()->has_failed()) return false;
+        keys.push_back({&columns.back()->get(), each.is_descending});
+    }
+    gridlet::sort(rows_.all(buffer::main), keys);
+    return true;
+}
+
+bool calculator::sort() {
+    std::vector<sort_field> given, all;
+    if (!read_sort(definition_.whole[property::sort], given)) return false;
+    for (const std::u16string& group : definition_.groups) {
+        const auto found =
+            std::ranges::find_if(given, [&](const auto& each) { return same_name(each.text, group); });
+        if (!read_sort(group, all)) return false;
+        all.back().is_descending = found != given.end() && found->is_descending;
+    }
+    const std::size_t groups = all.size();
+    std::ranges::move(given, std::back_inserter(all));
+    // Sums of groups may decide about the order within them.
+    const bool has_computed = std::ranges::any_of(
+        all, [](const sort_field& each) { return each.steps->result->run != steps::read_column; });
+    if (groups && has_computed && !sort_by(std::span(all).first(groups))) return false;
+    return all.empty() || sort_by(all);
+}
+
+void check_expressions(const definition& given, host* session, quillon::report& mistakes) {
+    const scope names{given, session};
+    for (const element& each : given.elements) {
+        const std::uint32_t line = std::max(each.line, 1u);
+        if (each.kind & (kinds::column | kinds::computed) && each.set.contains(property::value))
+            analyser(names, mistakes).analyse(each[property::value], line);
+        if (each.set.contains(property::check))
+            analyser(names, mistakes).analyse_condition(each[property::check], line);
+    }
+    if (given.whole.set.contains(property::filter))
+        analyser({given, session, false, false}, mistakes)
+            .analyse_condition(given.whole[property::filter], std::max(given.whole.line, 1u));
+}
+
+}  // namespace gridlet

@@ -1,0 +1,109 @@
+// How a Gridlet reaches its database: over the connection of a script's transaction, or with a login of its
+// own, for which it connects each time.
+//
+// Scripts run between statements. They may end the Gridlet or the connection: whoever ends either says so
+// here, and what is under way stops. The caller keeps rows and definition in memory, and the rows in their
+// places.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "gridlet/rows/rows.h"
+
+namespace gridlet {
+
+struct row_place {
+    std::int32_t row = 0;  // from 1; 0 for none
+    buffer in = buffer::main;
+};
+
+class database_access {
+  public:
+    // Runs the script of an event and gives its answer.
+    using notifier = std::function<std::int32_t(event, std::initializer_list<value>)>;
+    explicit database_access(notifier notify) : notify_(std::move(notify)) {}
+
+    void use(shr::db::connection& given);
+    void use(shr::db::settings login);
+    void use_nothing();
+    void connection_ends(const shr::db::connection& ended);
+    void end() { has_ended_ = true; }
+    bool is_usable() const { return connection_ || login_; }
+    const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
+
+    // In place of the rows that are there. Gives how many rows are shown then, or an answer.
+    std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);
+    // Writes deleted rows, then changed and new ones: all of it, or nothing. With `resets` they count as
+    // retrieved then.
+    std::int32_t update(const definition& of, rows& written, bool resets);
+    // Reads one row again.
+    std::int32_t reselect(const definition& of, rows& into, row_place which);
+    // Ends a retrieval from within an event.
+    void cancel() { is_cancelled_ = true; }
+
+    // Of the last operation.
+    std::int32_t error_code() const { return error_code_; }
+    const std::u16string& error_message() const { return error_message_; }
+    const row_place& update_status() const { return status_; }
+
+    // The statement that event `sql` is about; a script may replace it there.
+    const std::u16string& preview() const { return preview_; }
+    void set_preview(std::u16string_view sql) { preview_ = sql; }
+
+  private:
+    friend class updater;
+    enum class request : std::int8_t { retrieve, reselect, update };
+    enum class statement_kind : std::int8_t { select, insert, update, erase };
+    enum class preview_answer : std::int8_t { run, stop, leave_out };
+
+    template <typename Run>
+    std::int32_t with_connection(const Run& run);
+    // Whether a script has let everything stand.
+    bool goes_on() const { return !has_ended_ && connection_; }
+    std::int32_t notify(event happened, std::initializer_list<value> arguments);
+    preview_answer show(request what, statement_kind kind, std::u16string& sql);
+    std::int32_t fail(const shr::db::outcome& why, std::u16string_view sql = {});
+    std::int32_t fail(std::u16string why) { return fail({shr::db::outcome::failure, -1, 0, std::move(why)}); }
+    std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters);
+
+    notifier notify_;
+    shr::db::connection* connection_ = nullptr;
+    std::optional<shr::db::settings> login_;
+    bool has_ended_ = false, is_cancelled_ = false;
+    std::int32_t error_code_ = 0;
+    std::u16string error_message_, preview_;
+    row_place status_;
+};
+
+template <typename Run>
+std::int32_t database_access::with_connection(const Run& run) {
+    error_code_ = 0;
+    error_message_.clear();
+    is_cancelled_ = false;
+    if (!login_) return connection_ ? run() : fail(u"There is no connection to a database");
+    // What is done is committed: it is a connection with autocommit.
+    shr::db::connection own;
+    if (const shr::db::outcome opened = own.open(*login_); !opened) return fail(opened);
+    connection_ = &own;
+    const std::int32_t answer = run();
+    connection_ = nullptr;
+    return answer;
+}
+
+// Arguments of events.
+value number_value(std::int64_t number);
+value text_value(std::u16string_view text);
+
+// In the order of the rows' columns.
+std::vector<const element*> columns_of(const definition& given);
+// As statements name it.
+std::u16string sql_name(const element& column);
+std::u16string sql_name(std::u16string_view name);
+
+// A definition for the rows of a select. The style is a line of properties for the whole. Without a text the
+// mistake tells why.
+std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                      std::u16string_view style, std::u16string& mistake);
+
+}  // namespace gridlet

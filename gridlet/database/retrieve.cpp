@@ -1,0 +1,89 @@
+// Fetches rows straight into the columns.
+#include <algorithm>
+
+#include "access.h"
+
+namespace gridlet {
+
+using shr::db::outcome;
+
+namespace {
+
+// The select with "?" in the places of its arguments, whose values are appended. False for a value that is
+// missing or does not fit.
+bool insert_arguments(const definition& of, const shr::db::connection& over,
+                      std::span<const argument_values> given, std::u16string& sql,
+                      std::vector<value>& parameters) {
+    if (given.size() < of.arguments.size()) return false;
+    const std::u16string_view select = of.select;
+    const char16_t* end = select.data();
+    for (const std::u16string_view name : over.find_names(select)) {
+        const auto declared = std::ranges::find_if(
+            of.arguments, [&](const argument& each) { return same_name(each.name, name.substr(1)); });
+        if (declared == of.arguments.end()) continue;
+        const argument_values& values = given[static_cast<std::size_t>(declared - of.arguments.begin())];
+        if (values.is_array != declared->is_array) return false;
+        sql.append(end, name.data());
+        end = name.data() + name.size();
+        if (values.items.empty()) sql += u"null";  // equals nothing
+        for (const value& each : values.items) {
+            sql += &each == values.items.data() ? u"?" : u", ?";
+            parameters.push_back(each);
+            if (!convert(parameters.back(), declared->type.type)) return false;
+        }
+    }
+    sql.append(end, select.data() + select.size());
+    return true;
+}
+
+std::vector<value> empty_row(const rows& of) {
+    std::vector<value> row;
+    for (const column& each : of.columns()) row.push_back({each.type().type});
+    return row;
+}
+
+constexpr char16_t other_columns[] = u"The select gives another number of columns than the Gridlet has";
+
+}  // namespace
+
+std::int32_t database_access::retrieve(const definition& of, rows& into,
+                                       std::span<const argument_values> arguments) {
+    return with_connection([&]() -> std::int32_t {
+        status_ = {};
+        const std::int32_t start = notify(event::retrievestart, {});
+        if (!goes_on() || start == 1) return answer::refused;
+        std::u16string sql;
+        std::vector<value> parameters;
+        if (of.select.empty()) return fail(u"The Gridlet has no select");
+        if (!insert_arguments(of, *connection_, arguments, sql, parameters))
+            return fail(u"The arguments are not those of the select");
+        const preview_answer shown = show(request::retrieve, statement_kind::select, sql);
+        if (shown == preview_answer::stop) return answer::refused;
+        if (start != 2) into.clear();
+        if (shown == preview_answer::run && fetch(into, sql, parameters) < 0) return answer::failed;
+        return static_cast<std::int32_t>(into.count(buffer::main));
+    });
+}
+
+std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters) {
+    shr::db::statement query(*connection_);
+    outcome done = query.execute(sql, parameters);
+    if (!done) return fail(done, sql);
+    std::vector<value> row = empty_row(into);
+    if (query.columns().size() != row.size()) return fail(other_columns);
+    while ((done = query.fetch(row))) {
+        const std::size_t place = into.count(buffer::main);
+        const rows::row added = into.insert(buffer::main, place, status::unchanged);
+        for (std::size_t i = 0; i < row.size(); ++i)
+            if (!into.fill(added, i, row[i])) {
+                into.discard(buffer::main, place);
+                return fail(u"A value of column " + query.columns()[i].name + u" does not fit the Gridlet's");
+            }
+        const std::int32_t answer =
+            notify(event::retrieverow, {number_value(static_cast<std::int64_t>(place + 1))});
+        if (!goes_on() || is_cancelled_ || answer == 1) return answer::done;
+    }
+    return done.code == outcome::not_found ? answer::done : fail(done, sql);
+}
+
+}  // namespace gridlet

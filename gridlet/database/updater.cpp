@@ -1,0 +1,234 @@
+#include "updater.h"
+
+#include <numeric>
+
+#include "gridlet/rows/itemtext.h"
+
+namespace gridlet {
+
+using shr::db::outcome;
+
+namespace {
+
+constexpr char16_t savepoint[] = u"gridlet_update";
+
+}  // namespace
+
+// With autocommit the update is a transaction of its own, else a savepoint stands before it.
+bool updater::write() {
+    shr::db::connection& connection = *over_.connection_;
+    const bool is_own = connection.has_autocommit();
+    const auto run = [&](std::u16string_view word) {
+        return shr::db::statement(connection).execute(std::u16string(word) + savepoint);
+    };
+    outcome done = is_own ? connection.set_autocommit(false) : run(u"savepoint ");
+    if (!done) return over_.fail(done) > 0;
+    const bool is_written = write_all();
+    if (over_.connection_ != &connection) return false;
+    if (is_own) {
+        done = is_written ? connection.commit() : connection.rollback();
+        const outcome back = connection.set_autocommit(true);
+        if (done) done = back;
+    } else {
+        if (!is_written) done = run(u"rollback to ");
+        if (done) done = run(u"release ");
+    }
+    if (!done && is_written) (void)over_.fail(done);
+    return done && is_written;
+}
+
+bool updater::write_all() {
+    if (of_.table.empty()) return fail(u"The Gridlet names no table to update");
+    for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
+        over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
+        if (!erase(rows_.at(buffer::deleted, i))) return false;
+    }
+    for (const bool is_new : {false, true})
+        for (const buffer in : {buffer::main, buffer::filtered})
+            if (!write_buffer(in, is_new)) return false;
+    return true;
+}
+
+bool updater::write_buffer(buffer in, bool is_new) {
+    for (std::size_t i = 0; i < rows_.count(in); ++i) {
+        const rows::row row = rows_.at(in, i);
+        if (rows_.status_of(row) != (is_new ? status::new_changed : status::changed)) continue;
+        over_.status_ = {static_cast<std::int32_t>(i + 1), in};
+        if (!(is_new ? insert(row) : change(row))) return false;
+    }
+    return true;
+}
+
+// Columns that hold nothing and were not set are left to the database.
+bool updater::insert(rows::row row) {
+    sql made{u"insert into " + of_.table + u" ("};
+    std::u16string markers;
+    std::optional<std::size_t> generated;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        const value item = rows_.get(row, i);
+        if (columns_[i]->is(property::generated)) generated = i;
+        if (generated == i || (item.is_null && rows_.status_of(row, i) == status::unchanged)) continue;
+        made.text += (markers.empty() ? u"" : u", ") + sql_name(*columns_[i]);
+        markers += markers.empty() ? u"?" : u", ?";
+        made.parameters.push_back(item);
+    }
+    made.text = markers.empty() ? u"insert into " + of_.table + u" default values"
+                                : made.text + u") values (" + markers + u")";
+    if (const result shown = show(statement_kind::insert, made); shown != result::written)
+        return shown == result::left_out;
+    value key{type::int64, true};
+    shr::db::statement statement(*over_.connection_);
+    const outcome done =
+        generated ? statement.insert(made.text, made.parameters, sql_name(*columns_[*generated]), key)
+                  : statement.execute(made.text, made.parameters);
+    if (!done) return over_.fail(done, made.text) > 0;
+    if (generated && !key.is_null) generated_.push_back({row, {*generated, key.integer}});
+    ++inserted_;
+    return true;
+}
+
+void updater::take_generated() {
+    for (const auto& [row, item] : generated_) {
+        value key{type::int64};
+        key.integer = item.second;
+        (void)rows_.fill(row, item.first, key);
+    }
+}
+
+bool updater::change(rows::row row) {
+    sql made{u"update " + of_.table + u" set "};
+    std::vector<std::size_t> seen;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (rows_.status_of(row, i) != status::changed) continue;
+        made.text += (seen.empty() ? u"" : u", ") + sql_name(*columns_[i]) + u" = ?";
+        made.parameters.push_back(rows_.get(row, i));
+        seen.push_back(i);
+    }
+    if (seen.empty()) return true;
+    const result done = run_on_row(statement_kind::update, made, row, seen);
+    changed_ += done == result::written;
+    return done != result::failed;
+}
+
+bool updater::erase(rows::row row) {
+    std::vector<std::size_t> all(columns_.size());
+    std::iota(all.begin(), all.end(), std::size_t{0});
+    const result done = run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, all);
+    deleted_ += done == result::written;
+    return done != result::failed;
+}
+
+// A script may change the statement. It gets the values when it has a place for each.
+updater::result updater::show(statement_kind kind, sql& given) {
+    const auto answer = over_.show(database_access::request::update, kind, given.text);
+    if (answer == database_access::preview_answer::stop) return result::failed;
+    if (answer == database_access::preview_answer::leave_out) return result::left_out;
+    if (over_.connection_->find_markers(given.text).empty()) given.parameters.clear();
+    return result::written;
+}
+
+void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
+    to.text += std::u16string(word) + sql_name(*columns_[column]) + (held.is_null ? u" is null" : u" = ?");
+    if (!held.is_null) to.parameters.push_back(held);
+}
+
+bool updater::add_key(sql& to, rows::row row) {
+    std::u16string_view word = u" where ";
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!columns_[i]->is(property::key)) continue;
+        add_condition(to, i, rows_.retrieved(row, i), word);
+        word = u" and ";
+    }
+    return word == u" and " || fail(u"The Gridlet has no key, so no row can be found again");
+}
+
+updater::result updater::run_on_row(statement_kind kind, const sql& start, rows::row row,
+                                    std::span<const std::size_t> seen) {
+    sql made = start;
+    if (!add_key(made, row)) return result::failed;
+    for (const std::size_t each : seen)
+        if (!columns_[each]->is(property::key))
+            add_condition(made, each, rows_.retrieved(row, each), u" and ");
+    if (const result shown = show(kind, made); shown != result::written) return shown;
+    const outcome done = shr::db::statement(*over_.connection_).execute(made.text, made.parameters);
+    if (!done) {
+        (void)over_.fail(done, made.text);
+        return result::failed;
+    }
+    std::int64_t met = done.rows;
+    if (met == 0 && (!compare_with_table(row, seen) || !run_by_key(start, row, met))) return result::failed;
+    return met == 1 || fail(u"The key of the row is that of several rows") ? result::written : result::failed;
+}
+
+bool updater::run_by_key(sql made, rows::row row, std::int64_t& met) {
+    if (!add_key(made, row)) return false;
+    const outcome done = shr::db::statement(*over_.connection_).execute(made.text, made.parameters);
+    met = done.rows;
+    return done || over_.fail(done, made.text) > 0;
+}
+
+// Whether these columns still hold what was retrieved.
+bool updater::compare_with_table(rows::row row, std::span<const std::size_t> seen) {
+    shr::db::statement query(*over_.connection_);
+    std::vector<value> found;
+    if (!select_row(row, true, query, found)) return false;
+    for (const std::size_t each : seen)
+        if (!is_equal(found[each], rows_.retrieved(row, each)))
+            return fail(u"Somebody else has changed the row: " + columns_[each]->name + u" is " +
+                        (found[each].is_null ? u"null" : text_of(found[each])) + u" now");
+    return true;
+}
+
+bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found) {
+    sql made{u"select "};
+    for (const element* each : columns_) {
+        made.text += (found.empty() ? u"" : u", ") + sql_name(*each);
+        found.push_back({each->type.type});
+    }
+    made.text += u" from " + of_.table;
+    if (!add_key(made, row)) return false;
+    if (locks && over_.connection_->product() == u"PostgreSQL") made.text += u" for update";
+    outcome done = query.execute(made.text, made.parameters);
+    if (done) done = query.fetch(found);
+    if (done.code == outcome::not_found) return fail(u"Somebody else has deleted the row");
+    return done || over_.fail(done, made.text) > 0;
+}
+
+bool updater::read_again(rows::row row) {
+    if (of_.table.empty()) return fail(u"The Gridlet names no table");
+    shr::db::statement query(*over_.connection_);
+    std::vector<value> found;
+    if (!select_row(row, false, query, found)) return false;
+    rows_.set_status(row, status::unchanged);
+    for (std::size_t i = 0; i < found.size(); ++i)
+        if (!rows_.fill(row, i, found[i])) return fail(u"A value does not fit its column");
+    return true;
+}
+
+std::int32_t database_access::update(const definition& of, rows& written, bool resets) {
+    return with_connection([&]() -> std::int32_t {
+        status_ = {};
+        if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;
+        updater writer(*this, of, written);
+        if (!writer.write()) return answer::failed;
+        writer.take_generated();
+        if (resets) written.reset_update();
+        status_ = {};
+        notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
+                                  number_value(writer.deleted())});
+        return answer::done;
+    });
+}
+
+std::int32_t database_access::reselect(const definition& of, rows& into, row_place which) {
+    return with_connection([&]() -> std::int32_t {
+        status_ = which;
+        const auto place = static_cast<std::uint32_t>(which.row) - 1;
+        if (place >= into.count(which.in)) return answer::not_there;
+        const rows::row row = into.at(which.in, place);
+        if (into.status_of(row) >= status::new_) return answer::failed;
+        return updater(*this, of, into).read_again(row) ? answer::done : answer::failed;
+    });
+}
+
+}  // namespace gridlet

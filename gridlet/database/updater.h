@@ -1,0 +1,61 @@
+// Writes the changes of rows, a statement for each row.
+//
+// A change names the changed columns alone. Its condition has the key as it was retrieved and what these
+// columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
+// is met, the database may only write a value otherwise than it was told: the row is read by its key and
+// compared here.
+#pragma once
+
+#include "access.h"
+
+namespace gridlet {
+
+class updater {
+  public:
+    updater(database_access& over, const definition& of, rows& written)
+        : over_(over), of_(of), rows_(written), columns_(columns_of(of)) {}
+
+    // Whether everything was written. Nothing else of the transaction is undone otherwise.
+    [[nodiscard]] bool write();
+    // Takes over the keys that the database has made.
+    void take_generated();
+    // The row as the table has it now. Not for new rows.
+    [[nodiscard]] bool read_again(rows::row row);
+
+    std::int32_t inserted() const { return inserted_; }
+    std::int32_t changed() const { return changed_; }
+    std::int32_t deleted() const { return deleted_; }
+
+  private:
+    using statement_kind = database_access::statement_kind;
+    struct sql {
+        std::u16string text;
+        std::vector<value> parameters = {};
+    };
+
+    enum class result : std::int8_t { failed, left_out, written };
+
+    bool write_all();
+    bool write_buffer(buffer in, bool is_new);
+    bool insert(rows::row row);
+    bool change(rows::row row);
+    bool erase(rows::row row);
+    result run_on_row(statement_kind kind, const sql& start, rows::row row,
+                      std::span<const std::size_t> seen);
+    result show(statement_kind kind, sql& given);
+    bool run_by_key(sql made, rows::row row, std::int64_t& met);
+    bool compare_with_table(rows::row row, std::span<const std::size_t> seen);
+    bool select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
+    bool add_key(sql& to, rows::row row);
+    void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
+    bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
+
+    database_access& over_;
+    const definition& of_;
+    rows& rows_;
+    const std::vector<const element*> columns_;
+    std::vector<std::pair<rows::row, std::pair<std::size_t, std::int64_t>>> generated_;
+    std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
+};
+
+}  // namespace gridlet

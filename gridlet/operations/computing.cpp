@@ -1,0 +1,106 @@
+// Order, filter and search, and where the user is.
+#include "object.h"
+
+namespace gridlet {
+
+namespace {
+
+std::int32_t told(bool is_done) { return is_done ? answer::done : answer::failed; }
+
+}  // namespace
+
+// The current row stays the current one.
+template <typename Work>
+std::int32_t object::arrange(const Work& work) {
+    if (!is_movable()) return answer::failed;
+    const rows::row current = find_row(row_);
+    const bool is_done = compute(work);
+    if (has_ended()) return answer::failed;
+    for (std::size_t i = 0; current != rows::none && i < rows().count(buffer::main); ++i)
+        if (rows().at(buffer::main, i) == current) row_ = static_cast<std::int32_t>(i + 1);
+    keep_current_row();
+    return told(is_done);
+}
+
+std::int32_t object::sort() {
+    return arrange([](gridlet::calculator& by) { return by.sort(); });
+}
+
+std::int32_t object::filter() {
+    return arrange([](gridlet::calculator& by) { return by.filter(); });
+}
+
+std::int32_t object::set_sort(std::u16string_view fields) {
+    return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_sort(fields); }));
+}
+
+std::int32_t object::set_filter(std::u16string_view condition) {
+    return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_filter(condition); }));
+}
+
+std::int32_t object::find(std::u16string_view condition, std::int32_t first, std::int32_t last,
+                          std::optional<std::int32_t> in) {
+    const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
+    if (!is_movable()) return answer::failed;
+    return compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
+}
+
+std::int32_t object::find_group_change(std::int32_t row, std::int32_t level) {
+    if (!is_movable()) return answer::failed;
+    return compute([&](gridlet::calculator& by) { return by.find_group_change(row, level); });
+}
+
+// Groups are found anew whenever rows have changed.
+std::int32_t object::group_calc() { return answer::done; }
+
+// From that item on; row 0 when there is none.
+std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& column, std::u16string& name,
+                                   std::int32_t only_written) {
+    const auto count = static_cast<std::int32_t>(rows().count(in));
+    for (row = std::max(row, 1), column = std::max(column, 1); row <= count; ++row, column = 1) {
+        const rows::row at = find_row(row, in);
+        const status its_status = rows().status_of(at);
+        if (only_written && (its_status == status::unchanged || its_status == status::new_)) continue;
+        for (; static_cast<std::size_t>(column) <= stored_; ++column) {
+            const element& each = *find_column({column});
+            const value item = rows().get(at, static_cast<std::size_t>(column) - 1);
+            if (!each.is(property::required) ||
+                !(item.is_null || (item.type == type::text && item.text.empty())))
+                continue;
+            name = each.name;
+            return answer::done;
+        }
+    }
+    row = column = 0;
+    name.clear();
+    return answer::done;
+}
+
+std::int32_t object::get_row() { return row_; }
+std::int32_t object::get_column() { return column_; }
+std::u16string object::get_column_name() {
+    const element* current = find_column({column_});
+    return current ? current->name : u"";
+}
+
+// A script may refuse, and may do anything to the rows.
+std::int32_t object::set_row(std::int32_t row) {
+    if (find_row(row) == rows::none) return answer::not_there;
+    if (row == row_) return answer::done;
+    if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
+    if (has_ended() || find_row(row) == rows::none) return answer::failed;
+    row_ = row;
+    notify(event::rowchange, {number_value(row)});
+    return answer::done;
+}
+
+std::int32_t object::set_column(column_place column) {
+    const element* chosen = find_column(column);
+    if (!chosen) return answer::not_there;
+    if (column.number == column_) return answer::done;
+    column_ = column.number;
+    notify(event::itemfocuschanged, {number_value(row_), text_value(chosen->name)});
+    return answer::done;
+}
+
+}  // namespace gridlet

@@ -1,0 +1,85 @@
+// What the runtime asks of the engine itself. It keeps the Gridlets of all sessions by their numbers.
+#include <mutex>
+#include <unordered_map>
+
+#include "object.h"
+
+namespace gridlet {
+
+namespace {
+
+class engine final : public external_functions {
+  public:
+    number create(host& session) override {
+        const std::lock_guard guard(lock_);
+        // So a number that has gone finds nothing for a long while.
+        do last_ = last_ == INT32_MAX ? 1 : last_ + 1;
+        while (all_.contains(last_));
+        all_.emplace(last_, std::make_shared<object>(last_, session));
+        return last_;
+    }
+
+    void destroy(number gridlet) override {
+        const std::lock_guard guard(lock_);
+        const auto found = all_.find(gridlet);
+        if (found == all_.end()) return;
+        found->second->end();
+        all_.erase(found);
+    }
+
+    std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
+
+    std::shared_ptr<object> find_object(number gridlet) {
+        const std::lock_guard guard(lock_);
+        const auto found = all_.find(gridlet);
+        return found == all_.end() ? nullptr : found->second;
+    }
+
+    void session_ends(host& session) override {
+        const std::lock_guard guard(lock_);
+        std::erase_if(all_, [&](const auto& each) {
+            if (&each.second->host() != &session) return false;
+            each.second->end();
+            return true;
+        });
+    }
+
+    void connection_ends(host& session, const shr::db::connection& ended) override {
+        const std::lock_guard guard(lock_);
+        for (const auto& [number, each] : all_)
+            if (&each->host() == &session) each->connection_ends(ended);
+    }
+
+    std::vector<mistake> check(std::u16string_view text) override {
+        quillon::report mistakes;
+        const definition given = read(text, mistakes);
+        if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
+        std::vector<mistake> all;
+        for (const quillon::reported& each : mistakes.all())
+            all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});
+        return all;
+    }
+
+    std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                          std::u16string_view style, std::u16string& mistake) override {
+        return gridlet::definition_from_select(over, select, style, mistake);
+    }
+
+  private:
+    std::mutex lock_;
+    std::unordered_map<number, std::shared_ptr<object>> all_;
+    number last_ = 0;
+};
+
+engine& the_engine() {
+    static engine all;
+    return all;
+}
+
+}  // namespace
+
+std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
+
+}  // namespace gridlet
+
+gridlet::external_functions& gridlet_engine() { return gridlet::the_engine(); }

@@ -1,0 +1,109 @@
+// What scripts ask and change of a definition.
+#include "object.h"
+#include "shr/number.h"
+
+namespace gridlet {
+
+std::u16string object::describe(std::u16string_view what) {
+    return gridlet::describe(definition_, what).value_or(u"");
+}
+
+std::u16string object::modify(std::u16string_view lines) {
+    if (!is_movable()) return u"The Gridlet is at work";
+    definition changed = definition_;
+    std::u16string mistakes = gridlet::modify(changed, lines);
+    if (!mistakes.empty()) return mistakes;
+    quillon::report found;
+    check_expressions(changed, &host_, found);
+    if (!found.is_empty()) return text_of(found);
+    definition_ = std::move(changed);
+    if (calculator_) calculator_->forget();
+    return {};
+}
+
+std::u16string object::get_property(column_place column, property which) {
+    const element* found = find_column(column);
+    return found ? std::u16string((*found)[which]) : u"";
+}
+
+// An empty text takes it away.
+std::int32_t object::set_property(column_place column, property which, std::u16string_view text) {
+    element* found = find_column(column);
+    if (!found) return answer::not_there;
+    if (!is_movable() || !(row_of(which).of & found->kind)) return answer::failed;
+    if (text.empty())
+        found->set.erase(which);
+    else
+        found->set[which] = text;
+    if (calculator_) calculator_->forget();
+    return answer::done;
+}
+
+std::u16string object::get_format(column_place column) { return get_property(column, property::format); }
+std::int32_t object::set_format(column_place column, std::u16string_view mask) {
+    return set_property(column, property::format, mask);
+}
+
+std::u16string object::get_validate(column_place column) { return get_property(column, property::check); }
+std::int32_t object::set_validate(column_place column, std::u16string_view condition) {
+    quillon::report mistakes;
+    if (!condition.empty() && !analyser({definition_, &host_}, mistakes).analyse_condition(condition, 1))
+        return answer::failed;
+    return set_property(column, property::check, condition);
+}
+
+std::u16string object::get_value(column_place column, std::int32_t index) {
+    const std::vector<value_pair> pairs = read_pairs(get_property(column, property::values));
+    const auto place = static_cast<std::uint32_t>(index) - 1;
+    return place < pairs.size() ? pairs[place].written : u"";
+}
+
+// Beyond the last one it is added.
+std::int32_t object::set_value(column_place column, std::int32_t index, std::u16string_view pair) {
+    std::vector<value_pair> pairs = read_pairs(get_property(column, property::values));
+    const std::vector<value_pair> given = read_pairs(pair);
+    const auto place = std::min<std::size_t>(static_cast<std::uint32_t>(index) - 1, pairs.size());
+    if (index < 1 || given.size() != 1) return answer::failed;
+    pairs.resize(std::max(pairs.size(), place + 1));
+    pairs[place] = given[0];
+    std::u16string joined;
+    for (const value_pair& each : pairs) (joined += joined.empty() ? u"" : u", ") += each.written;
+    return set_property(column, property::values, joined);
+}
+
+std::int32_t object::clear_values(column_place column) { return set_property(column, property::values, u""); }
+
+std::int32_t object::get_border_style(column_place column) {
+    if (!find_column(column)) return answer::not_there;
+    return shr_text_to_long(get_property(column, property::border).c_str());
+}
+std::int32_t object::set_border_style(column_place column, std::int32_t style) {
+    if (style < 0 || style > 3) return answer::failed;
+    return set_property(column, property::border, quillon::digits(style));
+}
+
+// Gives the former place.
+std::int32_t object::set_tab_order(column_place column, std::int32_t place) {
+    const std::u16string before = get_property(column, property::tab);
+    const std::int32_t is_set =
+        place < 0 ? answer::failed : set_property(column, property::tab, quillon::digits(place));
+    if (is_set != answer::done) return is_set;
+    return before.empty() ? column.number : shr_text_to_long(before.c_str());
+}
+
+// Before the others in the band, or behind them.
+std::int32_t object::set_position(std::u16string_view name, std::u16string_view band_name,
+                                  std::int32_t first) {
+    element* moved = definition_.find(name);
+    band* to = definition_.find_band(band_name);
+    if (!moved || !to || !is_movable()) return answer::failed;
+    const auto place = static_cast<std::size_t>(moved - definition_.elements.data());
+    for (band& each : definition_.bands) std::erase(each.shown, place);
+    to->shown.insert(first ? to->shown.begin() : to->shown.end(), place);
+    moved->set[property::band] = to->name();
+    return answer::done;
+}
+
+std::u16string object::get_sql_select() { return definition_.select; }
+
+}  // namespace gridlet

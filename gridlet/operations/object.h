@@ -1,0 +1,121 @@
+// One Gridlet: its definition, its rows, and where its user is in them.
+//
+// Each operation of scripts is a member; the files of this folder have their bodies, which are thin. An
+// operation that runs scripts asks after each whether the Gridlet `has_ended`, and holds a `row_lock` while
+// it counts on the order of the rows: all that would change it fails meanwhile.
+#pragma once
+
+#include <unordered_set>
+
+#include "gridlet.h"
+#include "gridlet/compute/calculator.h"
+#include "gridlet/database/access.h"
+
+namespace gridlet {
+
+class object;
+
+// What Gridlets share that share their data.
+struct row_data {
+    explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
+
+    gridlet::rows rows;
+    const object* owner = nullptr;  // whose rows they are; null when they are nobody's any more
+    int locks = 0;
+};
+
+class row_lock {
+  public:
+    explicit row_lock(std::shared_ptr<row_data> data) : data_(std::move(data)) { ++data_->locks; }
+    ~row_lock() { --data_->locks; }
+    row_lock(const row_lock&) = delete;
+    row_lock& operator=(const row_lock&) = delete;
+
+  private:
+    std::shared_ptr<row_data> data_;
+};
+
+class object final : public semantic_functions {
+  public:
+    object(gridlet::number number, gridlet::host& host);
+
+    gridlet::host& host() const { return host_; }
+    void end() {
+        has_ended_ = true;
+        database_.end();
+    }
+    void connection_ends(const shr::db::connection& ended);
+
+#define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
+#include "gridlet.def"
+#undef OPERATION
+    bool has_definition() const override { return has_definition_; }
+    bool define(std::u16string_view text, std::u16string& mistakes) override;
+    std::int32_t column_number(std::u16string_view name) const override;
+    std::optional<type> type_of(column_place column) override;
+    std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
+                          value& item) override;
+    std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
+                             std::u16string& text) override;
+    std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
+    void use_connection(std::shared_ptr<shr::db::connection> given) override;
+    void use_login(const shr::db::settings& given) override;
+    const shr::db::settings* login() const override { return database_.login(); }
+    std::int32_t retrieve(std::span<const argument_values> arguments) override;
+
+  private:
+    // What the script answers. It may have destroyed the Gridlet.
+    std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
+        return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});
+    }
+    bool has_ended() const { return has_ended_; }
+
+    gridlet::rows& rows() { return data_->rows; }
+    const gridlet::rows& rows() const { return data_->rows; }
+    // Whether rows may come, go and change places now.
+    bool is_movable() const { return !data_->locks; }
+    // Computing may call functions of the application.
+    template <typename Work>
+    auto compute(const Work& work) {
+        const row_lock lock(data_);
+        if (!calculator_) calculator_.emplace(definition_, data_->rows, &host_);
+        return work(*calculator_);
+    }
+    template <typename Work>
+    std::int32_t arrange(const Work& work);
+    void take_data(std::shared_ptr<row_data> taken);
+    std::u16string get_property(column_place column, property which);
+    std::int32_t set_property(column_place column, property which, std::u16string_view text);
+    // The place in the columns; none for a row that is not there.
+    rows::row find_row(std::int32_t row, buffer in = buffer::main) const;
+    // Null for a number that is not there.
+    element* find_column(column_place column);
+    const element* find_column(column_place column) const {
+        return const_cast<object*>(this)->find_column(column);
+    }
+    // Of a column that is stored; none for all others.
+    std::optional<std::size_t> stored_place(column_place column) const;
+    std::optional<std::size_t> computed_element(column_place column) const;
+    // There always is a current row when there are rows.
+    void keep_current_row();
+
+    const gridlet::number number_;
+    gridlet::host& host_;
+    bool has_ended_ = false, has_definition_ = false;
+
+    gridlet::definition definition_;
+    std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
+    std::size_t stored_ = 0;            // so many are stored
+    std::shared_ptr<row_data> data_;
+    std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
+    database_access database_;
+    std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
+
+    std::int32_t row_ = 0, column_ = 0;           // the current ones
+    std::unordered_set<std::uint32_t> selected_;  // by their ids
+};
+
+// Null for one that has gone.
+std::shared_ptr<object> find_gridlet(number wanted);
+
+}  // namespace gridlet

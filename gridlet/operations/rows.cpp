@@ -1,0 +1,231 @@
+// Rows that come, go, move and are chosen; their statuses.
+#include "object.h"
+
+namespace gridlet {
+
+namespace {
+
+bool is_modified(status each) { return each == status::changed || each == status::new_changed; }
+
+std::int32_t number_of(std::size_t count) { return static_cast<std::int32_t>(count); }
+
+// Places from 0, when all of these rows are there.
+struct range {
+    std::size_t first, count;
+};
+std::optional<range> find_range(const rows& in, buffer of, std::int32_t first, std::int32_t last) {
+    if (first < 1 || last < first || static_cast<std::size_t>(last) > in.count(of)) return {};
+    return range{static_cast<std::size_t>(first) - 1, static_cast<std::size_t>(last) - first + 1};
+}
+
+// Before which row others go; behind the last for 0 and beyond.
+std::size_t place_before(const rows& in, buffer of, std::int32_t row) {
+    const std::size_t count = in.count(of);
+    return row < 1 ? count : std::min<std::size_t>(static_cast<std::size_t>(row) - 1, count);
+}
+
+bool copy_rows(const rows& from, std::span<const rows::row> copied, rows& to, buffer target,
+               std::size_t before) {
+    for (std::size_t i = 0; i < copied.size(); ++i)
+        if (!to.copy(from, copied[i], target, before + i)) {
+            to.discard(target, before, i);
+            return false;
+        }
+    return true;
+}
+
+}  // namespace
+
+std::int32_t object::row_count() { return number_of(rows().count(buffer::main)); }
+std::int32_t object::filtered_count() { return number_of(rows().count(buffer::filtered)); }
+std::int32_t object::deleted_count() { return number_of(rows().count(buffer::deleted)); }
+
+std::int32_t object::modified_count() {
+    std::int32_t found = 0;
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (std::size_t i = 0; i < rows().count(in); ++i)
+            found += is_modified(rows().status_of(rows().at(in, i)));
+    return found;
+}
+
+std::int32_t object::insert_row(std::int32_t row) {
+    if (!is_movable()) return answer::failed;
+    std::vector<value> begins(stored_);
+    std::vector<std::u16string> texts(stored_);
+    const bool is_computed = compute([&](gridlet::calculator& by) {
+        for (std::size_t i = 0; i < stored_ && !has_ended(); ++i) {
+            begins[i] = by.initial(columns_[i]);
+            begins[i].text = texts[i] = begins[i].text;
+        }
+        return !has_ended();
+    });
+    if (!is_computed) return answer::failed;
+    const std::size_t place = place_before(rows(), buffer::main, row);
+    const rows::row added = rows().insert(buffer::main, place, status::new_);
+    for (std::size_t i = 0; i < stored_; ++i)
+        if (!begins[i].is_null && !rows().fill(added, i, begins[i])) {
+            rows().discard(buffer::main, place);
+            return answer::failed;
+        }
+    if (static_cast<std::int32_t>(place) < row_) ++row_;
+    keep_current_row();
+    return number_of(place + 1);
+}
+
+std::int32_t object::delete_row(std::int32_t row) {
+    if (!row) row = row_;
+    if (find_row(row) == rows::none) return answer::not_there;
+    if (!is_movable()) return answer::failed;
+    rows().erase(buffer::main, static_cast<std::size_t>(row) - 1);
+    if (row < row_) --row_;
+    keep_current_row();
+    return answer::done;
+}
+
+std::int32_t object::reset() {
+    if (!is_movable()) return answer::failed;
+    rows().clear();
+    selected_.clear();
+    keep_current_row();
+    return answer::done;
+}
+
+std::int32_t object::reset_update() {
+    if (!is_movable()) return answer::failed;
+    rows().reset_update();
+    return answer::done;
+}
+
+std::int32_t object::rows_discard(std::int32_t first, std::int32_t last, buffer in) {
+    const auto found = find_range(rows(), in, first, last);
+    if (!found) return answer::not_there;
+    if (!is_movable()) return answer::failed;
+    rows().discard(in, found->first, found->count);
+    keep_current_row();
+    return answer::done;
+}
+
+std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
+                               std::int32_t before, buffer to) {
+    const std::shared_ptr<object> other = find_gridlet(target.number);
+    const auto found = find_range(rows(), in, first, last);
+    if (!found) return answer::not_there;
+    if (!other || !other->is_movable()) return answer::failed;
+    std::vector<rows::row> copied;
+    for (std::size_t i = 0; i < found->count; ++i) copied.push_back(rows().at(in, found->first + i));
+    const bool is_done =
+        copy_rows(rows(), copied, other->rows(), to, place_before(other->rows(), to, before));
+    other->keep_current_row();
+    return is_done ? answer::done : answer::failed;
+}
+
+// Within the same rows they stay what they are.
+std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
+                               std::int32_t before, buffer to) {
+    const std::shared_ptr<object> other = find_gridlet(target.number);
+    if (!is_movable() || !other) return answer::failed;
+    if (other->data_ != data_) {
+        const std::int32_t copied = rows_copy(first, last, in, target, before, to);
+        return copied == answer::done ? rows_discard(first, last, in) : copied;
+    }
+    const auto found = find_range(rows(), in, first, last);
+    if (!found) return answer::not_there;
+    rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
+    keep_current_row();
+    return answer::done;
+}
+
+std::int32_t object::share_data(other_gridlet target) {
+    const std::shared_ptr<object> other = find_gridlet(target.number);
+    const auto has_type = [](const column& a, const column& b) { return a.type().type == b.type().type; };
+    if (!other || !other->is_movable() ||
+        !std::ranges::equal(rows().columns(), other->rows().columns(), has_type))
+        return answer::failed;
+    if (other->data_ != data_) other->take_data(data_);
+    return answer::done;
+}
+
+// Whose rows they are keeps them; the others have none then.
+std::int32_t object::share_data_off() {
+    if (!is_movable()) return answer::failed;
+    std::vector<column_type> types;
+    for (const column& each : rows().columns()) types.push_back(each.type());
+    auto own = std::make_shared<row_data>(gridlet::rows(types));
+    if (data_->owner == this) std::swap(own->rows, data_->rows);
+    if (data_->owner == this) data_->owner = nullptr;
+    own->owner = this;
+    const std::int32_t row = row_;
+    auto selected = std::move(selected_);
+    take_data(std::move(own));
+    row_ = row;
+    selected_ = std::move(selected);
+    keep_current_row();
+    return answer::done;
+}
+
+std::int32_t object::get_row_id(std::int32_t row, std::optional<std::int32_t> in) {
+    const rows::row found = find_row(row, static_cast<buffer>(std::clamp(in.value_or(0), 0, 2)));
+    return found == rows::none ? 0 : static_cast<std::int32_t>(rows().id_of(found));
+}
+
+std::int32_t object::get_row_from_id(std::int32_t id, std::optional<std::int32_t> in) {
+    const rows::row found = rows().find(static_cast<std::uint32_t>(id));
+    if (found == rows::none) return 0;
+    const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
+    for (std::size_t i = 0; i < rows().count(of); ++i)
+        if (rows().at(of, i) == found) return number_of(i + 1);
+    return 0;
+}
+
+// Column 0 stands for the row.
+std::int32_t object::get_item_status(std::int32_t row, column_place column, buffer in) {
+    const rows::row found = find_row(row, in);
+    const auto place = stored_place(column);
+    if (found == rows::none || (column.number && !place)) return answer::not_there;
+    return static_cast<std::int32_t>(place ? rows().status_of(found, *place) : rows().status_of(found));
+}
+
+std::int32_t object::set_item_status(std::int32_t row, column_place column, buffer in, status wanted) {
+    const rows::row found = find_row(row, in);
+    const auto place = stored_place(column);
+    if (found == rows::none || (column.number && !place)) return answer::not_there;
+    if (place) return rows().set_status(found, *place, wanted) ? answer::done : answer::failed;
+    rows().set_status(found, wanted);
+    return answer::done;
+}
+
+std::int32_t object::get_next_modified(std::int32_t row, buffer in) {
+    for (auto i = static_cast<std::size_t>(std::max(row, 0)); i < rows().count(in); ++i)
+        if (is_modified(rows().status_of(rows().at(in, i)))) return number_of(i + 1);
+    return 0;
+}
+
+// Row 0 stands for all.
+std::int32_t object::select_row(std::int32_t row, bool select) {
+    if (row && find_row(row) == rows::none) return answer::not_there;
+    if (!row) selected_.clear();
+    const std::size_t first = row ? static_cast<std::size_t>(row) - 1 : 0,
+                      end = row ? first + 1 : rows().count(buffer::main);
+    for (std::size_t i = first; i < end; ++i) {
+        const std::uint32_t id = rows().id_of(rows().at(buffer::main, i));
+        if (select)
+            selected_.insert(id);
+        else
+            selected_.erase(id);
+    }
+    return answer::done;
+}
+
+bool object::is_selected(std::int32_t row) {
+    const rows::row found = find_row(row);
+    return found != rows::none && selected_.contains(rows().id_of(found));
+}
+
+std::int32_t object::get_selected_row(std::int32_t row) {
+    if (selected_.empty()) return 0;
+    for (std::int32_t each = std::max(row, 0) + 1; each <= row_count(); ++each)
+        if (is_selected(each)) return each;
+    return 0;
+}
+
+}  // namespace gridlet

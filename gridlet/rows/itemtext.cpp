@@ -1,0 +1,71 @@
+#include "itemtext.h"
+
+#include "shr/number.h"
+
+namespace gridlet {
+
+namespace {
+
+int kind_of(type of) {
+    return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
+}
+
+}  // namespace
+
+std::u16string text_of(const value& item) {
+    if (item.is_null) return {};
+    if (item.type == type::text) return std::u16string(item.text);
+    char16_t text[std::max({shr_number_text_size, shr_dec_text_size, shr_datetime_text_size + 8})];
+    std::uint32_t length;
+    if (item.type >= type::date) {
+        length = shr_datetime_format(text, &item.moment, kind_of(item.type));
+        if (const std::uint32_t rest = item.moment.microsecond; rest && item.type != type::date) {
+            std::u16string digits = quillon::digits(rest + 1'000'000);
+            digits[0] = u'.';
+            return std::u16string(text, length) + digits.substr(0, digits.find_last_not_of(u'0') + 1);
+        }
+    } else if (item.type == type::decimal) {
+        length = shr_dec_to_string(text, &item.decimal);
+    } else if (is_whole(item.type)) {
+        return quillon::digits(item.integer);
+    } else if (item.type == type::real) {
+        shr_dec shortest;  // its digits, not those of a double
+        if (!shr_dec_from_real(&shortest, static_cast<float>(item.number)) ||
+            shr_dec_to_real(&shortest) != static_cast<float>(item.number))
+            length = shr_format_double(text, std::size(text), nullptr, item.number, shr_format_value);
+        else
+            length = shr_dec_to_string(text, &shortest);
+    } else {
+        length = shr_format_double(text, std::size(text), nullptr, item.number, shr_format_value);
+    }
+    return {text, length};
+}
+
+bool read_item(std::u16string_view text, type to, value& item) {
+    item = {to};
+    if (to == type::text) {
+        item.text = text;
+        return true;
+    }
+    item.is_null = text.find_first_not_of(u" \t\r\n\u00A0") == text.npos;
+    if (item.is_null) return true;
+    const std::u16string copy(text);
+    if (to >= type::date) return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0;
+    if (!shr_is_number(copy.c_str())) return false;
+    if (to == type::real || to == type::double_) {
+        item.number = shr_text_to_double(copy.c_str());
+        return true;
+    }
+    item.type = type::decimal;
+    return shr_dec_from_string(&item.decimal, copy.c_str()) && convert(item, to);
+}
+
+bool is_equal(const value& a, const value& b) {
+    if (a.is_null || b.is_null) return a.is_null == b.is_null;
+    if (a.type == type::text) return a.text == b.text;
+    if (a.type == type::decimal) return shr_dec_compare(&a.decimal, &b.decimal) == 0;
+    if (a.type >= type::date) return pack_moment(a.moment) == pack_moment(b.moment);
+    return is_whole(a.type) ? a.integer == b.integer : a.number == b.number;
+}
+
+}  // namespace gridlet

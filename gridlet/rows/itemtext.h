@@ -1,0 +1,14 @@
+// Items as plain text, which reads back the same: numbers without groups, dates as in shr/datetime.h, and
+// null as nothing.
+#pragma once
+
+#include "column.h"
+
+namespace gridlet {
+
+std::u16string text_of(const value& item);
+// False for what is no value of the type. A text is not copied. Nothing is null, but for a text.
+[[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
+bool is_equal(const value& a, const value& b);  // of one type
+
+}  // namespace gridlet

@@ -1,0 +1,114 @@
+// What the layer knows of tables: their names in queries, their keys, and what the database puts into new
+// rows.
+#include <algorithm>
+
+#include "shr/db/cursor.h"
+
+namespace shr::db {
+
+namespace {
+
+constexpr std::string_view ends_of_table[] = {"where",     "group",  "having", "order", "limit", "union",
+                                              "intersect", "except", "offset", "fetch", "for",   "window"};
+
+// The tokens between a query's own "from" and the next clause.
+std::span<const token> tables_in(const sql_text& query) {
+    const std::span<const token> tokens = query.tokens();
+    std::size_t first = 0;
+    int depth = 0;
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        depth += tokens[i].is(u'(') - tokens[i].is(u')');
+        if (depth) continue;
+        if (!first && tokens[i].is("from")) first = i + 1;
+        const bool ends = tokens[i].is(u';') ||
+                          std::ranges::any_of(ends_of_table, [&](auto word) { return tokens[i].is(word); });
+        if (first && ends) return tokens.subspan(first, i - first);
+    }
+    return first ? tokens.subspan(first) : std::span<const token>();
+}
+
+constexpr char16_t sqlite_keys[] =
+    u"select name, upper(type) = 'INTEGER' and (select count(*) from pragma_table_info(?) where pk) = 1 "
+    u"from pragma_table_info(?) where pk order by pk";
+constexpr char16_t postgresql_keys[] =
+    u"select a.attname, a.attidentity <> '' or coalesce(pg_get_expr(d.adbin, d.adrelid) like 'nextval(%', "
+    u"false) "
+    u"from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey) "
+    u"left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum "
+    u"where i.indisprimary and i.indrelid = to_regclass(?::text) "
+    u"order by array_position(i.indkey::int2[], a.attnum)";
+
+// Without quotes and schema, as the tables of SQLite are known.
+std::u16string plain_name(std::u16string_view table) {
+    std::u16string name(table);
+    const std::size_t quote = name.empty() ? name.npos : std::u16string_view(u"\"`]").find(name.back());
+    if (quote == name.npos) return name.substr(name.rfind(u'.') + 1);
+    const char16_t opening = quote == 2 ? u'[' : name.back();
+    name.pop_back();
+    return name.substr(name.rfind(opening) + 1);
+}
+
+}  // namespace
+
+bool connection::has_autocommit() const { return link_->autocommit; }
+
+std::vector<std::u16string_view> connection::find_names(std::u16string_view sql) const {
+    const sql_text text(sql, link_->spoken);
+    const std::span<const token> tokens = text.tokens();
+    std::vector<std::u16string_view> names;
+    for (std::size_t i = 0; i + 1 < tokens.size(); ++i) {
+        const bool is_cast = i && tokens[i - 1].is(u':');
+        const bool touches = tokens[i].text.end() == tokens[i + 1].text.begin();
+        if (tokens[i].is(u':') && tokens[i + 1].what == token::kind::word && touches && !is_cast)
+            names.push_back(text_of(tokens.subspan(i, 2)));
+    }
+    return names;
+}
+
+std::u16string_view connection::find_table(std::u16string_view sql) const {
+    const sql_text text(sql, link_->spoken);
+    const std::span<const token> tables = tables_in(text);
+    const auto is_name = [](const token& each) {
+        return each.what == token::kind::word || each.what == token::kind::quoted;
+    };
+    std::size_t length = 1;
+    if (tables.empty() || !is_name(tables[0])) return {};
+    while (length + 1 < tables.size() && tables[length].is(u'.') && is_name(tables[length + 1])) length += 2;
+    // Another name may follow that the query calls it by.
+    std::size_t end = length + (length < tables.size() && tables[length].is("as"));
+    end += end < tables.size() && is_name(tables[end]);
+    return end == tables.size() ? text_of(tables.first(length)) : std::u16string_view();
+}
+
+outcome connection::find_keys(std::u16string_view table, std::vector<key_column>& found) {
+    found.clear();
+    if (link_->spoken == dialect::standard) return {};
+    const bool is_sqlite = link_->spoken == dialect::sqlite;
+    const std::u16string name = is_sqlite ? plain_name(table) : std::u16string(table);
+    value parameters[2];
+    for (value& each : parameters) each.text = name;
+    statement query(*this);
+    outcome done = query.execute(is_sqlite ? sqlite_keys : postgresql_keys,
+                                 std::span(parameters).first(is_sqlite ? 2 : 1));
+    value row[] = {{type::text}, {type::boolean}};
+    while (done && (done = query.fetch(row)))
+        found.push_back({std::u16string(row[0].text), row[1].integer != 0});
+    return done.code == outcome::not_found ? outcome{} : done;
+}
+
+outcome statement::insert(std::u16string_view sql, std::span<const value> parameters,
+                          std::u16string_view column, value& generated) {
+    generated.is_null = true;
+    const bool returns = cursor_->over && cursor_->over->spoken == dialect::postgresql;
+    outcome done = returns
+                       ? execute(std::u16string(sql) + u" returning " + std::u16string(column), parameters)
+                       : execute(sql, parameters);
+    if (!done || cursor_->over->spoken == dialect::standard) return done;
+    const std::int64_t rows = done.rows;
+    if (!returns) done = execute(u"select last_insert_rowid()");
+    if (done) done = fetch({&generated, 1});
+    done.rows = done ? rows : 0;
+    return done;
+}
+
+}  // namespace shr::db

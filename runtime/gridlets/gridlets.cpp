@@ -1,0 +1,114 @@
+// The Gridlets behind objects. An object keeps the engine's number of its own.
+#include "gridlets.h"
+
+#include "arguments.h"
+#include "controldata.h"
+#include "errornumbers.h"
+#include "host.h"
+#include "linker.h"
+#include "shr/dynlib.h"
+#include "systemtypes.h"
+
+namespace {
+
+using gridlets::session_host;
+
+gridlet::number number_of(const OB_OBJECT* object) {
+    return static_cast<gridlet::number>(reinterpret_cast<std::uintptr_t>(object->underlying));
+}
+
+bool is_store(COB_THIS* session, OB_OBJECT* object) {
+    return object && ob_get_obinst_system_class(session, object) == system_type::datastore::id;
+}
+
+bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
+    const ob_class_id kind = object ? ob_get_obinst_system_class(session, object) : no_class;
+    return kind == system_type::gridlet::id || kind == system_type::datastore::id ||
+           kind == system_type::gridletchild::id;
+}
+
+// What the field "gridletname" says; without a name it stays as it is.
+void define(COB_THIS* session, OB_OBJECT* store, gridlet::semantic_functions& gridlet) {
+    const auto* name = static_cast<const char16_t*>(
+        ob_get_ptr_field(session, store, system_type::datastore::field::gridletname));
+    if (!name || !*name) return;
+    std::u16string definition, mistakes;
+    if (!gridlets::host_of(session)->read_entry(name, definition) || !gridlet.define(definition, mistakes))
+        rt_error(session, error::no_gridlet);
+}
+
+}  // namespace
+
+gridlet::external_functions* FN_GTEngineLoad() {
+    static gridlet::external_functions* const engine = []() -> gridlet::external_functions* {
+        const HMODULE module = shr_load_library(u"ovgte190.dll");
+        auto* get =
+            module
+                ? reinterpret_cast<gridlet::engine_function*>(shr_get_proc_address(module, "gridlet_engine"))
+                : nullptr;
+        return get ? &get() : nullptr;
+    }();
+    return engine;
+}
+
+std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object) {
+    if (!is_gridlet(session, object)) return nullptr;
+    session_host* host = gridlets::host_of(session);
+    gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
+    if (!engine) return nullptr;
+    const bool is_new = !object->underlying && is_store(session, object);
+    if (is_new) {
+        const gridlet::number number = engine->create(*host);
+        object->underlying = reinterpret_cast<void*>(std::uintptr_t{number});
+        host->add(number, object);
+    }
+    std::shared_ptr<gridlet::semantic_functions> found = engine->find(number_of(object));
+    if (is_new && found) define(session, object, *found);
+    return found;
+}
+
+gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object) {
+    return FN_GTFind(session, object) ? number_of(object) : 0;
+}
+
+HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
+    const FN_CTLDATA* record = is_gridlet(session, object) ? FN_CtlDataFromObInst(session, object) : nullptr;
+    return record ? record->window : nullptr;
+}
+
+bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
+    session_host* host = gridlets::host_if_any(session);
+    return host && host->set_action_code(object, code);
+}
+
+void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
+    if (session_host* host = gridlets::host_if_any(session)) FN_GTEngineLoad()->connection_ends(*host, ended);
+}
+
+void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    if (field != system_type::datastore::field::gridletname || !is_store(session, object)) return;
+    const bool is_known = object->underlying;
+    const auto found = FN_GTFind(session, object);
+    if (is_known && found) define(session, object, *found);
+}
+
+void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
+    if (!host || !is_gridlet(session, object)) return;
+    const gridlet::number number = number_of(object);
+    object->underlying = nullptr;
+    host->remove(number);
+    FN_GTEngineLoad()->destroy(number);
+}
+
+// Whatever was made of it without its name is made now, so that the script learns of a wrong one.
+OV_EXPORT std::uint32_t fnDataStoreCreate(COB_THIS* session, std::uint32_t) {
+    return sysfunc::give_success(session, FN_GTFind(session, session->current_object) != nullptr);
+}
+
+OV_EXPORT std::uint32_t fnDataStoreDestroy(COB_THIS* session, std::uint32_t) {
+    OB_OBJECT* object = session->current_object;
+    const bool had_gridlet = object && object->underlying;
+    if (had_gridlet) FN_GTObjectEnds(session, object);
+    return sysfunc::give_success(session, had_gridlet);
+}

@@ -1,0 +1,196 @@
+#include "host.h"
+
+#include "callscopes.h"
+#include "classes.h"
+#include "classtables.h"
+#include "convert.h"
+#include "events.h"
+#include "librarylist.h"
+#include "loader.h"
+#include "prototypes.h"
+#include "routineexec.h"
+#include "sessionwindows.h"
+#include "shr/library.h"
+#include "transactions.h"
+
+namespace gridlets {
+
+namespace {
+
+struct held_host {
+    std::unique_ptr<session_host> host;
+};
+
+void release(COB_THIS* session, std::span<value_record> values) {
+    for (value_record& each : values) ot_free_val_ptr(session, &each);
+}
+
+}  // namespace
+
+std::uint16_t script_type(gridlet::type type) {
+    using enum gridlet::type;
+    switch (type) {
+        case boolean: return type_boolean;
+        case byte: return type_byte;
+        case int16: return type_int;
+        case uint16: return type_uint;
+        case int32: return type_long;
+        case uint32: return type_ulong;
+        case int64: return type_longlong;
+        case real: return type_real;
+        case double_: return type_double;
+        case decimal: return type_decimal;
+        case blob: return type_blob;
+        case date: return type_date;
+        case time: return type_time;
+        case datetime: return type_datetime;
+        default: return type_string;
+    }
+}
+
+session_host* host_of(COB_THIS* session) {
+    if (!windows_of(session)) return nullptr;
+    auto& held = windows_of(session)->attached.get<held_host>();
+    if (!held.host) held.host = std::make_unique<session_host>(session);
+    return held.host.get();
+}
+
+session_host* host_if_any(COB_THIS* session) {
+    const held_host* held = windows_of(session) ? windows_of(session)->attached.find<held_host>() : nullptr;
+    return held ? held->host.get() : nullptr;
+}
+
+session_host::~session_host() {
+    if (gridlet::external_functions* engine = FN_GTEngineLoad()) engine->session_ends(*this);
+}
+
+bool session_host::set_action_code(const OB_OBJECT* object, std::int32_t code) {
+    for (running_event* each = running_; each; each = each->outer) {
+        if (each->object != object) continue;
+        each->code = code;
+        return true;
+    }
+    return false;
+}
+
+// A script gets elements of a Gridlet as objects that have their names.
+bool session_host::make_argument(std::uint16_t type, const gridlet::value& given, value_record& made) {
+    if (type == system_type::gridletobject::id) {
+        OB_OBJECT* element = nullptr;
+        if (!ob_instantiate_system_object(session_, type, &element)) return false;
+        value_record name;
+        if (!sql::from_database(session_, given, type_string, name)) return false;
+        element->setField(system_type::gridletobject::field::name, &name);
+        made = {reinterpret_cast<std::uint64_t>(element), value_word::heap, type};
+        return true;
+    }
+    if (!is_class_type(type)) return sql::from_database(session_, given, type, made);
+    made = {static_cast<std::uint16_t>(given.integer), value_word::inline16 | value_flag::enumerated, type};
+    return true;
+}
+
+// An error that its script leaves ends whatever the engine is doing.
+std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
+                                  std::span<const gridlet::value> given) {
+    const auto event = static_cast<std::uint16_t>(happened);
+    const auto found = objects_.find(gridlet);
+    if (session_->pending_exception || session_->stop_requested) return 1;
+    if (found == objects_.end() || FN_EvtScripts(session_, found->second)->slot_of(event) == no_event)
+        return 0;
+    const std::span<const event_argument> declared = arguments_of_event(event);
+    std::vector<value_record> arguments(declared.size());
+    for (std::size_t i = 0; i < declared.size(); ++i)
+        if (!make_argument(declared[i].type, given[i], arguments[i])) {
+            release(session_, arguments);
+            return 1;
+        }
+    running_event running{found->second, {}, running_};
+    running_ = &running;
+    const event_result result = FN_EvtFireWith(session_, found->second, event, arguments);
+    running_ = running.outer;
+    if (session_->pending_exception || session_->stop_requested) return 1;
+    return running.code.value_or(result.answer);
+}
+
+const gridlet::function* session_host::find_in(ob_group* group, ob_class_id class_id, const char16_t* name,
+                                               std::span<const value_record> arguments, bool only_computing) {
+    std::uint16_t slot;
+    std::uint32_t has_script, status;
+    if (!group || !rt_lookup_routine_by_args(session_, &group, &class_id, name, arguments.data(),
+                                             static_cast<std::uint32_t>(arguments.size()), 0, &slot,
+                                             &has_script, &status))
+        return nullptr;
+    OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session_, group, class_id);
+    const ob_called_routine routine =
+        its_class ? objmgr::find_routine(session_, its_class, slot) : ob_called_routine{};
+    if (!routine) return nullptr;
+    const ob_prototype& prototype = routine.prototype();
+    const std::uint16_t result = prototype.return_type;
+    const bool gives_value = result && result != type_any && result < simple_type_count &&
+                             !(prototype.flags & ob_prototype::returns_array);
+    if (!gives_value || (only_computing && !prototype.only_computes())) return nullptr;
+    functions_.push_back({{sql::database_type(result)}, class_handle(group->id, class_id), slot, result});
+    return &functions_.back();
+}
+
+// Of the application first, as in scripts; of the system only those that compute.
+const gridlet::function* session_host::find_function(std::u16string_view name,
+                                                     std::span<const gridlet::type> types,
+                                                     bool only_computing) {
+    std::vector<value_record> arguments;
+    for (const gridlet::type each : types) {
+        const std::uint16_t type = script_type(each);
+        arguments.push_back({0, ot_flags_for_type(session_, std::uint32_t{type} << 16 | no_index), type});
+    }
+    const std::u16string word(name);
+    if (!only_computing) {
+        std::uint16_t group_id = no_index, class_id = no_class;
+        if (ob_global_func_decl_search(session_, word.c_str(), &group_id, &class_id) != no_index)
+            if (auto* found =
+                    find_in(find_group(session_, group_id), class_id, word.c_str(), arguments, false))
+                return found;
+    }
+    return find_in(session_->system_typedef_group, system_type::systemfunctions::id, word.c_str(), arguments,
+                   true);
+}
+
+bool session_host::call(const gridlet::function& called, std::span<const gridlet::value> given,
+                        gridlet::value& result) {
+    const auto& function = static_cast<const found_function&>(called);
+    std::vector<value_record> arguments(given.size());
+    for (std::size_t i = 0; i < given.size(); ++i)
+        if (!sql::from_database(session_, given[i], script_type(given[i].type), arguments[i])) {
+            release(session_, arguments);
+            return false;
+        }
+    const rt_call_target target{function.its_class, nullptr, target_class, 0};
+    const std::uint32_t ran =
+        rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
+                      function.slot, 0, 1);
+    const expr_stack_slot* returned = ran == routine_ran ? rtReturnValGet(session_) : nullptr;
+    bool is_given = returned && !session_->pending_exception;
+    if (is_given) {
+        std::u16string room;
+        is_given = sql::to_database(session_, returned->value, result, room);
+        result_.assign(result.text);
+        result.text = result_;
+    }
+    rtReturnValFree(session_);
+    return is_given;
+}
+
+bool session_host::read_entry(std::u16string_view name, std::u16string& definition) {
+    const std::u16string entry = std::u16string(name) + u".gto";
+    const char16_t* library = ob_grp_srch_in_appl(session_, entry.c_str());
+    shr_lib* opened = library ? shr_lib_open_for_session(session_, session_->heap, library) : nullptr;
+    if (!opened) return false;
+    char16_t* text = nullptr;
+    std::int32_t found = 0;
+    shr_lib_entry_read_text(opened, entry.c_str(), session_->heap, &text, &found);
+    shr_lib_close(opened);
+    const shr::heap_owner<char16_t> held(session_->heap, text);
+    if (text) definition = text;
+    return text;
+}
+
+}  // namespace gridlets

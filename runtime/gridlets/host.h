@@ -1,0 +1,60 @@
+// A session as the Gridlet engine sees it: it runs the scripts of events, finds functions for expressions and
+// reads definitions.
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "gridlets.h"
+
+namespace gridlets {
+
+class session_host final : public gridlet::host {
+  public:
+    explicit session_host(COB_THIS* session) : session_(session) {}
+    ~session_host();
+
+    void add(gridlet::number number, OB_OBJECT* object) { objects_[number] = object; }
+    void remove(gridlet::number number) { objects_.erase(number); }
+    // False when no event of the object runs.
+    bool set_action_code(const OB_OBJECT* object, std::int32_t code);
+
+    std::int32_t notify(gridlet::number gridlet, gridlet::event happened,
+                        std::span<const gridlet::value> arguments) override;
+    const gridlet::function* find_function(std::u16string_view name, std::span<const gridlet::type> arguments,
+                                           bool only_computing) override;
+    bool call(const gridlet::function& called, std::span<const gridlet::value> arguments,
+              gridlet::value& result) override;
+    bool read_entry(std::u16string_view name, std::u16string& definition) override;
+
+  private:
+    struct running_event {
+        const OB_OBJECT* object;
+        std::optional<std::int32_t> code;
+        running_event* outer;
+    };
+    struct found_function : gridlet::function {
+        ob_class_hndl its_class;
+        std::uint16_t slot;
+        std::uint16_t script_type;  // of the result
+    };
+
+    bool make_argument(std::uint16_t type, const gridlet::value& given, value_record& made);
+    const gridlet::function* find_in(ob_group* group, ob_class_id class_id, const char16_t* name,
+                                     std::span<const value_record> arguments, bool only_computing);
+
+    COB_THIS* session_;
+    std::map<gridlet::number, OB_OBJECT*> objects_;
+    running_event* running_ = nullptr;
+    std::deque<found_function> functions_;  // they stay where they are
+    std::u16string result_;                 // the text that the last call gave
+};
+
+std::uint16_t script_type(gridlet::type type);
+
+// Null for sessions without applications, such as those of tools.
+session_host* host_of(COB_THIS* session);
+// Null when no Gridlet was ever made.
+session_host* host_if_any(COB_THIS* session);
+
+}  // namespace gridlets

@@ -1,0 +1,44 @@
+#include "reading.h"
+
+#include "errornumbers.h"
+
+namespace gridlets {
+
+void argument_reader::fail(std::uint32_t error) {
+    if (!has_failed_) rt_error(session_, error);
+    has_failed_ = true;
+}
+
+// Numbers are passed on as they are.
+gridlet::column_place argument_reader::take(tag<gridlet::column_place>) {
+    const value_record* argument = given_.value();
+    if (!argument || argument->is_null()) return {};
+    if (argument->type != type_string) return {ot_get_long_value(session_, argument)};
+    const auto* name = static_cast<const char16_t*>(ot_get_valptr(session_, argument));
+    if (!gridlet_ || !gridlet_->has_definition()) return {};
+    const std::int32_t found = gridlet_->column_number(name ? name : u"");
+    if (!found) fail(error::no_gridlet_item);
+    return {found};
+}
+
+gridlet::other_gridlet argument_reader::take(tag<gridlet::other_gridlet>) {
+    OB_OBJECT* object = given_.object();
+    if (!object) fail(error::null_object);
+    return {object ? FN_GTNumber(session_, object) : 0};
+}
+
+referred<std::int32_t> argument_reader::take(tag<std::int32_t&>) {
+    referred<std::int32_t> made{0, given_.reference()};
+    const value_record held = made.variable.look();
+    has_null_ |= held.is_null();
+    if (!held.is_null()) made.value = ot_get_long_value(session_, &held);
+    return made;
+}
+
+referred<std::u16string> argument_reader::take(tag<std::u16string&>) {
+    referred<std::u16string> made{{}, given_.reference()};
+    has_null_ |= made.variable.look().is_null();
+    return made;
+}
+
+}  // namespace gridlets

@@ -1,0 +1,93 @@
+// How the functions of Gridlets read their arguments, from left to right, for the engine's operations.
+#pragma once
+
+#include "arguments.h"
+#include "gridlets.h"
+
+namespace gridlets {
+
+// An argument by reference: it is read before the operation and written after it.
+template <typename Type>
+struct referred {
+    Type value{};
+    sysfunc::variable variable;
+
+    operator Type&() { return value; }
+};
+
+inline void write_back(referred<std::int32_t>& given) { given.variable.set_long(given.value); }
+inline void write_back(referred<std::u16string>& given) { given.variable.set_text(given.value); }
+template <typename Type>
+void write_back(const Type&) {}
+
+// "Update" for fnUpdate and fngtUpdate, as errors name functions.
+inline const char16_t* plain_name(std::u16string_view exported) {
+    return exported.data() + (exported.starts_with(u"fngt") ? 4 : 2);
+}
+
+class argument_reader {
+  public:
+    // Of the first arguments it counts whether they are null.
+    argument_reader(COB_THIS* session, std::uint32_t count, gridlet::semantic_functions* of,
+                    std::size_t checked = SIZE_MAX)
+        : session_(session), given_(session, count), gridlet_(of), checked_(checked) {}
+
+    bool has_null() const { return has_null_; }
+    // After a runtime error, which takes the result's place.
+    bool has_failed() const { return has_failed_; }
+    // False for items that their enumeration doesn't have.
+    bool is_sound() const { return is_sound_; }
+    bool has_more() const { return given_.has_more(); }
+    sysfunc::arguments& plain() { return given_; }
+
+    template <typename Type>
+    auto read() {
+        auto value = take<Type>();
+        if (read_++ < checked_) has_null_ |= given_.has_null();
+        return value;
+    }
+
+  private:
+    template <typename Type>
+    struct tag {};
+    template <typename Type>
+    auto take() {
+        return take(tag<Type>());
+    }
+
+    // Also an item of an enumeration.
+    std::int32_t take(tag<std::int32_t>) {
+        const value_record* argument = given_.value();
+        if (!argument || argument->is_null()) return 0;
+        return is_class_type(argument->type) ? argument->as_int() : ot_get_long_value(session_, argument);
+    }
+    bool take(tag<bool>) { return given_.enumerated() != 0; }
+    std::u16string_view take(tag<std::u16string_view>) { return given_.text(); }
+    gridlet::buffer take(tag<gridlet::buffer>) { return take_item(gridlet::buffer::deleted); }
+    gridlet::status take(tag<gridlet::status>) { return take_item(gridlet::status::new_changed); }
+    gridlet::column_place take(tag<gridlet::column_place>);
+    gridlet::other_gridlet take(tag<gridlet::other_gridlet>);
+    referred<std::int32_t> take(tag<std::int32_t&>);
+    referred<std::u16string> take(tag<std::u16string&>);
+    template <typename Type>
+    std::optional<Type> take(tag<std::optional<Type>>) {
+        return given_.has_more() ? std::optional<Type>(take<Type>()) : std::nullopt;
+    }
+
+    template <typename Item>
+    Item take_item(Item last) {
+        const std::int16_t item = given_.enumerated();
+        const bool is_known = item >= 0 && item <= static_cast<std::int16_t>(last);
+        is_sound_ &= is_known;
+        return is_known ? static_cast<Item>(item) : Item{};
+    }
+    void fail(std::uint32_t error);
+
+    COB_THIS* session_;
+    sysfunc::arguments given_;
+    gridlet::semantic_functions* gridlet_;
+    std::size_t checked_, read_ = 0;
+    bool has_null_ = false, has_failed_ = false, is_sound_ = true;
+};
+
+}  // namespace gridlets

@@ -1,0 +1,251 @@
+#include "gridlet/database/access.h"
+
+#include "../postgres.h"
+#include "gridlet/rows/itemtext.h"
+#include "host.h"
+
+namespace {
+
+using gridlet::buffer;
+using gridlet::event;
+using gridlet::status;
+using namespace tests;
+
+constexpr std::u16string_view orders =
+    u"update orders\n"
+    u"retrieve (string city, long ids[])\n"
+    u"    select id, customer, city, ordered, amount, weight, paid, \"order\" from orders\n"
+    u"    where city = :city or id in (:ids) order by id;\n"
+    u"end retrieve\n"
+    u"long id key generated\nstring customer\nstring city = 'Rom'\ndatetime ordered\n"
+    u"decimal{2} amount\ndouble weight\nboolean paid\nstring place source 'order'\n";
+
+// One Gridlet with its rows, as a program has it.
+struct opened {
+    explicit opened(shr::db::connection& over, std::u16string_view text = orders) : given(text) {
+        access.use(over);
+    }
+    std::int32_t retrieve(std::u16string_view city = u"Rom", std::vector<int> ids = {}) {
+        std::vector<gridlet::argument_values> arguments(2);
+        arguments[0].items = {text(city)};
+        arguments[1].is_array = true;
+        for (const int each : ids) arguments[1].items.push_back(number(each));
+        return access.retrieve(given.definition, given.rows, arguments);
+    }
+    std::int32_t update(bool resets = true) { return access.update(given.definition, given.rows, resets); }
+    void set(std::size_t place, std::size_t column, const value& item) {
+        EXPECT_TRUE(given.rows.set(given.rows.at(buffer::main, place), column, item));
+    }
+    std::string row(std::size_t place) {
+        std::string all;
+        for (std::size_t i = 0; i < given.rows.columns().size(); ++i)
+            all += (i ? "|" : "") +
+                   narrow(gridlet::text_of(given.rows.get(given.rows.at(buffer::main, place), i)));
+        return all;
+    }
+
+    sample given;
+    std::function<std::int32_t(event, std::span<const value>)> on_event;
+    std::vector<event> heard;
+    gridlet::database_access access{[this](event happened, std::initializer_list<value> arguments) {
+        if (happened != event::retrieverow) heard.push_back(happened);
+        return on_event ? on_event(happened, {arguments.begin(), arguments.size()}) : 0;
+    }};
+};
+
+class GridletDatabase : public testing::TestWithParam<bool> {
+  protected:
+    void SetUp() override {
+        std::filesystem::create_directories(folder);
+        login = GetParam() ? postgres_server::shared().new_database()
+                           : shr::db::settings{(folder / "test.db").u16string()};
+        for (shr::db::connection* each : {&db, &other}) ASSERT_TRUE(each->open(login));
+        run(GetParam()
+                ? u"create table orders (id serial primary key, customer text, city text, ordered timestamp, "
+                  u"amount numeric(10,2), weight double precision, paid boolean, \"order\" text)"
+                : u"create table orders (id integer primary key, customer text, city text, ordered "
+                  u"timestamp, "
+                  u"amount numeric(10,2), weight double, paid boolean, \"order\" text)");
+        run(u"insert into orders (customer, city, ordered, amount, weight, paid, \"order\") values "
+            u"('Ada', 'Rom', '2026-01-31 10:11:00', 12.50, 0.1, '1', 'a'), "
+            u"('Bob', 'Rom', null, 3, 1.5, '0', null), ('Eve', 'Oslo', null, null, null, null, 'c')");
+    }
+    ~GridletDatabase() override { std::filesystem::remove_all(folder); }
+    void run(std::u16string_view sql) {
+        const auto done = shr::db::statement(other).execute(sql);
+        EXPECT_TRUE(bool(done)) << win::to_utf8(done.message);
+    }
+    std::string ask(std::u16string_view sql) {
+        shr::db::statement query(other);
+        std::string all;
+        if (const auto done = query.execute(sql); !done) return win::to_utf8(done.message);
+        std::vector<value> row(query.columns().size());
+        while (query.fetch(row)) {
+            for (const value& each : row) all += (each.is_null ? "null" : win::to_utf8(each.text)) + ",";
+            all.back() = ' ';
+        }
+        return all;
+    }
+
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("gridlets " + std::to_string(getpid()));
+    shr::db::settings login;
+    shr::db::connection db, other;
+};
+INSTANTIATE_TEST_SUITE_P(Both, GridletDatabase, testing::Bool(),
+                         [](auto& it) { return it.param ? "PostgreSQL" : "SQLite"; });
+
+TEST_P(GridletDatabase, RetrievesWithArguments) {
+    opened it(db);
+    EXPECT_EQ(it.retrieve(), 2) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "1|Ada|Rom|2026-01-31 10:11:00|12.50|0.1|1|a");
+    EXPECT_EQ(it.row(1), "2|Bob|Rom||3.00|1.5|0|");
+    EXPECT_EQ(it.retrieve(u"nowhere", {1, 3}), 2);
+    EXPECT_EQ(it.row(1), "3|Eve|Oslo|||||c");
+    EXPECT_EQ(it.retrieve(u"' or 1 = 1 --"), 0);
+    it.heard.clear();
+    it.on_event = [](event happened, std::span<const value> given) {
+        return happened == event::retrieverow && given[0].integer == 1 ? 1 : 0;
+    };
+    EXPECT_EQ(it.retrieve(), 1);
+    EXPECT_EQ(it.heard, (std::vector{event::retrievestart, event::sql}));
+    it.given.definition.select = u"select 1";
+    EXPECT_EQ(it.retrieve(), -1);
+    EXPECT_EQ(it.heard.back(), event::dberror);
+}
+
+TEST_P(GridletDatabase, WritesChangesAndTakesTheNewKeys) {
+    for (const bool autocommit : {true, false}) {
+        ASSERT_TRUE(db.set_autocommit(autocommit));
+        opened it(db);
+        ASSERT_EQ(it.retrieve(u"Rom", {3}), 3);
+        it.set(0, 4, decimal("99.999"));
+        it.set(0, 3, {type::datetime, true});
+        it.given.rows.erase(buffer::main, 1);
+        const auto added = it.given.rows.insert(buffer::main, 0, status::new_);
+        ASSERT_TRUE(it.given.rows.set(added, 1, text(u"O'Hara \"?\" é")));
+        it.given.rows.insert(buffer::main, 0, status::new_);  // nothing was set since
+        ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+        EXPECT_EQ(it.heard.back(), event::updateend);
+        EXPECT_EQ(shown(it.given.rows.get(added, 0)), autocommit ? "4" : "5");
+        EXPECT_EQ(it.given.rows.count(buffer::deleted), 0u);
+        EXPECT_EQ(it.given.rows.status_of(added), status::unchanged);
+        if (!autocommit) {
+            EXPECT_EQ(ask(u"select count(*) from orders"), "3 ");
+            ASSERT_TRUE(db.commit());
+        }
+        EXPECT_EQ(ask(u"select id, customer from orders order by id"),
+                  autocommit ? win::to_utf8(u"1,Ada 3,Eve 4,O'Hara \"?\" é ")
+                             : win::to_utf8(u"1,Ada 4,O'Hara \"?\" é 5,O'Hara \"?\" é "));
+        EXPECT_EQ(ask(u"select ordered, cast(amount as int) from orders where id = 1"), "null,100 ");
+        if (autocommit) run(u"update orders set city = 'Rom' where id = 4");
+        run(u"update orders set ordered = '2026-01-31 10:11:00' where id = 1");
+    }
+}
+
+TEST_P(GridletDatabase, OverwritesNothingUnseen) {
+    opened it(db);
+    const struct {
+        std::u16string_view others;  // do meanwhile
+        std::size_t column;          // that is changed here; none: the row is deleted
+        std::string_view message;    // empty: it works
+    } cases[] = {
+        {u"update orders set customer = 'Zoe' where id = 1", 4, ""},
+        {u"update orders set amount = 1.25 where id = 1", 4,
+         "Somebody else has changed the row: amount is 1.25 now"},
+        {u"update orders set customer = null where id = 1", 9,
+         "Somebody else has changed the row: customer is null now"},
+        {u"delete from orders where id = 1", 4, "Somebody else has deleted the row"},
+    };
+    for (const auto& each : cases) {
+        ASSERT_GE(it.retrieve(), 1);
+        run(each.others);
+        if (each.column < 8)
+            it.set(0, each.column, number(77));
+        else
+            it.given.rows.erase(buffer::main, 0);
+        const std::size_t deleted = it.given.rows.count(buffer::deleted);
+        EXPECT_EQ(it.update(), each.message.empty() ? 1 : -1);
+        EXPECT_EQ(win::to_utf8(it.access.error_message()), each.message);
+        if (each.message.empty()) continue;
+        EXPECT_EQ(it.access.update_status().row, 1);
+        EXPECT_EQ(it.given.rows.count(buffer::deleted), deleted);
+    }
+}
+
+// SQLite keeps what it was given, and its driver gives it in another form.
+TEST_P(GridletDatabase, MeetsRowsWhoseValuesAreWrittenOtherwise) {
+    run(u"update orders set ordered = '2026-01-31 10:11', weight = 1.0 / 3, amount = '12.5' where id = 1");
+    opened it(db);
+    ASSERT_EQ(it.retrieve(), 2);
+    it.set(0, 3, {type::datetime, true});
+    it.set(0, 5, real(2));
+    it.set(0, 4, decimal("1"));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select ordered from orders where id = 1"), "null ");
+}
+
+TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
+    ASSERT_TRUE(db.set_autocommit(false));
+    ASSERT_TRUE(shr::db::statement(db).execute(u"update orders set city = 'Bern' where id = 3"));
+    opened it(db);
+    ASSERT_EQ(it.retrieve(), 2);
+    it.set(0, 1, text(u"changed"));
+    const auto added = it.given.rows.insert(buffer::main, 2, status::new_);
+    ASSERT_TRUE(it.given.rows.set(added, 1, text(u"new")));
+    it.on_event = [](event happened, std::span<const value> given) {
+        return happened == event::sql && given[1].integer == 1 ? 1 : 0;  // no inserts
+    };
+    EXPECT_EQ(it.update(), -1);
+    EXPECT_EQ(it.given.rows.status_of(added), status::new_changed);
+    ASSERT_TRUE(db.commit());
+    EXPECT_EQ(ask(u"select customer, city from orders order by id"), "Ada,Rom Bob,Rom Eve,Bern ");
+    it.on_event = nullptr;
+    EXPECT_EQ(it.update(false), 1);
+    EXPECT_EQ(it.given.rows.status_of(added), status::new_changed);
+    ASSERT_TRUE(db.commit());
+    EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
+}
+
+// In every event a script may end the Gridlet's connection.
+TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
+    for (const event when :
+         {event::retrievestart, event::sql, event::retrieverow, event::updatestart, event::dberror})
+        for (const bool autocommit : {true, false}) {
+            auto own = std::make_unique<shr::db::connection>();
+            ASSERT_TRUE(own->open(login) && own->set_autocommit(autocommit));
+            opened it(*own);
+            bool is_armed = when == event::retrievestart || when == event::retrieverow;
+            it.on_event = [&](event happened, std::span<const value>) {
+                if (!is_armed || happened != when) return 0;
+                it.access.connection_ends(*own);
+                own.reset();
+                return 0;
+            };
+            EXPECT_EQ(it.retrieve() < 0, when == event::retrievestart);
+            if (is_armed) continue;
+            is_armed = true;
+            it.set(0, 0, number(2));  // there is one already
+            EXPECT_LT(it.update(), 0);
+        }
+    EXPECT_EQ(ask(u"select id from orders order by id"), "1 2 3 ");
+}
+
+TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
+    std::u16string mistake;
+    const std::u16string made = gridlet::definition_from_select(
+        db, u"select id, customer as \"full name\", \"order\", amount from orders;\n", u"style form",
+        mistake);
+    EXPECT_EQ(mistake, u"");
+    EXPECT_EQ(narrow(made),
+              "gridlet style form\nupdate orders\nretrieve\n    select id, customer as \"full name\", "
+              "\"order\", amount "
+              "from orders;\nend retrieve\n\nlong id key generated\nstring full_name source \"full name\"\n"
+              "string order\ndecimal amount\n");
+    EXPECT_EQ(gridlet::definition_from_select(db, u"select nobody from orders", u"", mistake), u"");
+    EXPECT_NE(mistake, u"");
+    EXPECT_EQ(gridlet::definition_from_select(db, u"select id from orders", u"style round", mistake), u"");
+    EXPECT_NE(mistake, u"");
+}
+
+}  // namespace

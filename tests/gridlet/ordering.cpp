@@ -1,0 +1,98 @@
+// Order, filter, groups and search.
+#include "host.h"
+
+namespace {
+
+using gridlet::buffer;
+using namespace tests;
+
+constexpr std::u16string_view bills =
+    u"string city\nlong id\ndecimal{2} amount\ncomputed share = amount / sum(amount, 1)\n"
+    u"computed total = sum(amount, 1)\ngroup city\n";
+
+const std::initializer_list<std::u16string_view> some = {u"Rom|1|3", u"Oslo|2|4",  u"Rom|3|1",
+                                                         u"Ulm|4|",  u"Oslo|5|12", u"|6|2"};
+
+TEST(GridletOrder, HasTheGroupsFirst) {
+    const std::pair<std::u16string_view, std::string_view> cases[] = {
+        {u"", "6 2 5 1 3 4"},
+        {u"amount", "6 2 5 3 1 4"},
+        {u"amount desc, id", "6 5 2 1 3 4"},
+        {u"City desc, id DESC", "4 3 1 5 2 6"},
+        {u"share", "6 2 5 3 1 4"},
+        {u" - id asc ", "6 5 2 3 1 4"},
+    };
+    for (const auto& [order, expected] : cases) {
+        sample orders(bills, some);
+        ASSERT_TRUE(orders.calculator.set_sort(order)) << narrow(order);
+        ASSERT_TRUE(orders.calculator.sort());
+        EXPECT_EQ(orders.all(u"id"), expected) << narrow(order);
+    }
+    sample orders(bills, some);
+    for (const std::u16string_view wrong : {u"nobody", u"id,", u"id desk", u"id +", u"id desc amount"})
+        EXPECT_FALSE(orders.calculator.set_sort(wrong)) << narrow(wrong);
+}
+
+TEST(GridletGroups, AreSummedAndFollowChanges) {
+    sample orders(bills, some);
+    ASSERT_TRUE(orders.calculator.sort());
+    EXPECT_EQ(orders.all(u"total"), "2.00 16.00 16.00 4.00 4.00 null");
+    EXPECT_EQ(orders.all(u"share"), "1 0.25 0.75 0.75 0.25 null");
+    const std::pair<std::int32_t, std::int32_t> changes[] = {{-5, 1}, {1, 1}, {2, 2}, {3, 4}, {5, 6}, {7, 0}};
+    for (const auto& [from, expected] : changes)
+        EXPECT_EQ(orders.calculator.find_group_change(from, 1), expected) << from;
+    EXPECT_EQ(orders.calculator.find_group_change(1, 2), -1);
+    ASSERT_TRUE(orders.rows.set(orders.rows.at(buffer::main, 1), 2, decimal("8")));
+    orders.rows.erase(buffer::main, 4);
+    EXPECT_EQ(orders.all(u"total"), "2.00 20.00 20.00 3.00 null");
+    EXPECT_EQ(orders.all(u"total", buffer::deleted), "null");
+}
+
+TEST(GridletFilter, LeavesRowsOutAndBringsThemBack) {
+    sample orders(bills, some);
+    ASSERT_TRUE(orders.calculator.sort());
+    const struct {
+        std::u16string_view condition;
+        std::string_view shown, left_out;
+    } cases[] = {
+        {u"amount > 2", "2 5 1", "6 3 4"},
+        {u"amount > average(amount)", "5", "2 1 6 3 4"},  // of all rows
+        {u"city = 'Rom' or IsNull(city)", "6 1 3", "5 2 4"},
+        {u" ", "6 5 2 1 3 4", ""},
+    };
+    for (const auto& each : cases) {
+        ASSERT_TRUE(orders.calculator.set_filter(each.condition));
+        ASSERT_TRUE(orders.calculator.filter());
+        EXPECT_EQ(orders.all(u"id"), each.shown) << narrow(each.condition);
+        EXPECT_EQ(orders.all(u"id", buffer::filtered), each.left_out) << narrow(each.condition);
+    }
+    for (const std::u16string_view wrong : {u"amount", u"amount >", u"sum(amount, 1) > 1"})
+        EXPECT_FALSE(orders.calculator.set_filter(wrong)) << narrow(wrong);
+}
+
+TEST(GridletFind, SearchesBothWays) {
+    sample orders(u"long id\n");
+    for (int i = 1; i <= 5000; ++i) orders.add(quillon::digits(i % 2500));
+    const struct {
+        std::u16string_view condition;
+        std::int32_t first, last, found;
+    } cases[] = {
+        {u"id = 7", 1, 5000, 7},          {u"id = 7", 8, 5000, 2507}, {u"id = 7", 5000, 1, 2507},
+        {u"id = 7", 2506, 1, 7},          {u"id = 7", 8, 100, 0},     {u"id = 7", -5, 99999, 7},
+        {u"row() = 4999", 1, 5000, 4999}, {u"id", 1, 5000, -1},       {u"id = 0", 2500, 2500, 2500},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(orders.calculator.find(each.condition, each.first, each.last, buffer::main), each.found)
+            << narrow(each.condition) << " " << each.first;
+}
+
+TEST(GridletCheck, SeesTheNewValue) {
+    sample orders(u"long id check id > least\nlong least = 3 + 4", {u"5|4"});
+    EXPECT_TRUE(orders.calculator.meets_check(0, 0, number(9)));
+    EXPECT_FALSE(orders.calculator.meets_check(0, 0, number(4)));
+    EXPECT_FALSE(orders.calculator.meets_check(0, 0, {type::int32, true}));
+    EXPECT_TRUE(orders.calculator.meets_check(1, 0, number(9)));
+    EXPECT_EQ(shown(orders.calculator.initial(1)), "7");
+}
+
+}  // namespace
