@@ -154,6 +154,40 @@ TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
           "    toolbarstyle = 1, toolbarbackcolor = 14544639, toolbarhighlightcolor = 13417386"}});
 }
 
+// Whatever is assigned to an item, while its menu is closed or open, looks as if it had always been so.
+TEST_F(tools, LookLikeNewOnesAfterAssignments) {
+    const std::string known = "toolbaritemtext = \"Save,Saves the order\"", script = "closes = true";
+    for (const std::string change :
+         {"text = \"&Keep\"", "checked = true", "enabled = false", "visible = false", "default = true",
+          "shortcut = 331", "toolbaritemvisible = false", "toolbarpicturename = \"Undo!\"",
+          "toolbaritemdown = true", "toolbarorder = 9", "toolbarspace = 2", "toolbarindex = 2"}) {
+        SCOPED_TRACE(change);
+        enum { always, closed, open };
+        std::vector<std::uint32_t> looks[3];
+        for (const int when : {always, closed, open}) {
+            const script_program::replacements replaced =
+                when == always ? script_program::replacements{{known, known + ", " + change}}
+                               : script_program::replacements{
+                                     {script, "m_tools menus = menuobject\n    menus.file.save." + change}};
+            use(
+                [&] {
+                    const HWND assigns = user.find(u"Fragile");
+                    SetFocus(assigns);
+                    if (when == closed) SendMessageW(assigns, BM_CLICK, 0, 0);
+                    user.press("Alt+F");
+                    if (when == open) SendMessageW(assigns, BM_CLICK, 0, 0);
+                    user.wait();
+                    const draw::picture seen = user.picture(window);
+                    looks[when].assign(seen.pixels().begin(), seen.pixels().end());
+                    user.press("Escape Escape");
+                },
+                replaced);
+        }
+        EXPECT_TRUE(looks[closed] == looks[always]);
+        EXPECT_TRUE(looks[open] == looks[always]);
+    }
+}
+
 TEST_F(tools, PushAsideWhatTheWindowHolds) {
     use([&] {
         const HWND corner = user.find(u"Corner");
