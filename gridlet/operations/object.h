@@ -40,10 +40,7 @@ class object final : public semantic_functions {
     object(gridlet::number number, gridlet::host& host);
 
     gridlet::host& host() const { return host_; }
-    void end() {
-        has_ended_ = true;
-        database_.end();
-    }
+    void end();
     void connection_ends(const shr::db::connection& ended);
 
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
@@ -62,6 +59,7 @@ class object final : public semantic_functions {
     void use_login(const shr::db::settings& given) override;
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
+    gridlet::number child_of(std::u16string_view column) override;
 
   private:
     // What the script answers. It may have destroyed the Gridlet.
@@ -95,6 +93,8 @@ class object final : public semantic_functions {
     }
     // Of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
+    void end_children();
+    std::u16string shown_text_of(const element& column, const value& item);
     std::optional<std::size_t> computed_element(column_place column) const;
     // There always is a current row when there are rows.
     void keep_current_row();
@@ -111,11 +111,15 @@ class object final : public semantic_functions {
     database_access database_;
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
+    std::map<std::u16string, gridlet::number> children_;  // by columns and entries
+
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);
+number make_gridlet(host& session);
+void end_gridlet(number ended);
 
 }  // namespace gridlet
