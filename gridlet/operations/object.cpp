@@ -27,8 +27,10 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     mistakes = text_of(found);
     if (!mistakes.empty() || !is_movable()) return false;
     calculator_.reset();
+    edited_.reset();
     definition_ = std::move(made);
     has_definition_ = true;
+    is_from_outside_ = false;
     std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed})
