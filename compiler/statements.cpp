@@ -261,12 +261,13 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
 }
 
 // Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
-// numbers in variables of the script. The target must give the same place both times.
+// numbers in variables of the script. The target must give the same place both times. Only in place does a
+// `real` tell that it overflows.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value) const {
     bool is_local =
         target.kind == expression_kind::name && as<name_use>(target).place.kind == variable_place::local;
-    return !(is_local && is_number(target.type.code)) && !may_call(target) && !asks_for_bound(target) &&
-           !(value && may_call(*value));
+    return !(is_local && is_number(target.type.code)) && !target.type.is(type_real) && !may_call(target) &&
+           !asks_for_bound(target) && !(value && may_call(*value));
 }
 
 // Numbers are changed in place. For other values the target's present one is read from its place.
@@ -311,7 +312,8 @@ void script_compiler::compile_step(step_statement& each) {
     const in_place* found = find_in_place(type);
     if (!found)
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
-    if (is_assigned_anew(*each.target, nullptr)) {
+    // What an `any` holds keeps its type.
+    if (!type.is(type_any) && is_assigned_anew(*each.target, nullptr)) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
         made->target = each.target;

@@ -132,6 +132,11 @@ struct semantic_functions {
     ~semantic_functions() = default;
 };
 
+struct mistake {
+    std::uint32_t line, number;  // from 1; of the message
+    std::u16string text;
+};
+
 // What is asked of the engine itself. Several sessions may ask at a time.
 struct external_functions {
     virtual number create(host& session) = 0;  // without a definition
@@ -139,8 +144,7 @@ struct external_functions {
     virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
     virtual void session_ends(host& session) = 0;
     virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
-    // The mistakes of a definition, a line for each; empty for none.
-    virtual std::u16string check(std::u16string_view definition) = 0;
+    virtual std::vector<mistake> check(std::u16string_view definition) = 0;
     // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

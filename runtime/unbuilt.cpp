@@ -49,8 +49,6 @@ void ob_release_extension_library(COB_THIS*, HMODULE) {}
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
-void ob_free_class_variable_defs(COB_THIS*, void*, std::uint32_t) {}
-void ob_free_class_script_defs(COB_THIS*, void*, std::uint32_t) {}
 
 // loader.h
 ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }

@@ -189,8 +189,10 @@ statement* parser::parse_name_statement() {
         made->operation = operation;
         return made;
     }
+    // `if x then y end if` lacks the parentheses of y.
+    bool ends_part = at(word::end_) && peek(1).is(token_kind::name);
     if (when<name_use>(target) && at(token_kind::name) && peek().word->is_reserved && !at(word::else_) &&
-        !at(word::end_) && !at(word::and_) && !at(word::or_))
+        !ends_part && !at(word::and_) && !at(word::or_))
         fail(message::reserved_word, {text_of(peek())});
     if (!when<call_use>(target))
         fail(at_end_of_statement() && !when<item_use>(target) ? message::not_called : message::has_no_effect);

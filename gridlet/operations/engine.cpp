@@ -50,11 +50,14 @@ class engine final : public external_functions {
             if (&each->host() == &session) each->connection_ends(ended);
     }
 
-    std::u16string check(std::u16string_view text) override {
+    std::vector<mistake> check(std::u16string_view text) override {
         quillon::report mistakes;
         const definition given = read(text, mistakes);
         if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
-        return text_of(mistakes);
+        std::vector<mistake> all;
+        for (const quillon::reported& each : mistakes.all())
+            all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});
+        return all;
     }
 
     std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

@@ -34,24 +34,46 @@ bool stream::read_all(std::span<char> room) {
     return true;
 }
 
+// As much as sendmsg() takes, -1 with errno.
+static ssize_t send_parts(int descriptor, std::string_view bytes, std::string_view more, int flags) {
+    std::array<iovec, 2> parts{
+        {{const_cast<char*>(bytes.data()), bytes.size()}, {const_cast<char*>(more.data()), more.size()}}};
+    msghdr message{};
+    message.msg_iov = parts.data();
+    message.msg_iovlen = parts.size();
+    ssize_t count;
+    do count = sendmsg(descriptor, &message, MSG_NOSIGNAL | flags);
+    while (count < 0 && errno == EINTR);
+    return count;
+}
+
 bool stream::write(std::string_view bytes, std::string_view more) {
     while (!bytes.empty() || !more.empty()) {
-        std::array<iovec, 2> parts{
-            {{const_cast<char*>(bytes.data()), bytes.size()}, {const_cast<char*>(more.data()), more.size()}}};
-        msghdr message{};
-        message.msg_iov = parts.data();
-        message.msg_iovlen = parts.size();
-        const ssize_t count = sendmsg(descriptor_, &message, MSG_NOSIGNAL);
-        if (count < 0) {
-            if (errno == EINTR) continue;
-            return fail_with_errno();
-        }
+        const ssize_t count = send_parts(descriptor_, bytes, more, 0);
+        if (count < 0) return fail_with_errno();
         const auto written = static_cast<std::size_t>(count);
         const std::size_t first = std::min(written, bytes.size());
         bytes.remove_prefix(first);
         more.remove_prefix(written - first);
     }
     return true;
+}
+
+std::int64_t stream::write_some(std::string_view bytes, std::string_view more) {
+    const ssize_t count = send_parts(descriptor_, bytes, more, MSG_DONTWAIT);
+    if (count >= 0) return count;
+    if (errno == EAGAIN || errno == EWOULDBLOCK) return 0;
+    return fail_with_errno(), -1;
+}
+
+bool stream::wait_for_room(std::uint32_t milliseconds) {
+    pollfd state{descriptor_, POLLOUT, 0};
+    return poll(&state, 1, static_cast<int>(milliseconds)) != 0;
+}
+
+void stream::limit_writing(std::uint32_t milliseconds) {
+    const timeval time{milliseconds / 1000, static_cast<suseconds_t>(milliseconds % 1000 * 1000)};
+    setsockopt(descriptor_, SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
 }
 
 void stream::stop() { shutdown(descriptor_, SHUT_RDWR); }

@@ -1,13 +1,11 @@
-// One end of a connection between processes.
+// One end of a connection between processes. It hands what arrives to its service, and sends.
 //
-// It sends messages, hands each request that arrives to the service that it is for, and each reply to whoever
-// waits for it. Failures are results: a request of the other end never touches what this end's own calls
-// tell.
-//
-// Locks. Sending has a lock of its own, which the receiving thread never takes to receive; so two ends that
-// send much to each other never wait for each other. No lock is held while a service runs.
+// It is connected once. Sending takes no lock that receiving waits for, so two ends that send much to each
+// other both finish. Failures are results: what the other end asks for never touches what this end's own
+// calls tell.
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "driver.h"
@@ -17,55 +15,40 @@ namespace distrib {
 
 class listener;
 
-struct reply_outcome {
-    message_pointer reply;  // null after a failure
-    failure error;          // connection_lost when the other end has gone
-};
-
-// Where replies go, in place of the connection's own waiting: a session serves calls back meanwhile.
-class reply_receiver {
+class connection final : public link_owner, public std::enable_shared_from_this<connection> {
   public:
-    virtual ~reply_receiver() = default;
-    virtual void expect(std::uint32_t sequence) = 0;
-    // The request has not been sent.
-    virtual void forget(std::uint32_t sequence) = 0;
-    // False when nobody waits for it.
-    virtual bool deliver(message_pointer reply) = 0;
-    virtual reply_outcome wait(std::uint32_t sequence) = 0;
-    // Everybody who waits gets a failure.
-    virtual void abort_all() = 0;
-};
-
-class connection : public link_owner, public std::enable_shared_from_this<connection> {
-  public:
-    static std::shared_ptr<connection> make(std::shared_ptr<connection_trace> trace);
-    ~connection() override;
+    static std::shared_ptr<connection> make(std::shared_ptr<connection_trace> trace,
+                                            const service_maker& maker,
+                                            std::weak_ptr<listener> accepted_by = {});
 
     // Driver, location and application are properties.
     [[nodiscard]] failure connect(const connect_properties& properties);
-    // The end of a server.
-    [[nodiscard]] failure accept(std::unique_ptr<link> arrived, std::weak_ptr<listener> from);
-    bool is_accepted() const;
-    std::uint32_t number() const;
-
-    // With `wants_reply` somebody must wait for it afterwards, if this succeeds.
-    [[nodiscard]] failure send(message_pointer sent, bool wants_reply);
-    [[nodiscard]] reply_outcome wait_for_reply(std::uint32_t sequence);
-    void receive_replies_by(std::shared_ptr<reply_receiver> receiver);
-
-    // Requests are refused from now on.
-    void stop_accepting();
-    void shut_services_down(std::optional<std::u16string_view> reason);
-    // The link and the services go.
+    [[nodiscard]] failure start(std::unique_ptr<link> opened);
+    [[nodiscard]] failure send(message_pointer sent);
+    // What was sent still arrives. The service is not told.
     void close();
-    // True when nothing has happened for so long and no service objects; else `left` is what is left of it.
-    bool is_idle(std::uint32_t milliseconds, std::uint32_t& left);
 
-    service* find_service(std::uint8_t number) const;
-    connection_trace& trace() const;
+    std::uint32_t number() const { return number_; }
+    connection_trace& trace() const { return *trace_; }
+    service& its_service() const { return *service_; }
+    // Null at the end of a client, and when the listener has gone.
+    std::shared_ptr<listener> accepted_by() const { return accepted_by_.lock(); }
+    // The milliseconds since something was sent or received.
+    std::uint32_t idle_time() const;
 
     void received(message_pointer arrived) override;
     void link_lost() override;
+
+  private:
+    connection(std::shared_ptr<connection_trace> trace, std::weak_ptr<listener> accepted_by);
+    void refuse(std::uint32_t sequence);
+
+    const std::uint32_t number_;
+    const std::shared_ptr<connection_trace> trace_;
+    const std::weak_ptr<listener> accepted_by_;
+    std::atomic<std::uint32_t> last_activity_;
+    std::unique_ptr<service> service_;
+    std::unique_ptr<link> link_;  // stays from start() on; it goes first
 };
 
 }  // namespace distrib

@@ -76,6 +76,13 @@ outcome<door> listen_in_process(const link_request& request, link_taker taker);
 // Without another end: what is sent is received by the owner, before send() returns.
 outcome<link> connect_locally(const link_request& request);
 
+// Ports of TCP, and pipes of this machine. The property TimeOut has the milliseconds that the other end gets
+// to finish.
+outcome<link> connect_to_port(const link_request& request);
+outcome<door> listen_at_port(const link_request& request, link_taker taker);
+outcome<link> connect_to_pipe(const link_request& request);
+outcome<door> listen_at_pipe(const link_request& request, link_taker taker);
+
 // For drivers: the size of a block that was sent or has been received and, if asked for, its bytes, without
 // those that hold a password.
 void trace_sent(connection_trace& trace, const message& sent);

@@ -22,6 +22,8 @@ struct driver {
 struct driver_table {
     std::mutex lock;
     std::vector<driver> all{{u"Local", connect_locally, nullptr},
+                            {u"Winsock", connect_to_port, listen_at_port},
+                            {u"NamedPipes", connect_to_pipe, listen_at_pipe},
                             {u"Loopback", connect_in_process, listen_in_process},
                             {u"Inproc", connect_in_process, listen_in_process}};
 

@@ -35,6 +35,9 @@ struct failure {
     std::u16string group_name, class_name, routine_name;
 
     explicit operator bool() const { return code < 0; }
+    // For traces.
+    std::uint32_t bits() const { return static_cast<std::uint32_t>(code); }
+    std::u16string_view outcome() const { return code < 0 ? u"FAILED" : u"SUCCEEDED"; }
 };
 
 // The last number of many messages says where it was noticed: the line that calls.

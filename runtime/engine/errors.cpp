@@ -58,6 +58,7 @@ bool wants_raw_errors(const COB_THIS* session) {
 // The record borrows the text, to which the place may be added.
 rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16string& text) {
     rt_error_record error = running_place(session);
+    if (message == error::calls_too_deep) message = error::out_of_memory;
     error.number = static_cast<std::uint16_t>(message);
     if (!wants_raw_errors(session)) {
         error.number = rt_normalize_error_id(session, message);
@@ -132,10 +133,10 @@ bool tells_place(std::u16string_view message) {
 
 void note_broken_off(COB_THIS* session) {
     FN_RTDATA* data = session->rtdata;
-    if (!data || data->broken_off) return;
+    if (!data || std::exchange(data->is_broken_off, 1)) return;
     std::u16string place;
     append_place(session, running_line(session), place);
-    data->broken_off = shr_heap_strdup(data->heap, place.c_str(), 0);
+    place.copy(data->broken_off_at, std::size(data->broken_off_at) - 1);
 }
 
 void profile_error(COB_THIS* session, const rt_error_record& error) {
@@ -159,7 +160,9 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
 
 }  // namespace engine
 
+// Those of documents, tokens and encryption stand below the range and stay as they are.
 std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
+    if (message < 20500) return static_cast<std::uint16_t>(message);
     return static_cast<std::uint16_t>(message < first_fatal_message ? message - 20500 : message - 24999);
 }
 

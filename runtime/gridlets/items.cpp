@@ -65,7 +65,7 @@ std::uint32_t get_value(COB_THIS* session, std::uint32_t count, const Fits& fits
             if constexpr (result == type_double)
                 sysfunc::give_double(session, ot_get_double_value(session, &made));
             else if constexpr (result == type_decimal)
-                sysfunc::give_number<type_decimal>(session, numbers::get<type_decimal>(session, made));
+                sysfunc::give_number<type_decimal>(session, numbers::read_as<type_decimal>(session, made));
             else
                 return sysfunc::give(session, made), found;
             ot_free_val_ptr(session, &made);

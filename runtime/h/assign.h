@@ -45,6 +45,17 @@ OV_EXPORT ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32
 // Of a record that carries it.
 OV_EXPORT std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record);
 
+namespace objmgr {
+
+// Such a record shows the flags of the value behind the packet.
+inline void carry_packet(value_record* record, const void* packet, std::uint16_t flags, std::uint16_t type) {
+    record->set_pointer(packet);
+    record->flags = (flags & ~value_flag::reference_mode) | value_flag::reference_packet;
+    record->type = type;
+}
+
+}  // namespace objmgr
+
 OV_EXPORT void ot_assign_ref_int(COB_THIS* session, ot_refpak* packet, std::int16_t value,
                                  std::uint32_t null);
 OV_EXPORT void ot_assign_ref_uint(COB_THIS* session, ot_refpak* packet, std::uint16_t value,

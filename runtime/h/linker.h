@@ -69,5 +69,3 @@ void _ob_trace_event(COB_THIS* session, std::uint32_t kind, std::uint32_t phase,
 void ob_dump_group(COB_THIS* session, ob_group* group);
 // Makes a symbol's name: letters, digits and "_" stay, in lower case.
 void ob_sanitize_ov_name(COB_THIS* session, char16_t* output, std::uint32_t capacity, const char16_t* name);
-void ob_free_class_variable_defs(COB_THIS* session, void* cache, std::uint32_t count);
-void ob_free_class_script_defs(COB_THIS* session, void* cache, std::uint32_t count);

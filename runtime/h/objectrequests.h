@@ -111,5 +111,6 @@ class OV_INTERFACE OB_OREQ_RELEASE final : public OB_OBJECT_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS*) override { return marshaler_->releaseTarget(); }
     std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t keepsBooks() override { return 1; }
     ob_status setup(OB_OBJECT* target);
 };

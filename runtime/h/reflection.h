@@ -3,4 +3,8 @@
 
 #include "session.h"
 
+// The lists of what classes have; they are made anew when somebody asks. Whoever changes a class or takes a
+// group out of the session's table calls this.
+void ob_free_reflection_caches(COB_THIS* session);
+// When a run ends: definitions that somebody still holds answer no more questions.
 void ob_free_reflection_sessions(COB_THIS* session);

@@ -45,6 +45,8 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     virtual std::uint32_t isReply() = 0;
     // Marks the objects that the request holds, for the garbage collection.
     virtual void markObjects(COB_THIS*) {}
+    // Whether it only keeps the books of sessions: who is connected, and which objects others hold.
+    virtual std::uint32_t keepsBooks() { return 0; }
 
   protected:
     ~OB_REQUEST() = default;
@@ -122,6 +124,7 @@ class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t keepsBooks() override { return 1; }
 
   private:
     OB_ILOCAL_SESSION* connecting_;
@@ -134,6 +137,7 @@ class OV_INTERFACE OB_INPROCDISCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t keepsBooks() override { return 1; }
 
   private:
     OB_ILOCAL_SESSION* leaving_;

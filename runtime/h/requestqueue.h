@@ -80,6 +80,9 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     struct done_event;
 
     ~OB_REQUEST_QUEUE();
+    // Who waits for a reply keeps the books meanwhile, or they would pile up while a script calls in a loop.
+    // Only up to the first other request, which may need an object that is released behind it.
+    bool can_keep_books() const;
     // False for a synchronous request of the owner itself, which runs at once.
     bool file(OB_REQUEST* request);
     void append(list_kind list, OB_REQUEST* request);

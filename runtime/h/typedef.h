@@ -182,10 +182,6 @@ struct ob_class_entry {
     } proto_cache[3];
     ob_enum_item* enum_items;
     std::atomic<OB_RUNTIME_CLASS*> runtime_class;
-    void* variable_defs;
-    std::uint32_t variable_def_count;
-    void* script_defs;
-    std::uint32_t script_def_count;
     // The slots of the virtual table by name, made for the first call by name.
     std::atomic<struct ob_pool_index*> slot_names;
 };
@@ -262,7 +258,6 @@ OV_EXPORT char16_t* ob_get_class_source(COB_THIS* session, ob_group* group, ob_c
 OV_EXPORT void ob_type_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id);
 OV_EXPORT void ob_type_init_process(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                     std::uint32_t reset);
-void ob_free_group_reflection_caches(COB_THIS* session, ob_group* group);
 // The items' first word is a name offset.
 void ob_sort_names(COB_THIS* session, const ob_conpool* names, void* items, std::uint32_t item_size,
                    std::uint32_t count);

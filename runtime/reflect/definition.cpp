@@ -20,6 +20,8 @@ std::uint32_t OVSession::Release() {
     return count;
 }
 
+void ob_free_reflection_caches(COB_THIS*) {}
+
 void ob_free_reflection_sessions(COB_THIS* session) {
     OVSession* kept = std::exchange(session->lifetimes->reflection, nullptr);
     if (!kept) return;

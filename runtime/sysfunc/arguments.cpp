@@ -1,5 +1,6 @@
 #include "arguments.h"
 #include "errornumbers.h"
+#include "objects.h"
 #include "shr/text.h"
 
 namespace sysfunc {
@@ -17,6 +18,8 @@ void note_length(char16_t* text) {
     if (std::uint32_t* length = shr_heap_measure(text).number) *length = shr_text_length(text);
 }
 
+}  // namespace
+
 char16_t* copy_text(COB_THIS* session, std::u16string_view text) {
     char16_t* copy = make_text(session, text.size());
     if (!copy) return nullptr;
@@ -32,8 +35,6 @@ ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes) {
     if (!bytes.empty()) std::memcpy(copy->data, bytes.data(), bytes.size());
     return copy;
 }
-
-}  // namespace
 
 const value_record* variable::value() const {
     const ot_refpak* at = packet();
@@ -103,6 +104,19 @@ void variable::set_texts(std::span<const std::u16string> texts) const {
         *item = {reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_string};
     }
     if (array) ot_assign_ref_array(session_, packet(), array, 0, type_string);
+}
+
+void variable::set_object(OB_OBJECT* object) const {
+    ot_refpak* const target = packet();
+    if (!object) return static_cast<void>(ot_assign_ref_obinst(session_, target, nullptr, 1, target->type));
+    // Held meanwhile, so that a proxy which nothing takes goes at once.
+    value_record held{0, value_word::heap, ob_get_obinst_record(object)->class_id};
+    ot_assign_lvalue_obinst(session_, &held, object, 0);
+    if (!is_class_type(target->type) || target->flags & value_flag::takes_any)
+        ot_assign_ref_any(session_, target, &held, type_any);
+    else
+        ot_assign_ref_obinst(session_, target, object, 0, held.type);
+    ot_free_out_node(session_, &held);
 }
 
 void variable::set_null() const {

@@ -14,19 +14,6 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint16_t value) {
         session, {value, value_word::inline16 | value_flag::enumerated, system_type::tracestatus::id});
 }
 
-// The variable must be of the object's class or of an ancestor; else the runtime error is raised.
-void assign(COB_THIS* session, ot_refpak* packet, OB_OBJECT* object) {
-    if (!object) return static_cast<void>(ot_assign_ref_obinst(session, packet, nullptr, 1, packet->type));
-    // Held meanwhile, so that a proxy which nothing takes goes at once.
-    value_record held{0, value_word::heap, ob_get_obinst_record(object)->class_id};
-    ot_assign_lvalue_obinst(session, &held, object, 0);
-    if (!is_class_type(packet->type) || packet->flags & value_flag::takes_any)
-        ot_assign_ref_any(session, packet, &held, type_any);
-    else
-        ot_assign_ref_obinst(session, packet, object, 0, held.type);
-    ot_free_out_node(session, &held);
-}
-
 }  // namespace
 
 OV_EXPORT std::uint32_t ob_SharedObjectRegister(COB_THIS* session, std::uint32_t count) {
@@ -44,11 +31,11 @@ OV_EXPORT std::uint32_t ob_SharedObjectGet(COB_THIS* session, std::uint32_t coun
     if (session->run_mode == mode_build) return 1;
     sysfunc::arguments given(session, count);
     const std::u16string name(given.text());
-    sysfunc::variable variable = given.reference();
+    const sysfunc::variable variable = given.reference();
     OB_OBJECT* object;
     ob_status result = ob_shared_object_get(session, name.c_str(), &object);
     if (result == status::shared_name) return give_outcome(session, outcome::sharedobjectmissing);
-    assign(session, variable.packet(), object);
+    variable.set_object(object);
     return give_outcome(session, object ? outcome::tracesuccess : outcome::sharedobjectbadargument);
 }
 

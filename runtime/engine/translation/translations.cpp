@@ -1,7 +1,9 @@
 #include "translations.h"
 
 #include "../loop.h"
+#include "classes.h"
 #include "group.h"
+#include "prototypes.h"
 #include "translator.h"
 #include "variablesteps.h"
 #include "verify.h"
@@ -71,6 +73,15 @@ rt_translation* translate(COB_THIS* session, rt_translations::known_code& known,
     return known.translation.get();
 }
 
+// Native code may give fewer arguments than are declared.
+std::uint32_t declared_parameters(COB_THIS* session, const ob_routine_instance& at) {
+    ob_group* group = session->current_group;
+    const ob_class_entry* record = ob_get_class_entry(session, &group, at.class_id);
+    std::uint16_t prototype = at.locals->header->key;
+    bool is_known = record && record->prototypes && prototype < record->ext->prototype_count;
+    return is_known ? record->prototypes[prototype].argument_count() : at.argument_count;
+}
+
 bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
     auto is_null = [](const expr_stack_slot& value) { return value.value.is_null(); };
     return std::any_of(at->operands(), session->expr_stack_top, is_null) ||
@@ -96,7 +107,8 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     if (!watched)
         translation =
             translate(session, known,
-                      {routine, session->current_group, at->class_id, at->routine_index, at->argument_count});
+                      {routine, session->current_group, at->class_id, at->routine_index,
+                       declared_parameters(session, *at)});
     return {true, known.shape.deepest, translation};
 }
 

@@ -30,7 +30,7 @@ template <typename T>
 void report_full(COB_THIS* session, T*& limit, T* end) {
     if (limit == end && end) return;
     T* usual = std::exchange(limit, end);
-    rt_error(session, error::out_of_memory);
+    rt_error(session, error::calls_too_deep);
     limit = usual;
 }
 

@@ -92,7 +92,6 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
     if (session) {
         trace_line(session, trace::loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
                    group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
-        if (group->types) ob_free_group_reflection_caches(session, group);
     }
     if (group->extension_library) ob_release_extension_group(group->extension_library, group);
     ob_release_bound_entries(group);

@@ -8,6 +8,7 @@
 #include "librarylist.h"
 #include "loader.h"
 #include "objects.h"
+#include "reflection.h"
 #include "tracecategories.h"
 #include "variables.h"
 
@@ -136,6 +137,7 @@ void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
 
 void ob_clear_group_slot(COB_THIS* session, ob_group_slot* table, std::uint16_t group_id) {
     if (table != session->group_table || group_id >= session->group_table_size) return;
+    ob_free_reflection_caches(session);
     if (OB_GroupReference* reference = table[group_id].reference; reference && reference->group)
         ob_remove_group(session, reference->group);
     // Destroying the group's objects may have made the table grow.

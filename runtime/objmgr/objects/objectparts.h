@@ -45,13 +45,6 @@ inline void note_change(COB_THIS* session, ob_group* group) {
     if (session->development_env) group->unsaved = 1;
 }
 
-// A record that carries a packet shows the flags of the value behind it.
-inline void carry_packet(value_record* record, const void* packet, std::uint16_t flags, std::uint16_t type) {
-    record->set_pointer(packet);
-    record->flags = (flags & ~value_flag::reference_mode) | value_flag::reference_packet;
-    record->type = type;
-}
-
 inline const char16_t* class_name_of(OB_OBJECT* object) {
     const char16_t* name = nullptr;
     return object->getClassName(&name) >= 0 && name ? name : u"";

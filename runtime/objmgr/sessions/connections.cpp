@@ -133,21 +133,9 @@ ob_status OB_REMOTE_SESSION::close() {
     return status::ok;
 }
 
-ob_status OB_REMOTE_SESSION::addProxy(OB_OBJECT* object) {
-    if (!object->isRemote()) return status::no_interface;
-    proxies_.insert(object);
-    return status::ok;
-}
-
-ob_status OB_REMOTE_SESSION::removeProxy(OB_OBJECT* object) {
-    proxies_.erase(object);
-    return status::ok;
-}
-
-// One proxy may take others with it, and the last one the connection.
 ob_status OB_REMOTE_SESSION::destroyProxies() {
     slots::counted<OB_REMOTE_SESSION> kept(this);
-    while (!proxies_.empty()) proxies_.extract(proxies_.begin()).value()->destroy(1, 1);
+    proxies_.destroy_all();
     return status::ok;
 }
 

@@ -6,9 +6,9 @@
 // parcel: the final values of these and the result, or what went wrong. The caller's variables change only
 // when all of it has arrived.
 #include "assign.h"
+#include "crossing.h"
 #include "engine.h"
 #include "linker.h"
-#include "objects/objectparts.h"
 #include "parcel.h"
 #include "pendingexception.h"
 #include "remoteobject.h"
@@ -23,52 +23,6 @@ namespace {
 constexpr ob_status not_implemented = status::code(0x80004001);
 
 bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
-bool is_any(const value_record& variable) {
-    return variable.flags & value_flag::takes_any || (variable.type == type_any && !variable.is_array());
-}
-// Whether what it may hold depends on its class.
-bool is_object_variable(const value_record& variable) { return holds_object(variable) && !is_any(variable); }
-
-void assign_simple(COB_THIS* session, ot_refpak* packet, value_record& value) {
-    bool null = value.is_null();
-    auto cell = [&] { return reinterpret_cast<void*>(std::exchange(value.bits, 0)); };
-    switch (value.type) {
-        case type_boolean: return ot_assign_ref_bool(session, packet, value.as_int(), null);
-        case type_char: return ot_assign_ref_char(session, packet, value.as_uint(), null);
-        case type_string: return ot_assign_ref_string(session, packet, static_cast<char16_t*>(cell()), null);
-        case type_date: return ot_assign_ref_date(session, packet, static_cast<shr_datetime*>(cell()), null);
-        case type_time: return ot_assign_ref_time(session, packet, static_cast<shr_datetime*>(cell()), null);
-        case type_datetime:
-            return ot_assign_ref_datetime(session, packet, static_cast<shr_datetime*>(cell()), null);
-        case type_blob:
-            if (value.kind() != storage_kind::heap) value.bits = 0;
-            return ot_assign_ref_blob(session, packet, static_cast<ob_blob*>(cell()), null);
-    }
-    numbers::visit(value.type, [&](auto type) {
-        values::assign_number<type>(session, packet, numbers::read_as<type>(session, value), null);
-        return 0;
-    });
-}
-
-// Gives the caller's variable its final value. The record keeps what is still to be released.
-void write_back(COB_THIS* session, ot_refpak* packet, value_record& value) {
-    if (is_any(value)) {
-        ot_assign_ref_any(session, packet, &value, type_any);
-    } else if (value.is_array()) {
-        auto* array = reinterpret_cast<ob_array*>(std::exchange(value.bits, 0));
-        ot_assign_ref_array(session, packet, array, value.is_null(), value.type);
-    } else if (holds_object(value)) {
-        // A structure that something holds would be copied once more.
-        auto* object = value.pointer<OB_OBJECT>();
-        ob_clear_instance_ref_no_del(session, &value);
-        ot_assign_ref_obinst(session, packet, object, value.is_null(), value.type);
-    } else if (is_class_type(value.type)) {
-        ot_assign_ref_enum(session, packet, value.as_int(), value.is_null(), value.type);
-    } else {
-        assign_simple(session, packet, value);
-    }
-}
 
 class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
   public:

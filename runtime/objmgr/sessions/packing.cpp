@@ -6,17 +6,10 @@
 #include "parcel.h"
 #include "remoteobject.h"
 #include "systemtypes.h"
-#include "win/stack.h"
 
 namespace objmgr {
 
 namespace {
-
-// Values may lie in each other to any depth, and a structure even in itself.
-bool may_go_deeper() {
-    constexpr std::size_t reserve = 256 * 1024;
-    return win::stack_room() >= reserve;
-}
 
 ob_class_hndl handle_of(OB_OBJECT* object) {
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
@@ -93,7 +86,7 @@ void parcel::pack_simple(COB_THIS* session, const value_record& value) {
 }
 
 bool parcel::pack_array(COB_THIS* session, const value_record& value) {
-    if (value.kind() == storage_kind::constant || !may_go_deeper()) return false;
+    if (value.kind() == storage_kind::constant || !may_send_deeper()) return false;
     auto* array = value.pointer<ob_array>();
     put_head(array ? form::array : form::plain, value);
     if (!array) return true;
@@ -131,7 +124,7 @@ bool parcel::pack_copy(COB_THIS* session, OB_OBJECT* object) {
 }
 
 bool parcel::pack_fields(COB_THIS* session, OB_OBJECT* object) {
-    if (!may_go_deeper() || !pack_class(session, handle_of(object))) return false;
+    if (!may_send_deeper() || !pack_class(session, handle_of(object))) return false;
     std::uint32_t count = ob_get_no_fields(session, object);
     put(count);
     for (std::uint32_t i = 0; i < count; ++i) {

@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
+#include "crossing.h"
 #include "localsession.h"
-#include "objects.h"
 #include "slots.h"
 
 namespace objmgr {
@@ -88,23 +88,5 @@ class parcel {
     std::size_t next_export_ = 0;
     const void* loader_ = nullptr;  // of the sender, only to be compared
 };
-
-// No collection runs meanwhile: it would not find objects in arrays that only native code has.
-class collection_pause {
-  public:
-    explicit collection_pause(COB_THIS* session) : session_(session), outer_(session->gc_running) {
-        if (!outer_) session->gc_running = 1;
-    }
-    ~collection_pause() { session_->gc_running = outer_; }
-    collection_pause(const collection_pause&) = delete;
-    collection_pause& operator=(const collection_pause&) = delete;
-
-  private:
-    COB_THIS* session_;
-    std::uint32_t outer_;
-};
-
-// Gives the field a value that a record owns. The record keeps what is still to be released.
-ob_status move_into_field(OB_OBJECT* object, std::uint32_t field, value_record* value);
 
 }  // namespace objmgr

@@ -65,11 +65,16 @@ void OB_REQUEST_QUEUE::getCurrentCallId(OVIID* id) {
     *id = current_call_id_;
 }
 
+bool OB_REQUEST_QUEUE::can_keep_books() const {
+    const std::deque<OB_REQUEST*>& sent = lists_[remote_async];
+    return !sent.empty() && sent.front()->keepsBooks();
+}
+
 std::uint32_t OB_REQUEST_QUEUE::hasRequests(std::uint32_t mode) {
     win::section_lock lock(section_);
     if (mode > queue_nested) return false;
     if (!lists_[nested].empty()) return true;
-    if (mode == queue_nested) return false;
+    if (mode == queue_nested) return can_keep_books();
     if (!lists_[local_async].empty()) return true;
     return mode == queue_all && !(lists_[synchronous].empty() && lists_[remote_async].empty());
 }
@@ -184,7 +189,7 @@ ob_status OB_REQUEST_QUEUE::nextRequest(std::uint32_t mode, OB_REQUEST** request
     win::section_lock lock(section_);
     *request = nullptr;
     for (int list = nested; list < list_count; ++list) {
-        if (mode == queue_nested && list != nested) break;
+        if (mode == queue_nested && list != nested && !(list == remote_async && can_keep_books())) continue;
         if (mode == queue_nested_and_local && (list == synchronous || list == remote_async)) continue;
         if (lists_[list].empty()) continue;
         *request = lists_[list].front();

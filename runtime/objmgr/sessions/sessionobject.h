@@ -14,6 +14,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "crossing.h"
 #include "marshaling.h"
 #include "request.h"
 
@@ -60,8 +61,8 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
         return target_->createObject(class_name, object);
     }
     ob_status addRequest(OB_REQUEST* request) override { return target_->addRequest(request); }
-    ob_status addProxy(OB_OBJECT* object) override;
-    ob_status removeProxy(OB_OBJECT* object) override;
+    ob_status addProxy(OB_OBJECT* object) override { return proxies_.add(object); }
+    ob_status removeProxy(OB_OBJECT* object) override { return proxies_.remove(object); }
     ob_status destroyProxies() override;
     OB_ISESSION* getTarget() override { return target_.get(); }
 
@@ -69,7 +70,7 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
     std::atomic<std::uint32_t> count_{0};
     OB_LOCAL_SESSION* local_;  // null when it is closed
     slots::counted<OB_ISESSION> target_;
-    std::unordered_set<OB_OBJECT*> proxies_;
+    objmgr::proxy_set proxies_;
 };
 
 // A part of its session, whose count it shares.
@@ -176,15 +177,8 @@ slots::counted<Interface> ask_for(OVIUnknown* object, const OVIID& id) {
 }
 
 COB_THIS* root_of(COB_THIS* session);
-// Before others get to know a session: calls into one without a thread would run on their callers'.
-void bind_to_this_thread(COB_THIS* session);
 // The session's thread can't go on: a runtime that is its own ends.
 void end_own_runtime(COB_THIS* session);
-
-// Sends a request in the session's chain of calls and waits for the reply, whose count the caller gets.
-// `was_sent` tells a failed wait from a refusal.
-ob_status send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request,
-                        slots::counted<OB_REQUEST>& reply, bool& was_sent);
 
 // What a new session needs to be like another. Read on that session's thread.
 struct session_settings {

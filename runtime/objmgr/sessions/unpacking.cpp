@@ -11,28 +11,6 @@
 
 namespace objmgr {
 
-namespace {
-
-// Half of what the sender keeps, whose stack may be larger.
-bool may_go_deeper() {
-    constexpr std::size_t reserve = 128 * 1024;
-    return win::stack_room() >= reserve;
-}
-
-OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle) {
-    if (class_of(handle) == no_class) return nullptr;
-    return ob_get_runtime_class(session, find_group(session, group_of(handle)), class_of(handle));
-}
-
-// A collection reaches items through their array; other places it has to take on trust.
-void hold(value_record* place, OB_OBJECT* object, bool is_item) {
-    place->set_pointer(object);
-    place->type = ob_get_obinst_record(object)->class_id;
-    ob_add_reference_entry(object, place, is_item, nullptr, 0);
-}
-
-}  // namespace
-
 OB_OBJECT* exported_object::arrive(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const char16_t* class_name,
                                    const char16_t* as_class_name) {
     OB_ILOCAL_SESSION* local = ob_get_local_session(session);
@@ -44,13 +22,6 @@ OB_OBJECT* exported_object::arrive(COB_THIS* session, OB_RUNTIME_CLASS* its_clas
         OB_OBJECT_REMOTE::create(local, made, reference->getId(), its_class, class_name, as_class_name);
     if (proxy) static_cast<void>(reference.release());
     return proxy;
-}
-
-ob_status move_into_field(OB_OBJECT* object, std::uint32_t field, value_record* value) {
-    ob_status result = object->setField(field, value);
-    // These pass over without leaving the record.
-    if (result >= 0 && (value->is_array() || value->type == type_blob)) value->bits = 0;
-    return result;
 }
 
 std::u16string parcel::take_text() {
@@ -79,8 +50,8 @@ bool parcel::unpack(COB_THIS* session, value_record* place, bool is_item) {
     switch (kind) {
         case form::plain: return true;
         case form::cell: return unpack_cell(session, place);
-        case form::array: return may_go_deeper() && unpack_array(session, place);
-        case form::copy: return may_go_deeper() && unpack_copy(session, place, is_item);
+        case form::array: return may_receive_deeper() && unpack_array(session, place);
+        case form::copy: return may_receive_deeper() && unpack_copy(session, place, is_item);
         case form::exported: return unpack_export(session, place, is_item);
     }
     return false;
@@ -103,17 +74,8 @@ bool parcel::unpack_array(COB_THIS* session, value_record* place) {
     for (ob_array_bound& bound : bounds) bound = take<ob_array_bound>();
     auto count = take<std::uint32_t>();
 
-    // The items begin empty: initial ones would be made only to be replaced.
-    ob_array* array = bounds.empty() ? ot_array_create_unbounded(session, handle, item_flags)
-                                     : ob_narray_create_static(session, session->value_subpool, count, handle,
-                                                               sizeof(value_record),
-                                                               static_cast<std::uint16_t>(bounds.size()),
-                                                               bounds.data(), item_flags, 0, 1, nullptr);
+    ob_array* array = make_received_array(session, place, handle, item_flags, bounds, count);
     if (!array) return false;
-    array->item_callback = ob_array_item_init_callback;
-    place->set_pointer(array);
-    place->type = class_of(handle);
-    if (bounds.empty() && !ob_dynarray_grow(session, array->elements, count, 0)) return false;
     for (std::uint32_t i = 0; i < count; ++i) {
         value_record* item = array_item(array, i);
         if (!unpack(session, item, true)) return false;
@@ -125,10 +87,8 @@ bool parcel::unpack_array(COB_THIS* session, value_record* place) {
 bool parcel::unpack_copy(COB_THIS* session, value_record* place, bool is_item) {
     OB_RUNTIME_CLASS* its_class = runtime_class_of(session, unpack_class(session));
     auto count = take<std::uint32_t>();
-    OB_OBJECT* object;
-    if (!its_class || OB_OBJECT_LOCAL::create(session, its_class, nullptr, &object) < 0) return false;
-    hold(place, object, is_item);
-    if (session->pending_exception || ob_get_no_fields(session, object) != count) return false;
+    OB_OBJECT* object = its_class ? make_received_copy(session, place, its_class, count, is_item) : nullptr;
+    if (!object) return false;
     for (std::uint32_t i = 0; i < count; ++i) {
         value_record field;
         bool is_set = unpack(session, &field) && place->bits && move_into_field(object, i, &field) >= 0;
@@ -143,7 +103,7 @@ bool parcel::unpack_export(COB_THIS* session, value_record* place, bool is_item)
     std::u16string class_name = take_text(), as_class_name = take_text();
     exported_object exported = std::move(exports_[next_export_++]);
     OB_OBJECT* object = exported.arrive(session, its_class, class_name.c_str(), as_class_name.c_str());
-    if (object) hold(place, object, is_item);
+    if (object) hold_received(place, object, is_item);
     // One that was destroyed on its way home is no object any more, as in every other place that named it.
     return object || exported.owner.get() == session->local_session;
 }

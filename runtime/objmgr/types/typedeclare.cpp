@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "loader.h"
 #include "prototypes.h"
+#include "reflection.h"
 #include "tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
@@ -162,6 +163,7 @@ void ob_type_delete(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     if (ob_class_indirect(session, &group, &class_id) != 1 || !group) return;
     const ob_lookup_entry* entry = group->type_entry(class_id);
     if (!entry || !record_of(group->types, *entry)) return;
+    ob_free_reflection_caches(session);
     ob_del_type_descript(session, group->types, entry->value.as_uint());
     // Types of other groups may have the same name.
     ob_looksym_delete_routine(session, &group->types->type_names, class_index(class_id));

@@ -23,15 +23,6 @@ void free_text(COB_THIS* session, char16_t*& text, std::uint32_t& length) {
     length = 0;
 }
 
-void free_reflection_caches(COB_THIS* session, ob_class_entry* record) {
-    if (record->variable_defs)
-        ob_free_class_variable_defs(session, record->variable_defs, record->variable_def_count);
-    if (record->script_defs)
-        ob_free_class_script_defs(session, record->script_defs, record->script_def_count);
-    record->variable_defs = record->script_defs = nullptr;
-    record->variable_def_count = record->script_def_count = 0;
-}
-
 void free_image(COB_THIS* session, ob_class_entry* record) {
     for (std::uint32_t i = 0; record->instance_image && i < record->ext->image_length; ++i)
         ot_free_out_node(session, record->instance_image + i);
@@ -40,7 +31,6 @@ void free_image(COB_THIS* session, ob_class_entry* record) {
 }
 
 void free_class(COB_THIS* session, ob_class_entry* record) {
-    free_reflection_caches(session, record);
     free_image(session, record);
     free_block(session, record->prototypes);
     free_block(session, record->prototype_slots);
@@ -165,11 +155,4 @@ void ob_del_typedef(COB_THIS* session, ob_typedef* types) {
     ob_del_conpool(session, types->prototype_pool);
     shr_heap_free(session->heap, descriptors);
     shr_heap_free(session->heap, types);
-}
-
-void ob_free_group_reflection_caches(COB_THIS* session, ob_group* group) {
-    ob_type_descript* descriptors = group->types->descriptors;
-    for (std::uint32_t i = 0; i < descriptors->used; ++i)
-        if (ob_class_entry* record = descriptors->records[i]; record->header->is_in_use() && record->ext)
-            free_reflection_caches(session, record);
 }

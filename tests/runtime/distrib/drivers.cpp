@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <condition_variable>
+#include <filesystem>
 #include <fstream>
 #include <mutex>
 #include <thread>
 
 #include "../../../runtime/distrib/driver.h"
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "win/socket.h"
 
 namespace {
 
@@ -30,8 +34,15 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
         changed.notify_all();
     }
     void take(std::unique_ptr<distrib::link> taken) {
-        own = std::move(taken);
+        {
+            const std::scoped_lock guard(lock);
+            own = std::move(taken);
+        }
         ASSERT_FALSE(own->start(weak_from_this()));
+    }
+    bool is_started() {
+        const std::scoped_lock guard(lock);
+        return own != nullptr;
     }
     void wait_for(std::size_t count, int losses) {
         std::unique_lock guard(lock);
@@ -49,14 +60,28 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
 
 class DriverThreads : public testing::Test {
   protected:
+    static constexpr const char16_t* with_two_ends[] = {u"inproc", u"Winsock", u"NAMEDPIPES"};
+    // Free, unless other tests run beside these for very long.
+    const std::string port = std::to_string(20000 + getpid() % 40000);
     connect_properties properties;
-    link_request request{u"", u"shop", properties, std::make_shared<connection_trace>()};
+    link_request request{u"", {port.begin(), port.end()}, properties, std::make_shared<connection_trace>()};
     std::shared_ptr<end> client = std::make_shared<end>(), server = std::make_shared<end>();
 
-    outcome<door> listen() {
-        return listen_by(u"inproc", request, [this](std::unique_ptr<distrib::link> arrived) {
+    outcome<door> listen(std::u16string_view driver = u"inproc") {
+        return listen_by(driver, request, [this](std::unique_ptr<distrib::link> arrived) {
             server->take(std::move(arrived));
         });
+    }
+    // New ends for the next driver.
+    outcome<door> join(std::u16string_view driver) {
+        client = std::make_shared<end>();
+        server = std::make_shared<end>();
+        outcome<door> door = listen(driver);
+        EXPECT_TRUE(door.opened) << std::filesystem::path(door.error.text);
+        auto opened = connect_by(driver, request);
+        EXPECT_TRUE(opened.opened) << std::filesystem::path(opened.error.text);
+        if (opened.opened) client->take(std::move(opened.opened));
+        return door;
     }
     static message_pointer numbered(std::uint32_t number) {
         return std::make_shared<message>(message::request(0, number));
@@ -64,34 +89,72 @@ class DriverThreads : public testing::Test {
 };
 
 TEST_F(DriverThreads, BothEndsSendAtOnceAndInOrder) {
-    const auto door = listen();
-    ASSERT_TRUE(door.opened);
-    auto opened = connect_by(u"LOOPBACK", request);
-    ASSERT_TRUE(opened.opened);
-    client->answers = server->answers = true;
-    client->take(std::move(opened.opened));
-    constexpr std::uint32_t count = 5000;
-    const auto send = [](end& from) {
-        for (std::uint32_t number = 1; number <= count; number++)
-            ASSERT_FALSE(from.own->send(numbered(number)));
-    };
-    std::thread other([&] { send(*server); });
-    send(*client);
-    other.join();
-    client->wait_for(2 * count, 0);
-    server->wait_for(2 * count, 0);
+    for (const char16_t* const driver : with_two_ends) {
+        const auto door = join(driver);
+        client->answers = server->answers = true;
+        constexpr std::uint32_t count = 5000;
+        const auto send = [](end& from) {
+            for (std::uint32_t number = 1; number <= count; number++)
+                ASSERT_FALSE(from.own->send(numbered(number)));
+        };
+        std::thread other([&] {
+            while (!server->is_started()) std::this_thread::yield();
+            send(*server);
+        });
+        send(*client);
+        other.join();
+        client->wait_for(2 * count, 0);
+        server->wait_for(2 * count, 0);
+    }
 }
 
 TEST_F(DriverThreads, TheOtherEndLearnsOfTheEnd) {
-    const auto door = listen();
-    client->take(connect_by(u"Inproc", request).opened);
-    for (std::uint32_t number = 1; number <= 100; number++) ASSERT_FALSE(client->own->send(numbered(number)));
-    client->own->close();
-    server->wait_for(100, 1);
-    EXPECT_EQ(server->sequences.back(), 100u);
-    EXPECT_EQ(client->lost, 0);
-    EXPECT_EQ(client->own->send(numbered(1)).code, failures::communication);
-    EXPECT_EQ(server->own->send(numbered(1)).code, failures::communication);
+    for (const char16_t* const driver : with_two_ends) {
+        const auto door = join(driver);
+        for (std::uint32_t number = 1; number <= 100; number++)
+            ASSERT_FALSE(client->own->send(numbered(number)));
+        client->own->close();
+        server->wait_for(100, 1);
+        EXPECT_EQ(server->sequences.back(), 100u);
+        EXPECT_EQ(client->lost, 0);
+        EXPECT_EQ(client->own->send(numbered(1)).code, failures::communication);
+        EXPECT_EQ(server->own->send(numbered(1)).code, failures::communication);
+    }
+}
+
+// Neither waits for the other to read, whatever the system holds.
+TEST_F(DriverThreads, LargeMessagesCrossEachOther) {
+    for (const char16_t* const driver : with_two_ends) {
+        const auto door = join(driver);
+        message large = message::request(0, 1);
+        large.write_blob(std::string(5'000'000, 'x'));
+        const auto shared = std::make_shared<const message>(std::move(large));
+        while (!server->is_started()) std::this_thread::yield();
+        for (int i = 0; i < 3; i++) {
+            EXPECT_FALSE(client->own->send(shared));
+            EXPECT_FALSE(server->own->send(shared));
+        }
+        client->wait_for(3, 0);
+        server->wait_for(3, 0);
+        client->own->close();
+        server->wait_for(3, 1);
+    }
+}
+
+// What is no record ends the link, and no memory is taken for what only a size promises.
+TEST_F(DriverThreads, WrongRecordsEndTheLink) {
+    const auto door = listen(u"NamedPipes");
+    ASSERT_TRUE(door.opened);
+    const std::uint32_t records[][3] = {{5, 0, 0}, {0x7FFFFFFF, 1, 0}, {0x3FFFFFFF, 1, 0}, {0, 0, 2}};
+    for (const auto& [size, has_message, said] : records) {
+        server = std::make_shared<end>();
+        const auto stream = win::connect_pipe(request.application);
+        ASSERT_TRUE(stream);
+        std::uint32_t record[7] = {size, has_message, said};
+        EXPECT_TRUE(stream->write({reinterpret_cast<const char*>(record), sizeof record}));
+        if (size == 0x3FFFFFFF) stream->stop();
+        server->wait_for(0, 1);
+    }
 }
 
 TEST_F(DriverThreads, OneDoorAtATime) {

@@ -1,0 +1,56 @@
+// Lets clients connect, and ends the connections of those that are idle for too long.
+#pragma once
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "connection.h"
+
+namespace distrib {
+
+class listener final : public std::enable_shared_from_this<listener> {
+  public:
+    // A client may ask for it to be stopped: `stop_asked` is called on a thread that must not wait.
+    static std::shared_ptr<listener> make(std::shared_ptr<connection_trace> trace, service_maker maker,
+                                          std::function<void()> stop_asked = {});
+
+    // Driver, location and application are properties. Connections may be idle for `idle_limit` milliseconds,
+    // or for ever when it is 0.
+    [[nodiscard]] failure start(const connect_properties& properties, std::uint32_t idle_limit);
+    // Nobody can connect any more. Connections stay. Whoever has started it stops it, before he lets go of
+    // it.
+    void stop();
+    void shut_connections_down();
+    void ask_to_stop() {
+        if (stop_asked_) stop_asked_();
+    }
+
+    using connection_list = std::vector<std::shared_ptr<connection>>;
+    connection_list connections() const;
+    // Null when there is none of that number.
+    std::shared_ptr<connection> find(std::uint32_t number) const;
+    // Services tell it when their connection has ended; until then it keeps them.
+    void forget(const connection& ended);
+
+  private:
+    listener(std::shared_ptr<connection_trace> trace, service_maker maker, std::function<void()> stop_asked);
+    void set_open(bool is_open);
+    void accept(std::unique_ptr<link> arrived);
+    void watch(std::uint32_t idle_limit);
+
+    const std::shared_ptr<connection_trace> trace_;
+    const service_maker maker_;
+    const std::function<void()> stop_asked_;
+    std::unique_ptr<door> door_;
+
+    mutable std::mutex lock_;  // for what follows; nothing is called under it
+    connection_list connections_;
+    std::condition_variable closing_;
+    bool is_open_ = false;
+    std::thread watchdog_;
+};
+
+}  // namespace distrib

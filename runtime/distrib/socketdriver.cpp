@@ -1,0 +1,332 @@
+// Links over sockets: "Winsock" for ports of TCP, "NamedPipes" for pipes of this machine. Both carry the same
+// bytes. Before each message stands a record, whose numbers have their lowest byte first:
+//
+//     offset  0  4  size of the message, 0 when none follows
+//             4  4  1 when a message follows
+//             8  4  what else it says: 1 farewell, 2 answer to a farewell
+//            12  8  a number of the one who says farewell, for the answer
+//            20  8  0
+//
+// Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
+// the system would drop what is still on its way if he left earlier.
+//
+// Each link has a thread that reads. Senders hand the system what it takes at once; a second thread comes for
+// the rest, and goes when all has been written. Threads and link share what they need, so none waits for
+// another to end.
+#include <condition_variable>
+#include <cstring>
+#include <deque>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include "driver.h"
+#include "win/error.h"
+#include "win/machine.h"
+#include "win/module.h"
+#include "win/socket.h"
+
+namespace distrib {
+
+namespace {
+
+constexpr std::uint32_t largest_message = 1u << 30;
+constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
+
+enum class say : std::uint32_t { nothing, farewell, farewell_answer };
+
+struct [[gnu::packed]] record {
+    std::uint32_t size = 0, has_message = 0;
+    say said = say::nothing;
+    std::uint64_t number = 0, reserved = 0;
+};
+static_assert(sizeof(record) == 28);
+
+struct outgoing {
+    record head;
+    message_pointer content;  // null for records alone
+
+    std::string_view head_bytes() const { return {reinterpret_cast<const char*>(&head), sizeof head}; }
+    std::string_view bytes() const { return content ? content->bytes() : std::string_view(); }
+};
+
+class socket_end : public std::enable_shared_from_this<socket_end> {
+  public:
+    socket_end(std::unique_ptr<win::stream> stream, const link_request& request)
+        : stream_(std::move(stream)),
+          trace_(request.trace),
+          patience_(static_cast<std::uint32_t>(
+              std::max(request.properties.number(u"TimeOut", usual_patience), 0))) {}
+
+    bool start(std::weak_ptr<link_owner> owner) {
+        return run([self = shared_from_this(), owner = std::move(owner)] { self->receive(owner); });
+    }
+    bool send(message_pointer sent) {
+        const record head{static_cast<std::uint32_t>(sent->bytes().size()), 1};
+        const std::scoped_lock guard(lock_);
+        return !is_closed_ && put({head, std::move(sent)});
+    }
+    void close() {
+        const std::scoped_lock guard(lock_);
+        if (std::exchange(is_closed_, true)) return;
+        put({{0, 0, say::farewell, farewell_number}, nullptr});
+        // It sees to it that the other end takes no longer than it may.
+        if (!start_writer()) stream_->stop();
+    }
+
+  private:
+    static constexpr std::uint64_t farewell_number = 1;
+
+    template <typename Body>
+    static bool run(Body body) {
+        try {
+            std::thread(std::move(body)).detach();
+        } catch (const std::system_error&) {
+            return false;
+        }
+        return true;
+    }
+
+    void receive(const std::weak_ptr<link_owner>& owner);
+    bool receive_one(const std::weak_ptr<link_owner>& owner);
+    bool read_message(std::uint32_t size, std::string& bytes);
+    void trace_failure(std::uint16_t message) const {
+        trace_->message(trace_driver_errors, message, {GetLastError()});
+    }
+
+    // Under the lock.
+    bool put(outgoing added);
+    bool write_what_fits();
+    bool start_writer();
+    void write_rest();
+
+    const std::unique_ptr<win::stream> stream_;
+    const std::shared_ptr<connection_trace> trace_;
+    const std::uint32_t patience_;
+
+    std::mutex lock_;  // for what follows
+    std::condition_variable has_ended_;
+    std::deque<outgoing> waiting_;
+    std::size_t written_ = 0;  // of the first that waits
+    bool is_closed_ = false;   // by this end
+    bool is_broken_ = false;   // nothing can be read or written any more
+    bool has_writer_ = false;
+};
+
+// ---- writing
+
+bool socket_end::put(outgoing added) {
+    if (is_broken_) return false;
+    waiting_.push_back(std::move(added));
+    if (has_writer_) return true;
+    return write_what_fits() && (waiting_.empty() || start_writer());
+}
+
+bool socket_end::write_what_fits() {
+    while (!waiting_.empty()) {
+        const outgoing& first = waiting_.front();
+        std::string_view head = first.head_bytes(), bytes = first.bytes();
+        const std::size_t size = head.size() + bytes.size(), of_head = std::min(written_, head.size());
+        head.remove_prefix(of_head);
+        bytes.remove_prefix(written_ - of_head);
+        const std::int64_t count = stream_->write_some(head, bytes);
+        if (count < 0) {
+            trace_failure(21003);
+            is_broken_ = true;
+            waiting_.clear();
+            return false;
+        }
+        if (!count) return true;
+        written_ += static_cast<std::size_t>(count);
+        if (written_ < size) continue;
+        written_ = 0;
+        waiting_.pop_front();
+    }
+    return true;
+}
+
+bool socket_end::start_writer() {
+    if (!has_writer_) has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
+    return has_writer_;
+}
+
+// An end that has closed gives the other one some time for each step, and then goes.
+void socket_end::write_rest() {
+    std::unique_lock guard(lock_);
+    while (!is_broken_ && !waiting_.empty()) {
+        guard.unlock();
+        const bool has_room = stream_->wait_for_room(patience_);
+        guard.lock();
+        if (has_room)
+            write_what_fits();
+        else if (is_closed_)
+            break;
+    }
+    has_writer_ = false;
+    if (!is_closed_) return;
+    has_ended_.wait_for(guard, std::chrono::milliseconds(patience_), [&] { return is_broken_; });
+    stream_->stop();
+}
+
+// ---- reading
+
+bool socket_end::read_message(std::uint32_t size, std::string& bytes) {
+    // Memory comes with the bytes: the size is only what the other end says.
+    constexpr std::size_t first_part = 1 << 20;
+    while (bytes.size() < size) {
+        const std::size_t start = bytes.size();
+        bytes.resize(std::min<std::size_t>(size, std::max(first_part, 2 * start)));
+        if (!stream_->read_all(std::span(bytes).subspan(start))) return false;
+    }
+    return true;
+}
+
+// False when nothing more is to be read.
+bool socket_end::receive_one(const std::weak_ptr<link_owner>& owner) {
+    record head;
+    if (!stream_->read_all({reinterpret_cast<char*>(&head), sizeof head})) return false;
+    if (head.size) {
+        std::string bytes;
+        if (head.has_message != 1 || head.size > largest_message || !read_message(head.size, bytes)) {
+            trace_failure(21002);
+            return false;
+        }
+        const std::shared_ptr<link_owner> receiver = owner.lock();
+        {
+            const std::scoped_lock guard(lock_);
+            if (is_closed_ || !receiver) return true;
+        }
+        const auto arrived = std::make_shared<const message>(std::move(bytes));
+        trace_received(*trace_, *arrived);
+        receiver->received(arrived);
+        return true;
+    }
+    if (head.said == say::farewell) {
+        const std::scoped_lock guard(lock_);
+        put({{0, 0, say::farewell_answer, head.number}, nullptr});
+        return false;
+    }
+    return head.said != say::farewell_answer;
+}
+
+void socket_end::receive(const std::weak_ptr<link_owner>& owner) {
+    while (receive_one(owner)) {
+    }
+    std::unique_lock guard(lock_);
+    is_broken_ = true;
+    has_ended_.notify_all();
+    if (is_closed_) return;
+    guard.unlock();
+    if (const std::shared_ptr<link_owner> told = owner.lock()) told->link_lost();
+}
+
+// ---- links and doors
+
+class socket_link final : public link {
+  public:
+    socket_link(std::unique_ptr<win::stream> stream, const link_request& request)
+        : trace_(request.trace), end_(std::make_shared<socket_end>(std::move(stream), request)) {}
+    ~socket_link() override { end_->close(); }
+
+    failure start(std::weak_ptr<link_owner> owner) override {
+        return end_->start(std::move(owner)) ? failure() : fail(failures::no_memory);
+    }
+    failure send(message_pointer sent) override {
+        trace_sent(*trace_, *sent);
+        return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
+    }
+    void close() override { end_->close(); }
+
+  private:
+    const std::shared_ptr<connection_trace> trace_;
+    const std::shared_ptr<socket_end> end_;
+};
+
+class socket_door final : public door {
+  public:
+    explicit socket_door(std::unique_ptr<win::stream_listener> listener) : listener_(std::move(listener)) {}
+    // The address is free afterwards.
+    ~socket_door() override {
+        listener_->stop();
+        if (!accepting_.joinable()) return;
+        if (accepting_.get_id() == std::this_thread::get_id())
+            accepting_.detach();
+        else
+            accepting_.join();
+    }
+    bool start(const link_request& request, link_taker taker) {
+        // What links need of the request, for as long as some come.
+        auto accept = [listener = listener_, taker = std::move(taker), properties = request.properties,
+                       trace = request.trace] {
+            const link_request accepted{{}, {}, properties, trace};
+            while (std::unique_ptr<win::stream> arrived = listener->accept())
+                taker(std::make_unique<socket_link>(std::move(arrived), accepted));
+        };
+        try {
+            accepting_ = std::thread(std::move(accept));
+        } catch (const std::system_error&) {
+            return false;
+        }
+        return true;
+    }
+
+  private:
+    const std::shared_ptr<win::stream_listener> listener_;
+    std::thread accepting_;
+};
+
+failure missing_address() { return fail(failures::communication, {win::find_string(21009)}); }
+
+failure failed_connection(std::u16string_view name) {
+    const std::uint32_t reason = GetLastError();
+    return reason == ERROR_FILE_NOT_FOUND ? fail(failures::server_not_found, {name})
+                                          : fail_to_communicate(status::code(reason));
+}
+
+outcome<link> connect_by_socket(const link_request& request, std::unique_ptr<win::stream> stream) {
+    if (!stream) return {nullptr, failed_connection(request.application)};
+    return {std::make_unique<socket_link>(std::move(stream), request), {}};
+}
+
+outcome<door> open_socket_door(const link_request& request, std::unique_ptr<win::stream_listener> listener,
+                               link_taker taker) {
+    if (!listener)
+        return {nullptr, GetLastError() == ERROR_SHARING_VIOLATION ? fail(failures::already_listening)
+                                                                   : failed_connection(request.application)};
+    auto opened = std::make_unique<socket_door>(std::move(listener));
+    if (!opened->start(request, std::move(taker))) return {nullptr, fail(failures::no_memory)};
+    return {std::move(opened), {}};
+}
+
+// Pipes lead nowhere else.
+bool is_this_machine(std::u16string_view location) {
+    return location.empty() || location == u"." || same_name(location, u"localhost") ||
+           same_name(location, win::machine_name());
+}
+
+}  // namespace
+
+outcome<link> connect_to_port(const link_request& request) {
+    if (request.application.empty()) return {nullptr, missing_address()};
+    return connect_by_socket(request, win::connect_port(request.location, request.application));
+}
+
+outcome<door> listen_at_port(const link_request& request, link_taker taker) {
+    if (request.application.empty()) return {nullptr, missing_address()};
+    return open_socket_door(request, win::listen_port(request.location, request.application),
+                            std::move(taker));
+}
+
+outcome<link> connect_to_pipe(const link_request& request) {
+    if (request.application.empty()) return {nullptr, missing_address()};
+    if (!is_this_machine(request.location))
+        return {nullptr, fail(failures::server_not_found, {request.location})};
+    return connect_by_socket(request, win::connect_pipe(request.application));
+}
+
+outcome<door> listen_at_pipe(const link_request& request, link_taker taker) {
+    if (request.application.empty()) return {nullptr, missing_address()};
+    return open_socket_door(request, win::listen_pipe(request.application), std::move(taker));
+}
+
+}  // namespace distrib

@@ -1,0 +1,81 @@
+// Values of scripts in messages.
+//
+// Each begins with a byte for its form. Its bit 7 says that the value is null, and then nothing follows.
+//
+//     0 to 19  a simple value of that type: the number, text, blob, date or decimal
+//     0x79     array: type of the items (with bit 7 when it has bounds), their class and the class it is
+//              declared with, their flags, bounds, count, items
+//     0x7A     item of an enumeration: its name, the number
+//     0x7C     structure: class, count, fields. As items these have neither form nor class.
+//     0x7D     object variable without an object
+//     0x7E     object of the sender: 0, session, its number there, class, declared class
+//
+// Who reads trusts nothing: types come from what was read, and each value is checked against the place that
+// it is for. What has no form (cursors, longlongs and bytes) is refused.
+#pragma once
+
+#include "failures.h"
+#include "message.h"
+#include "objects.h"
+
+namespace distrib {
+
+// How objects get into messages and out of them.
+class object_exchange {
+  public:
+    virtual ~object_exchange() = default;
+    virtual COB_THIS* session() = 0;
+    // The number under which the other end reaches it from now on; 0 without success.
+    virtual std::uint32_t hand_out(OB_OBJECT* object) = 0;
+    // A proxy that nobody holds yet; null without success. The class here is that of the first name that the
+    // session knows.
+    virtual OB_OBJECT* take_in(std::uint32_t number, const std::u16string& class_name,
+                               const std::u16string& declared_class) = 0;
+};
+
+class value_writer {
+  public:
+    value_writer(message& to, object_exchange& objects)
+        : to_(to), objects_(objects), session_(objects.session()) {}
+    // The class is that of the place that the value is for. After a failure the message is of no use.
+    [[nodiscard]] failure write(const value_record& value, const char16_t* declared_class = nullptr);
+
+  private:
+    [[nodiscard]] failure write_simple(const value_record& value);
+    [[nodiscard]] failure write_enumerated(const value_record& value);
+    [[nodiscard]] failure write_array(const value_record& value, const char16_t* declared_class);
+    [[nodiscard]] failure write_object(const value_record& value, const char16_t* declared_class);
+    [[nodiscard]] failure write_fields(OB_OBJECT* object);
+
+    message& to_;
+    object_exchange& objects_;
+    COB_THIS* session_;
+};
+
+class value_reader {
+  public:
+    value_reader(message_reader& from, object_exchange& objects)
+        : from_(from), objects_(objects), session_(objects.session()) {}
+    // The place owns the value and holds its object, also a part of it after a failure; it must not move.
+    [[nodiscard]] failure read(value_record* place, bool is_item = false);
+
+  private:
+    [[nodiscard]] failure read_simple(std::uint8_t type, bool is_null, value_record* place);
+    [[nodiscard]] failure read_enumerated(bool is_null, value_record* place);
+    [[nodiscard]] failure read_array(value_record* place);
+    [[nodiscard]] failure read_structure(ob_class_hndl its_class, value_record* place, bool is_item);
+    [[nodiscard]] failure read_object(value_record* place, bool is_item);
+    void* read_cell(std::uint8_t type);
+    [[nodiscard]] failure read_items(ob_array* array, ob_class_hndl structures);
+    // no_class_handle when the session has none of that name.
+    ob_class_hndl read_class(std::u16string& name);
+
+    message_reader& from_;
+    object_exchange& objects_;
+    COB_THIS* session_;
+};
+
+// What a variable is declared as, beside the type of its value: only that may come from outside.
+std::uint16_t declaration_of(const value_record& value, std::uint16_t flags);
+
+}  // namespace distrib

@@ -1,0 +1,155 @@
+#include <algorithm>
+
+#include "arrays.h"
+#include "classes.h"
+#include "crossing.h"
+#include "loader.h"
+#include "valueforms.h"
+#include "values.h"
+
+namespace distrib {
+
+namespace {
+
+// Structures stand without their class, if each is there.
+std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
+    if (!is_class_type(array->item_type)) return static_cast<std::uint8_t>(array->item_type);
+    const ob_class_hndl items = class_handle(array->item_group, array->item_type);
+    if (ob_is_class_enum(session, items)) return form::enumerated;
+    if (!obIsClassAutoinstantiate(session, items)) return form::object;
+    for (std::uint32_t i = 0; i < array->size(); ++i)
+        if (const value_record* item = array_item(array, i); item->is_null() || !item->bits)
+            return form::object;
+    return form::structure;
+}
+
+}  // namespace
+
+failure value_writer::write(const value_record& value, const char16_t* declared_class) {
+    if (value.is_array()) return write_array(value, declared_class);
+    if (holds_object(value)) return write_object(value, declared_class);
+    return is_class_type(value.type) ? write_enumerated(value) : write_simple(value);
+}
+
+failure value_writer::write_simple(const value_record& value) {
+    if (value.type == type_cursor || value.type == type_dbproc || value.type == type_basictype ||
+        value.type > type_longptr)
+        return fail(failures::internal);
+    to_.write_byte(static_cast<std::uint8_t>(value.type | (value.is_null() ? form::null_bit : 0)));
+    if (value.is_null()) return {};
+    const void* const data = ot_get_valptr(session_, &value);
+    switch (value.type) {
+        case type_int: to_.write_int16(value.as_int()); break;
+        case type_long: to_.write_int32(value.as_long()); break;
+        case type_real: to_.write_float(value.as_real()); break;
+        case type_double: to_.write_double(*static_cast<const double*>(data)); break;
+        case type_decimal: to_.write_decimal(*static_cast<const shr_dec*>(data)); break;
+        case type_string: to_.write_text(data ? static_cast<const char16_t*>(data) : u""); break;
+        case type_boolean: to_.write_boolean(value.as_int()); break;
+        case type_uint: to_.write_uint16(value.as_uint()); break;
+        case type_ulong: to_.write_uint32(value.as_ulong()); break;
+        case type_blob: {
+            const auto* const blob = static_cast<const ob_blob*>(data);
+            to_.write_blob(blob ? std::string_view(reinterpret_cast<const char*>(blob->data), blob->length)
+                                : std::string_view());
+            break;
+        }
+        case type_date:
+        case type_time:
+        case type_datetime:
+            to_.write_datetime(data ? *static_cast<const shr_datetime*>(data) : shr_datetime{});
+            break;
+        case type_char: to_.write_char(value.as_uint()); break;
+        case type_longptr:
+            if (value.bits > 0xFFFFFFFF) return fail(failures::internal);
+            to_.write_uint32(value.as_ulong());
+            break;
+    }
+    return {};
+}
+
+failure value_writer::write_enumerated(const value_record& value) {
+    if (value.is_null()) return to_.write_byte(form::enumerated | form::null_bit), failure();
+    const char16_t* const name =
+        ob_class_name(session_, class_handle(session_->system_typedef_group_id, value.type));
+    if (!name) return fail(failures::no_such_enumeration);
+    to_.write_byte(form::enumerated);
+    to_.write_text(name);
+    to_.write_int16(value.as_int());
+    return {};
+}
+
+failure value_writer::write_array(const value_record& value, const char16_t* declared_class) {
+    auto* const array = value.pointer<ob_array>();
+    if (!array || value.kind() == storage_kind::constant || !objmgr::may_send_deeper())
+        return fail(failures::internal);
+    const std::uint8_t items = form_of_items(session_, array);
+    to_.write_byte(form::array);
+    to_.write_byte(items | (array->is_unbounded() ? 0 : form::bounded_bit));
+    if (is_class_type(array->item_type)) {
+        const char16_t* const name =
+            ob_class_name(session_, class_handle(array->item_group, array->item_type));
+        if (!name) return fail(failures::no_such_class);
+        to_.write_text(name);
+        to_.write_text(declared_class ? declared_class : u"");
+    }
+    to_.write_uint16(array->item_flags);
+    if (!array->is_unbounded()) {
+        to_.write_uint16(array->dimensions);
+        for (std::uint32_t i = 0; i < array->dimensions; ++i) {
+            to_.write_int32(array->bounds()[i].lower);
+            to_.write_int32(array->bounds()[i].upper);
+        }
+    }
+    to_.write_uint32(array->size());
+    for (std::uint32_t i = 0; i < array->size(); ++i) {
+        const value_record& item = *array_item(array, i);
+        failure error =
+            items == form::structure ? write_fields(item.pointer<OB_OBJECT>()) : write(item, declared_class);
+        if (error) return error;
+    }
+    return {};
+}
+
+failure value_writer::write_object(const value_record& value, const char16_t* declared_class) {
+    auto* const object = value.is_null() ? nullptr : value.pointer<OB_OBJECT>();
+    if (!object) {
+        to_.write_byte(form::no_object | (value.is_null() ? form::null_bit : 0));
+        return {};
+    }
+    const char16_t* name = nullptr;
+    if (object->getClassName(&name) < 0 || !name) return fail(failures::no_such_class);
+    if (!object->isRemote() && ob_is_rtinst_autoinstantiate(session_, object)) {
+        to_.write_byte(form::structure);
+        to_.write_text(name);
+        return write_fields(object);
+    }
+    const std::uint32_t number = objects_.hand_out(object);
+    if (!number) return fail(failures::no_memory);
+    to_.write_byte(form::object);
+    to_.write_boolean(false);
+    to_.write_uint32(ob_get_local_session(session_)->getSessionId());
+    to_.write_uint32(number);
+    to_.write_text(name);
+    to_.write_text(declared_class ? declared_class : u"");
+    return {};
+}
+
+failure value_writer::write_fields(OB_OBJECT* object) {
+    if (!objmgr::may_send_deeper()) return fail(failures::internal);
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
+    const std::uint32_t count = ob_get_no_fields(session_, object);
+    to_.write_uint32(count);
+    for (std::uint32_t i = 0; i < count; ++i) {
+        value_record field;
+        if (object->getField(i, &field) < 0) return fail(failures::internal);
+        const std::uint16_t type =
+            its_class->instance_image ? its_class->instance_image[i].type : std::uint16_t{};
+        const char16_t* const declared =
+            is_class_type(type) ? ob_class_name(session_, class_handle(its_class->group->id, type)) : nullptr;
+        if (failure error = write(field, declared)) return error;
+    }
+    return {};
+}
+
+}  // namespace distrib

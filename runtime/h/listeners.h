@@ -1,0 +1,8 @@
+// Objects that let other programs connect. A program goes on while one of its session listens.
+#pragma once
+
+struct COB_THIS;
+
+bool ob_has_listeners(COB_THIS* session);
+// At the end of a run.
+void ob_stop_listeners(COB_THIS* session);

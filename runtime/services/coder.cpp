@@ -1,0 +1,49 @@
+// The coder object of scripts. It holds nothing, so any number of them cost nothing.
+#include "givenbytes.h"
+
+using namespace services;
+using shr::crypt::coding;
+
+namespace {
+
+std::uint32_t encode(COB_THIS* session, std::uint32_t count, coding which) {
+    sysfunc::arguments given(session, count);
+    const given_bytes data(session, given);
+    if (given.has_null()) return sysfunc::give_null(session, type_string);
+    if (!data.is_whole()) return fail_for_text(session, type_string);
+    const std::string text = shr::crypt::encode(which, data);
+    return sysfunc::give_text(session, std::u16string(text.begin(), text.end()));
+}
+
+std::uint32_t decode(COB_THIS* session, std::uint32_t count, coding which) {
+    sysfunc::arguments given(session, count);
+    const given_bytes data(session, given);
+    if (given.has_null()) return sysfunc::give_null(session, type_blob);
+    if (!data.is_whole()) return fail_for_text(session);
+    const shr::crypt::input bytes = data;
+    return give(session,
+                shr::crypt::decode(which, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
+}
+
+}  // namespace
+
+OV_EXPORT std::uint32_t fnCoderObjectCreateObject(COB_THIS* session, std::uint32_t) {
+    return sysfunc::give_ulong(session, 1);
+}
+OV_EXPORT std::uint32_t fnCoderObjectDestroyObject(COB_THIS* session, std::uint32_t) {
+    ot_no_return_val(session);
+    return 1;
+}
+
+#define CODER_METHODS(name, which)                                                                \
+    OV_EXPORT std::uint32_t fnCoderObject##name##Encode(COB_THIS* session, std::uint32_t count) { \
+        return encode(session, count, coding::which);                                             \
+    }                                                                                             \
+    OV_EXPORT std::uint32_t fnCoderObject##name##Decode(COB_THIS* session, std::uint32_t count) { \
+        return decode(session, count, coding::which);                                             \
+    }
+CODER_METHODS(Hex, hex)
+CODER_METHODS(Base64, base64)
+CODER_METHODS(Base64Url, base64_url)
+CODER_METHODS(Url, url)
+CODER_METHODS(Base32, base32)

@@ -1,0 +1,38 @@
+// What the objects for coding and encryption share: their arguments, which are blobs or texts, and their
+// runtime errors.
+#pragma once
+
+#include "arguments.h"
+#include "shr/crypt.h"
+
+namespace services {
+
+// The bytes of a blob, which stay the caller's, or of a text in the user's code page, which are wiped
+// afterwards. Reads the next argument; without one, or for null, there are none.
+class given_bytes {
+  public:
+    given_bytes() = default;
+    given_bytes(COB_THIS* session, sysfunc::arguments& given);
+    ~given_bytes();
+    given_bytes(const given_bytes&) = delete;
+    given_bytes& operator=(const given_bytes&) = delete;
+
+    // False for a text with a character that the code page lacks.
+    bool is_whole() const { return is_whole_; }
+    operator shr::crypt::input() const { return bytes_; }
+
+  private:
+    std::string text_;
+    shr::crypt::input bytes_;
+    bool is_whole_ = true;
+};
+
+// Raises the runtime error; the result is a null one of the type.
+std::uint32_t fail(COB_THIS* session, shr::crypt::failure failed, std::uint16_t type = type_blob);
+// The same for a text that is not whole.
+std::uint32_t fail_for_text(COB_THIS* session, std::uint16_t type = type_blob);
+
+// The blob, or the error.
+std::uint32_t give(COB_THIS* session, const shr::crypt::result& made);
+
+}  // namespace services
