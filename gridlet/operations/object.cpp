@@ -28,8 +28,10 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     if (!mistakes.empty() || !is_movable()) return false;
     calculator_.reset();
     end_children();
+    edited_.reset();
     definition_ = std::move(made);
     has_definition_ = true;
+    is_from_outside_ = false;
     std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed})

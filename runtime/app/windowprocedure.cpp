@@ -1,6 +1,7 @@
 // The procedure of windows: their life, activity, place, input, and what controls tell them.
 #include "app.h"
 #include "controls.h"
+#include "conversations.h"
 #include "draw/painter.h"
 #include "frames.h"
 #include "gui/gui.h"
@@ -123,9 +124,11 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
     if (!record)
         return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
                                     : DefWindowProcW(window, message, wparam, lparam);
+    if (is_of_conversation(message) && FN_WndConverse(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
             if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
+            if (record) FN_WndEndConversations(*record);
             break;
         case WM_NCDESTROY: {
             const LRESULT answer = finish(record, FN_WndProc, window, message, wparam, lparam);
