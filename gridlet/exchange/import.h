@@ -9,14 +9,6 @@ namespace gridlet {
 // Nothing is null.
 using text_row = std::vector<std::optional<std::u16string>>;
 
-// Which part of what is read goes where. All count from 1; below that, the last ones are those that there
-// are.
-struct import_range {
-    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
-    std::int32_t gridlet_column = 1;  // where the first one goes
-    buffer to = buffer::main;
-};
-
 class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
