@@ -110,6 +110,8 @@ struct semantic_functions {
     virtual void use_login(const shr::db::settings& given) = 0;
     virtual const shr::db::settings* login() const = 0;  // null without one
     virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
+    // The Gridlet whose rows the column offers; 0 for none. It ends with this one.
+    virtual number child_of(std::u16string_view column) = 0;
 
     // Rows on their way to another program: all of them with the definition, or changes alone.
     virtual std::vector<std::byte> get_state(bool whole) = 0;

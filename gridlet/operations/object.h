@@ -40,10 +40,7 @@ class object final : public semantic_functions {
     object(gridlet::number number, gridlet::host& host);
 
     gridlet::host& host() const { return host_; }
-    void end() {
-        has_ended_ = true;
-        database_.end();
-    }
+    void end();
     void connection_ends(const shr::db::connection& ended);
 
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
@@ -62,6 +59,7 @@ class object final : public semantic_functions {
     void use_login(const shr::db::settings& given) override;
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
+    gridlet::number child_of(std::u16string_view column) override;
     std::vector<std::byte> get_state(bool whole) override;
     std::int32_t set_state(bool whole, std::span<const std::byte> state) override;
     std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
@@ -111,6 +109,8 @@ class object final : public semantic_functions {
     }
     // Of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
+    void end_children();
+    std::u16string shown_text_of(const element& column, const value& item);
     std::optional<std::size_t> computed_element(column_place column) const;
     // There always is a current row when there are rows.
     void keep_current_row();
@@ -127,8 +127,9 @@ class object final : public semantic_functions {
     database_access database_;
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
-    bool is_from_outside_ =
-        false;  // the definition came with a state: it calls nothing that does more than compute
+    std::map<std::u16string, gridlet::number> children_;  // by columns and entries
+    // The definition came with a state: it calls nothing that does more than compute.
+    bool is_from_outside_ = false;
 
     // Of the item that is being edited; its row is known by the id.
     struct edit {
@@ -146,5 +147,7 @@ class object final : public semantic_functions {
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);
+number make_gridlet(host& session);
+void end_gridlet(number ended);
 
 }  // namespace gridlet
