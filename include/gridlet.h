@@ -62,6 +62,12 @@ struct other_gridlet {
     gridlet::number number = 0;
 };
 
+// For a retrieval. An array stands in `in (:ids)`.
+struct argument_values {
+    std::vector<value> items;
+    bool is_array = false;
+};
+
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
 // call.
 struct semantic_functions {
@@ -74,14 +80,28 @@ struct semantic_functions {
     virtual bool define(std::u16string_view definition, std::u16string& mistakes) = 0;
 
     virtual std::int32_t column_number(std::u16string_view name) const = 0;  // 0 for none
-    virtual std::optional<type> type_of(column_place column) const = 0;
+    virtual std::optional<type> type_of(column_place column) = 0;
     // With `retrieved` as it was before it was changed. Answers done, not_there or null.
     virtual std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
-                                  value& item) const = 0;
+                                  value& item) = 0;
+    // As text: as it is, or as people see it.
+    virtual std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                     bool formatted, std::u16string& text) = 0;
     virtual std::int32_t set_item(std::int32_t row, column_place column, const value& item) = 0;
+
+    // Whoever ends a connection tells it. With a login the Gridlet connects by itself.
+    virtual void use_connection(std::shared_ptr<shr::db::connection> given) = 0;
+    virtual void use_login(const shr::db::settings& given) = 0;
+    virtual const shr::db::settings* login() const = 0;  // null without one
+    virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
 
   protected:
     ~semantic_functions() = default;
+};
+
+struct mistake {
+    std::uint32_t line, number;  // from 1; of the message
+    std::u16string text;
 };
 
 // What is asked of the engine itself. Several sessions may ask at a time.
@@ -90,8 +110,12 @@ struct external_functions {
     virtual void destroy(number gridlet) = 0;
     virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
     virtual void session_ends(host& session) = 0;
-    // The mistakes of a definition, a line for each; empty for none.
-    virtual std::u16string check(std::u16string_view definition) = 0;
+    virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
+    virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
+    // the mistake tells why.
+    virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                                  std::u16string_view style, std::u16string& mistake) = 0;
 
   protected:
     ~external_functions() = default;

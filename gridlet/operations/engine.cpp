@@ -44,10 +44,25 @@ class engine final : public external_functions {
         });
     }
 
-    std::u16string check(std::u16string_view definition) override {
+    void connection_ends(host& session, const shr::db::connection& ended) override {
+        const std::lock_guard guard(lock_);
+        for (const auto& [number, each] : all_)
+            if (&each->host() == &session) each->connection_ends(ended);
+    }
+
+    std::vector<mistake> check(std::u16string_view text) override {
         quillon::report mistakes;
-        read(definition, mistakes);
-        return text_of(mistakes);
+        const definition given = read(text, mistakes);
+        if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
+        std::vector<mistake> all;
+        for (const quillon::reported& each : mistakes.all())
+            all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});
+        return all;
+    }
+
+    std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                          std::u16string_view style, std::u16string& mistake) override {
+        return gridlet::definition_from_select(over, select, style, mistake);
     }
 
   private:

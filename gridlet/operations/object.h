@@ -9,6 +9,7 @@
 
 #include "gridlet.h"
 #include "gridlet/compute/calculator.h"
+#include "gridlet/database/access.h"
 
 namespace gridlet {
 
@@ -39,7 +40,11 @@ class object final : public semantic_functions {
     object(gridlet::number number, gridlet::host& host);
 
     gridlet::host& host() const { return host_; }
-    void end() { has_ended_ = true; }
+    void end() {
+        has_ended_ = true;
+        database_.end();
+    }
+    void connection_ends(const shr::db::connection& ended);
 
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
 #include "gridlet.def"
@@ -47,10 +52,16 @@ class object final : public semantic_functions {
     bool has_definition() const override { return has_definition_; }
     bool define(std::u16string_view text, std::u16string& mistakes) override;
     std::int32_t column_number(std::u16string_view name) const override;
-    std::optional<type> type_of(column_place column) const override;
+    std::optional<type> type_of(column_place column) override;
     std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
-                          value& item) const override;
+                          value& item) override;
+    std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
+                             std::u16string& text) override;
     std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
+    void use_connection(std::shared_ptr<shr::db::connection> given) override;
+    void use_login(const shr::db::settings& given) override;
+    const shr::db::settings* login() const override { return database_.login(); }
+    std::int32_t retrieve(std::span<const argument_values> arguments) override;
 
   private:
     // What the script answers. It may have destroyed the Gridlet.
@@ -84,6 +95,7 @@ class object final : public semantic_functions {
     }
     // Of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
+    std::optional<std::size_t> computed_element(column_place column) const;
     // There always is a current row when there are rows.
     void keep_current_row();
 
@@ -96,21 +108,12 @@ class object final : public semantic_functions {
     std::size_t stored_ = 0;            // so many are stored
     std::shared_ptr<row_data> data_;
     std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
+    database_access database_;
+    std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
-
-inline value number_value(std::int64_t number) {
-    value made{type::int64};
-    made.integer = number;
-    return made;
-}
-inline value text_value(std::u16string_view text) {
-    value made{type::text};
-    made.text = text;
-    return made;
-}
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);

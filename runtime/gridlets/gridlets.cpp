@@ -81,6 +81,10 @@ bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code)
     return host && host->set_action_code(object, code);
 }
 
+void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
+    if (session_host* host = gridlets::host_if_any(session)) FN_GTEngineLoad()->connection_ends(*host, ended);
+}
+
 void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     if (field != system_type::datastore::field::gridletname || !is_store(session, object)) return;
     const bool is_known = object->underlying;

@@ -64,7 +64,7 @@ struct set_of_window {
 FN_CTLDATA* frame_around(const FN_CTLDATA& sheet) {
     if (const auto* const known = sheet.attached.find<set_of_window>(); known && known->frame)
         return known->frame.get();
-    return FN_CtlDataFromHwnd(GetAncestor(GetParent(sheet.window), GA_ROOT));
+    return FN_CtlDataFromHwnd(sheet.opener);
 }
 
 draw::rectangle inside_of(const ToolBarSet& set) {
