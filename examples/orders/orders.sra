@@ -1,5 +1,5 @@
 // A server and its client. One serves: ./run examples/orders
-// The others ask it: ./run examples/orders "table 3"
+// The others ask it: ./run examples/orders Ada
 global type orders from application
 end type
 
