@@ -69,7 +69,7 @@ void sort(benchmark::State& state) {
     std::vector<gridlet::rows::row> as_retrieved(million().rows.count(buffer::main));
     std::iota(as_retrieved.begin(), as_retrieved.end(), 0u);
     for (auto _ : state) {
-        million().rows.arrange(as_retrieved, {});
+        million().rows.arrange(buffer::main, as_retrieved);
         benchmark::DoNotOptimize(million().calculator.sort());
     }
 }

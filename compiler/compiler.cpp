@@ -222,6 +222,11 @@ void _cm_compiler_error(compiler_context* context, std::uint32_t number, const c
                                             text_of(static_cast<message>(number), {text ? text : u""}));
 }
 
+void cm_add_message(compiler_context* context, const char16_t* entry, std::uint32_t line,
+                    std::uint32_t number, const char16_t* text) {
+    static_cast<own_context*>(context)->add(entry, number, line, text);
+}
+
 void cm_free_error_list(compiler_context* context) {
     if (!context) return;
     static_cast<own_context*>(context)->all.clear();

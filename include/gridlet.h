@@ -9,6 +9,7 @@
 // there without a body in gridlet/operations/ does not link.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -62,6 +63,27 @@ struct other_gridlet {
     gridlet::number number = 0;
 };
 
+// For a retrieval. An array stands in `in (:ids)`.
+struct argument_values {
+    std::vector<value> items;
+    bool is_array = false;
+};
+
+// Which part of what is imported goes where. All count from 1; below that, the last ones are those that there
+// are.
+struct import_range {
+    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
+    std::int32_t gridlet_column = 1;  // where the first one goes
+    buffer to = buffer::main;
+};
+
+// What is exported as JSON.
+struct json_choice {
+    std::array<bool, 3> buffers{true, false, false};
+    bool names_buffers = false, only_changed = false, has_states = false;
+    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
+};
+
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
 // call.
 struct semantic_functions {
@@ -74,14 +96,47 @@ struct semantic_functions {
     virtual bool define(std::u16string_view definition, std::u16string& mistakes) = 0;
 
     virtual std::int32_t column_number(std::u16string_view name) const = 0;  // 0 for none
-    virtual std::optional<type> type_of(column_place column) const = 0;
+    virtual std::optional<type> type_of(column_place column) = 0;
     // With `retrieved` as it was before it was changed. Answers done, not_there or null.
     virtual std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
-                                  value& item) const = 0;
+                                  value& item) = 0;
+    // As text: as it is, or as people see it.
+    virtual std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                     bool formatted, std::u16string& text) = 0;
     virtual std::int32_t set_item(std::int32_t row, column_place column, const value& item) = 0;
+
+    // Whoever ends a connection tells it. With a login the Gridlet connects by itself.
+    virtual void use_connection(std::shared_ptr<shr::db::connection> given) = 0;
+    virtual void use_login(const shr::db::settings& given) = 0;
+    virtual const shr::db::settings* login() const = 0;  // null without one
+    virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
+    // The Gridlet whose rows the column offers; 0 for none. It ends with this one.
+    virtual number child_of(std::u16string_view column) = 0;
+
+    // Rows on their way to another program: all of them with the definition, or changes alone.
+    virtual std::vector<std::byte> get_state(bool whole) = 0;
+    virtual std::int32_t set_state(bool whole, std::span<const std::byte> state) = 0;
+    // The types are those of `savetype`, 0 for what the file's name says; encodings those of `encoding`.
+    virtual std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
+                                 std::int32_t encoding) = 0;
+    // These give how many rows came in.
+    virtual std::int32_t import_file(std::u16string_view file, std::int32_t type,
+                                     const import_range& range) = 0;
+    virtual std::int32_t import_text(std::u16string_view text, std::int32_t type,
+                                     const import_range& range) = 0;
+    virtual std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
+                                     std::u16string& mistake) = 0;
+    virtual std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
+                                         std::u16string& mistake) = 0;
+    virtual std::u16string export_json(const json_choice& choice) = 0;
 
   protected:
     ~semantic_functions() = default;
+};
+
+struct mistake {
+    std::uint32_t line, number;  // from 1; of the message
+    std::u16string text;
 };
 
 // What is asked of the engine itself. Several sessions may ask at a time.
@@ -90,8 +145,12 @@ struct external_functions {
     virtual void destroy(number gridlet) = 0;
     virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
     virtual void session_ends(host& session) = 0;
-    // The mistakes of a definition, a line for each; empty for none.
-    virtual std::u16string check(std::u16string_view definition) = 0;
+    virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
+    virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
+    // the mistake tells why.
+    virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                                  std::u16string_view style, std::u16string& mistake) = 0;
 
   protected:
     ~external_functions() = default;

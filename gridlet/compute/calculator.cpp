@@ -112,7 +112,8 @@ bool calculator::filter() {
         }
         if (at.has_failed()) return false;
     }
-    rows_.arrange(kept, left_out);
+    rows_.arrange(buffer::main, kept);
+    rows_.arrange(buffer::filtered, left_out);
     return !came_back || sort();
 }
 

@@ -13,12 +13,6 @@
 
 namespace gridlet {
 
-// A retrieval argument. An array stands in `in (:ids)`.
-struct argument_values {
-    std::vector<value> items;
-    bool is_array = false;
-};
-
 struct row_place {
     std::int32_t row = 0;  // from 1; 0 for none
     buffer in = buffer::main;
@@ -36,6 +30,7 @@ class database_access {
     void connection_ends(const shr::db::connection& ended);
     void end() { has_ended_ = true; }
     bool is_usable() const { return connection_ || login_; }
+    const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
     // In place of the rows that are there. Gives how many rows are shown then, or an answer.
     std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);

@@ -20,11 +20,15 @@ class engine final : public external_functions {
     }
 
     void destroy(number gridlet) override {
-        const std::lock_guard guard(lock_);
-        const auto found = all_.find(gridlet);
-        if (found == all_.end()) return;
-        found->second->end();
-        all_.erase(found);
+        std::shared_ptr<object> ended;  // it ends others
+        {
+            const std::lock_guard guard(lock_);
+            const auto found = all_.find(gridlet);
+            if (found == all_.end()) return;
+            ended = std::move(found->second);
+            all_.erase(found);
+        }
+        ended->end();
     }
 
     std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
@@ -36,18 +40,37 @@ class engine final : public external_functions {
     }
 
     void session_ends(host& session) override {
-        const std::lock_guard guard(lock_);
-        std::erase_if(all_, [&](const auto& each) {
-            if (&each.second->host() != &session) return false;
-            each.second->end();
-            return true;
-        });
+        std::vector<std::shared_ptr<object>> ended;
+        {
+            const std::lock_guard guard(lock_);
+            std::erase_if(all_, [&](auto& each) {
+                if (&each.second->host() != &session) return false;
+                ended.push_back(std::move(each.second));
+                return true;
+            });
+        }
+        for (const auto& each : ended) each->end();
     }
 
-    std::u16string check(std::u16string_view definition) override {
+    void connection_ends(host& session, const shr::db::connection& ended) override {
+        const std::lock_guard guard(lock_);
+        for (const auto& [number, each] : all_)
+            if (&each->host() == &session) each->connection_ends(ended);
+    }
+
+    std::vector<mistake> check(std::u16string_view text) override {
         quillon::report mistakes;
-        read(definition, mistakes);
-        return text_of(mistakes);
+        const definition given = read(text, mistakes);
+        if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
+        std::vector<mistake> all;
+        for (const quillon::reported& each : mistakes.all())
+            all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});
+        return all;
+    }
+
+    std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
+                                          std::u16string_view style, std::u16string& mistake) override {
+        return gridlet::definition_from_select(over, select, style, mistake);
     }
 
   private:
@@ -64,6 +87,8 @@ engine& the_engine() {
 }  // namespace
 
 std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
+number make_gridlet(host& session) { return the_engine().create(session); }
+void end_gridlet(number ended) { the_engine().destroy(ended); }
 
 }  // namespace gridlet
 

@@ -1,10 +1,14 @@
 #include "object.h"
 
+#include "gridlet/rows/itemtext.h"
 #include "shr/text.h"
 
 namespace gridlet {
 
-object::object(gridlet::number number, gridlet::host& host) : number_(number), host_(host) {
+object::object(gridlet::number number, gridlet::host& host)
+    : number_(number), host_(host), database_([this](event happened, std::initializer_list<value> arguments) {
+          return notify(happened, arguments);
+      }) {
     take_data(std::make_shared<row_data>(gridlet::rows({})));
     data_->owner = this;
 }
@@ -23,8 +27,11 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     mistakes = text_of(found);
     if (!mistakes.empty() || !is_movable()) return false;
     calculator_.reset();
+    end_children();
+    edited_.reset();
     definition_ = std::move(made);
     has_definition_ = true;
+    is_from_outside_ = false;
     std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed})
@@ -56,9 +63,18 @@ std::int32_t object::column_number(std::u16string_view name) const {
     return 0;
 }
 
-std::optional<type> object::type_of(column_place column) const {
+// The place in the definition's elements of a computed field; none for all others.
+std::optional<std::size_t> object::computed_element(column_place column) const {
+    const auto place = static_cast<std::uint32_t>(column.number) - 1;
+    if (place < stored_ || place >= columns_.size()) return {};
+    return columns_[place];
+}
+
+std::optional<type> object::type_of(column_place column) {
     if (const auto place = stored_place(column)) return rows().columns()[*place].type().type;
-    return {};
+    const auto computed = computed_element(column);
+    if (!computed) return {};
+    return compute([&](gridlet::calculator& by) { return by.type_of(*computed); });
 }
 
 rows::row object::find_row(std::int32_t row, buffer in) const {
@@ -71,13 +87,25 @@ void object::keep_current_row() {
     row_ = std::clamp(row_, std::min(count, 1), count);
 }
 
-std::int32_t object::get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
-                              value& item) const {
+std::int32_t object::get_item(std::int32_t row, column_place column, buffer in, bool retrieved, value& item) {
     const rows::row found = find_row(row, in);
-    const auto place = stored_place(column);
-    if (found == rows::none || !place) return answer::not_there;
-    item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
+    if (found == rows::none || !find_column(column)) return answer::not_there;
+    if (const auto place = stored_place(column))
+        item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
+    else
+        item = compute([&](gridlet::calculator& by) {
+            return by.compute(*computed_element(column), in, static_cast<std::size_t>(row) - 1);
+        });
     return item.is_null ? answer::null : answer::done;
+}
+
+std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
+                                 bool formatted, std::u16string& text) {
+    value item;
+    const std::int32_t found = get_item(row, column, in, retrieved, item);
+    if (found != answer::not_there)
+        text = formatted ? shown_text_of(*find_column(column), item) : text_of(item);
+    return found;
 }
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {

@@ -77,12 +77,6 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
     for (const row each : moved) order_of(to).insert(before++, each);
 }
 
-void rows::arrange(std::span<const row> main, std::span<const row> filtered) {
-    ++version_;
-    order_of(buffer::main).assign(main);
-    order_of(buffer::filtered).assign(filtered);
-}
-
 bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
     const row added = insert(to, before, status::new_changed);
     for (std::size_t i = 0; i < std::min(columns_.size(), from.columns_.size()); ++i) {

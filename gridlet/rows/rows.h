@@ -46,8 +46,11 @@ class rows {
         return order_of(in).all();
     }
 
-    // The same rows in another way.
-    void arrange(std::span<const row> main, std::span<const row> filtered);
+    // Each row has to stand in one buffer when all are arranged.
+    void arrange(buffer in, std::span<const row> rows) {
+        ++version_;
+        order_of(in).assign(rows);
+    }
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone

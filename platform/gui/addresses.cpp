@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "gui/numbers.h"
+#include "win/dde.h"
 #include "win/message.h"
 #include "win/window.h"
 

@@ -33,6 +33,9 @@ namespace gui {
 // keeps what there is. WM_MDISETMENU does the same with the numbers of menus.
 void set_frame_menu(HWND client, std::shared_ptr<menu> bar, std::shared_ptr<menu> sheets);
 
+// The sheets of an area that are not hidden: the highest one first, docked ones as they were opened.
+std::vector<HWND> sheets_in(HWND client);
+
 // WM_COMMAND of the listed sheets, which DefFrameProcW answers.
 inline constexpr std::uint16_t first_sheet_command = 200, last_sheet_command = 10000;
 

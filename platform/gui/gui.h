@@ -3,6 +3,7 @@
 
 #include "gui/control.h"
 #include "gui/dialogs.h"
+#include "gui/docking.h"
 #include "gui/frames.h"
 #include "gui/keys.h"
 #include "gui/menu.h"

@@ -2,6 +2,7 @@
 // pointer's next move. What windows show otherwise is `set_pointer` of window.h.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "gui/window.h"
@@ -10,5 +11,9 @@ namespace gui {
 
 void show_pointer_now(int stock);
 void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
+
+// At once, or after the pointer's button has been released: for what would move other things away from under
+// it, so that the click would be lost. It is dropped with the window.
+void after_press(HWND window, std::function<void()> call);
 
 }  // namespace gui

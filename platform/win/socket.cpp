@@ -71,6 +71,11 @@ bool stream::wait_for_room(std::uint32_t milliseconds) {
     return poll(&state, 1, static_cast<int>(milliseconds)) != 0;
 }
 
+void stream::limit_writing(std::uint32_t milliseconds) {
+    const timeval time{milliseconds / 1000, static_cast<suseconds_t>(milliseconds % 1000 * 1000)};
+    setsockopt(descriptor_, SOL_SOCKET, SO_SNDTIMEO, &time, sizeof time);
+}
+
 void stream::stop() { shutdown(descriptor_, SHUT_RDWR); }
 
 static bool is_pipe(int descriptor) {

@@ -15,7 +15,9 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace win {
 
@@ -39,6 +41,8 @@ class stream {
     [[nodiscard]] std::int64_t write_some(std::string_view bytes, std::string_view more = {});
     // Whether it takes more within the time, or has failed.
     [[nodiscard]] bool wait_for_room(std::uint32_t milliseconds);
+    // Writing fails when the other end has taken nothing for so long.
+    void limit_writing(std::uint32_t milliseconds);
     // What was written before still arrives.
     void stop();
 
@@ -74,5 +78,7 @@ class stream_listener {
 
 [[nodiscard]] std::unique_ptr<stream> connect_pipe(std::u16string_view name);
 [[nodiscard]] std::unique_ptr<stream_listener> listen_pipe(std::u16string_view name);
+// The pipes with such a beginning, the oldest first. Those of programs that were killed may be among them.
+std::vector<std::u16string> pipes_named(std::u16string_view beginning);
 
 }  // namespace win

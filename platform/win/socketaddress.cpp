@@ -11,10 +11,12 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <string>
 
 #include "win/error.h"
@@ -108,6 +110,17 @@ std::string file_name_of(std::u16string_view name) {
     return result;
 }
 
+std::u16string name_of_file(std::string_view file) {
+    std::string result;
+    for (std::size_t i = 0; i < file.size(); ++i) {
+        unsigned value = static_cast<unsigned char>(file[i]);
+        if (file[i] == '%' && std::sscanf(std::string(file.substr(i + 1, 2)).c_str(), "%2X", &value) == 1)
+            i += 2;
+        result += static_cast<char>(value);
+    }
+    return from_utf8(result);
+}
+
 // False for an empty name and one that is too long.
 bool find_pipe(std::u16string_view name, sockaddr_un& address) {
     const std::string folder = pipe_folder();
@@ -173,6 +186,24 @@ std::unique_ptr<stream_listener> listen_pipe(std::u16string_view name) {
         return nullptr;
     }
     return std::make_unique<stream_listener>(descriptor, lock);
+}
+
+std::vector<std::u16string> pipes_named(std::u16string_view beginning) {
+    const std::string wanted = file_name_of(beginning);
+    std::vector<std::pair<std::filesystem::file_time_type, std::string>> found;
+    std::error_code failure;
+    std::filesystem::directory_iterator each(pipe_folder(), failure);
+    for (; !failure && each != std::filesystem::directory_iterator(); each.increment(failure)) {
+        const std::string file = each->path().filename();
+        std::error_code gone;
+        if (!file.starts_with(wanted) || !each->is_socket(gone)) continue;
+        const auto time = each->last_write_time(gone);
+        if (!gone) found.emplace_back(time, file);
+    }
+    std::ranges::sort(found);
+    std::vector<std::u16string> names;
+    for (const auto& [time, file] : found) names.push_back(name_of_file(file));
+    return names;
 }
 
 }  // namespace win

@@ -5,6 +5,7 @@
 #include "dragging.h"
 #include "draw/painter.h"
 #include "gui/controls/common.h"
+#include "gui/docking.h"
 #include "procedures.h"
 #include "sessionwindows.h"
 #include "units.h"
@@ -18,13 +19,23 @@ void set_units(const visible_fields& fields, attribute name, std::int32_t pixels
     fields.set(name, FN_ConvertUnits(pixels, kind));
 }
 
-// In the inner area of what holds it, or on the screen.
+bool is_docked(const FN_CTLDATA& record) {
+    return record.as_window && record.as_window->kind == window_kind::docked_sheet;
+}
+
+// From whose inner corner its place counts; null: from that of the screen.
+HWND place_counts_from(const FN_CTLDATA& record) {
+    if (!(GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD)) return nullptr;
+    if (!is_docked(record)) return GetParent(record.window);
+    return gui::docking::state_of(record.window) == gui::docking::state::floating ? nullptr : record.opener;
+}
+
 RECT place_of(const FN_CTLDATA& record) {
     RECT area{};
     GetWindowRect(record.window, &area);
-    if (GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD) {
+    if (const HWND around = place_counts_from(record)) {
         POINT corner{area.left, area.top};
-        ScreenToClient(GetParent(record.window), &corner);
+        ScreenToClient(around, &corner);
         area = {corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
     }
     return area;
@@ -109,6 +120,8 @@ void store_place(FN_CTLDATA& record) {
     const visible_fields fields(record);
     set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
     set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);
+    if (is_docked(record))
+        fields.set(attribute::dockingstate, static_cast<std::int32_t>(gui::docking::state_of(record.window)));
 }
 
 void store_size(FN_CTLDATA& record) {

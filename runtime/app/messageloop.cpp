@@ -1,6 +1,6 @@
 #include "app.h"
 #include "frames.h"
-#include "gui/frames.h"
+#include "gui/docking.h"
 #include "menus.h"
 #include "ole.h"
 #include "sessionwindows.h"
@@ -24,7 +24,7 @@ void note_activity(COB_THIS* session, const MSG& message) {
 // Keys that lead from sheet to sheet.
 bool steers_sheets(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
-    const HWND top = GetAncestor(message.hwnd, GA_ROOT);
+    const HWND top = gui::docking::frame_around(message.hwnd);
     const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(top);
     return frame && frame->as_window && frame->as_window->is_frame() &&
            TranslateMDISysAccel(FN_WndSheetArea(top), &message);

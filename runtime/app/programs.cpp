@@ -147,9 +147,9 @@ int run(COB_THIS* session, const std::u16string& arguments) {
     bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     std::int32_t code = FN_AppClose(session, 1);
     ob_stop_listeners(session);
-    const char16_t* broken_off = session->rtdata->broken_off;
-    if (broken_off) tell("A script was broken off" + win::to_utf8(broken_off));
-    return (is_broken || broken_off) && !code ? failed : code;
+    const FN_RTDATA& data = *session->rtdata;
+    if (data.is_broken_off) tell("A script was broken off" + win::to_utf8(data.broken_off_at));
+    return (is_broken || data.is_broken_off) && !code ? failed : code;
 }
 
 }  // namespace

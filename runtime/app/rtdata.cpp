@@ -26,7 +26,6 @@ void FN_Uninit(COB_THIS* session) {
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
     shr_heap_free(data->heap, data->command_line);
-    shr_heap_free(data->heap, data->broken_off);
     delete data->windows;
     shr_heap_free(data->heap, data);
 }

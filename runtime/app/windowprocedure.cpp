@@ -1,9 +1,11 @@
 // The procedure of windows: their life, activity, place, input, and what controls tell them.
 #include "app.h"
 #include "controls.h"
+#include "conversations.h"
 #include "draw/painter.h"
 #include "frames.h"
 #include "gui/gui.h"
+#include "gui/pointers.h"
 #include "menus.h"
 #include "procedures.h"
 #include "sessionwindows.h"
@@ -62,10 +64,14 @@ LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     return answer;
 }
 
-// The next sheet tells it itself.
+// The next sheet tells it itself. Toolbars that come or go move all else, which must not happen in the middle
+// of the click that has activated the sheet.
 void show_active_sheet(const kept_control& sheet, LPARAM active) {
-    FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
-    if (frame && (!active || reinterpret_cast<HWND>(active) == sheet->window)) FN_WndUpdateFrame(*frame);
+    const FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
+    if (!frame || (active && reinterpret_cast<HWND>(active) != sheet->window)) return;
+    gui::after_press(frame->window, [window = frame->window] {
+        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(window)) FN_WndUpdateFrame(*still);
+    });
 }
 
 LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
@@ -118,9 +124,11 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
     if (!record)
         return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
                                     : DefWindowProcW(window, message, wparam, lparam);
+    if (is_of_conversation(message) && FN_WndConverse(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
             if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
+            if (record) FN_WndEndConversations(*record);
             break;
         case WM_NCDESTROY: {
             const LRESULT answer = finish(record, FN_WndProc, window, message, wparam, lparam);

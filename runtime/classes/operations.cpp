@@ -19,6 +19,15 @@ constexpr char introduction[] =
 
 std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
 
+// What no Gridlet has, and what the runtime asks in its own way.
+bool is_of_engine(std::string_view exported) {
+    constexpr std::string_view others[] = {"RichText",        "Ink",           "OleActivate",
+                                           "HTMLAction",      "CultureFormat", "fnGenerateResultSet",
+                                           "SetWSObject",     "GetItemString", "UnformattedString",
+                                           "GetItemFormatted"};
+    return std::ranges::none_of(others, [&](auto each) { return exported.find(each) != exported.npos; });
+}
+
 // fngtGetSQLPreview is get_sql_preview.
 std::string operation_name(std::string_view exported) {
     exported.remove_prefix(exported.starts_with("fngt") ? 4 : 2);
@@ -86,7 +95,7 @@ std::string gridlet_list(const declarations& all, const std::set<std::string>& u
     for (const member& each : its_class->members) {
         auto* called = std::get_if<function>(&each.fact);
         if (called && each.group == u"gridletfunctions" && forms[called->exported] == 1 &&
-            !unbuilt.contains(called->exported))
+            !unbuilt.contains(called->exported) && is_of_engine(called->exported))
             operations << row_of(*called, enumerations);
         auto* happens = std::get_if<event>(&each.fact);
         if (happens && happens->token.starts_with(u"ovm_gt"))

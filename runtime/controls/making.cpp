@@ -6,6 +6,7 @@
 #include "callscopes.h"
 #include "controls.h"
 #include "ctlmethods.h"
+#include "frames.h"
 #include "gui/controls/button.h"
 #include "gui/tips.h"
 #include "linker.h"
@@ -39,12 +40,14 @@ HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
     const visible_fields fields(record);
     const control_styles styles = FN_CtlStyles(fields, record.family);
     const draw::rectangle place = FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder));
+    const char16_t* const class_name = record.class_id() == system_type::mdiclient::id
+                                           ? FN_WndSheetAreaClass(holder)
+                                           : record.its_class.control;
     WNDCLASSEXW known{};
-    if (!GetClassInfoExW(nullptr, record.its_class.control, &known))
-        return make_substitute(record, styles, place, parent);
-    return CreateWindowExW(styles.extended_style, record.its_class.control,
-                           fields.text(attribute::text).c_str(), styles.style, place.left, place.top,
-                           place.width(), place.height(), parent, nullptr, nullptr, nullptr);
+    if (!GetClassInfoExW(nullptr, class_name, &known)) return make_substitute(record, styles, place, parent);
+    return CreateWindowExW(styles.extended_style, class_name, fields.text(attribute::text).c_str(),
+                           styles.style, place.left, place.top, place.width(), place.height(), parent,
+                           nullptr, nullptr, nullptr);
 }
 
 void give_number(FN_CTLDATA& record) {

@@ -59,7 +59,10 @@ bool decides_style(const visible_class& its_class, std::uint32_t field) {
 }
 
 void set_styles(const kept_control& control) {
-    const control_styles wanted = FN_CtlStyles(visible_fields(*control), control->family);
+    control_styles wanted = FN_CtlStyles(visible_fields(*control), control->family);
+    // A docked sheet has no frame of its own.
+    if (control->as_window && control->as_window->kind == window_kind::docked_sheet)
+        wanted.style &= ~(WS_CAPTION | WS_THICKFRAME);
     constexpr std::uint32_t of_state = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
     const gui::styles now = gui::style_of(control->window);
     gui::set_style(control->window,

@@ -17,6 +17,7 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
+#include "gridlets.h"
 #include "librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
@@ -31,6 +32,10 @@ constexpr std::uint32_t not_accessible = 718, not_an_entry = 720, too_large = 72
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
+
+using add_message = void(compiler_context* context, const char16_t* entry, std::uint32_t line,
+                         std::uint32_t number, const char16_t* text);
+constinit devtools::compiler_function<add_message> cm_add_message(u"cm_add_message");
 
 using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
 constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
@@ -55,9 +60,13 @@ struct source_file {
     std::u16string text = {};
 };
 
-// A source entry's extension ends with the first letter of that of the compiled one.
+constexpr char16_t gridlet_extension[] = u".gto";
+bool is_gridlet(const source_file& file) { return file.entry.ends_with(gridlet_extension); }
+
+// A source entry's extension ends with the first letter of that of the compiled one, but for Gridlets.
 std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
+    if (extension == ".zur") return gridlet_extension;
     if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
     for (std::u16string_view each : extensions)
         if (each[1] == static_cast<char16_t>(extension[3])) return each;
@@ -219,10 +228,12 @@ std::optional<std::u16string> stored_source(shr_lib* library, const source_file&
     return text;
 }
 
+// But for Gridlets, which are all stored anew.
 bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {
-               return shr_lib_entry_copy(from, to.get(), each.c_str()) == SHR_LIB_OK;
+               return each.ends_with(u".zur") || each.ends_with(gridlet_extension) ||
+                      shr_lib_entry_copy(from, to.get(), each.c_str()) == SHR_LIB_OK;
            });
 }
 
@@ -255,6 +266,7 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
+        if (!library_ || !store_gridlets()) return false;
         for (source_file& each : files_) read(each);
         const bool is_declared = library_ && take_unchanged();
         if (is_declared && files_.empty()) {
@@ -275,6 +287,29 @@ class program_compilation {
     }
 
   private:
+    // A checked definition is the compiled one, too. They leave the files.
+    bool store_gridlets() {
+        const auto first = std::ranges::stable_partition(files_, std::not_fn(is_gridlet)).begin();
+        std::vector<source_file> gridlets(std::make_move_iterator(first),
+                                          std::make_move_iterator(files_.end()));
+        files_.erase(first, files_.end());
+        if (gridlets.empty()) return true;
+        gridlet::external_functions* engine = FN_GTEngineLoad();
+        add_message* add = cm_add_message.find(session_);
+        if (!engine || !add) return false;
+        bool are_right = true;
+        for (source_file& each : gridlets) {
+            each.text = read_text(each.path);
+            for (const gridlet::mistake& one : engine->check(each.text)) {
+                add(session_->local_class, each.source.c_str(), one.line, one.number, one.text.c_str());
+                are_right = false;
+            }
+        }
+        if (!are_right || !store_sources(library_.name(), gridlets)) return false;
+        for (source_file& each : gridlets) each.source = each.entry;
+        return store_sources(library_.name(), gridlets);
+    }
+
     bool note_origin() {
         open_library to = open(library_.name(), SHR_LIB_READ_WRITE);
         return to && write_entry(to.get(), origin_entry, origin_.data(), origin_.size());

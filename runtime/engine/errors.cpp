@@ -133,10 +133,10 @@ bool tells_place(std::u16string_view message) {
 
 void note_broken_off(COB_THIS* session) {
     FN_RTDATA* data = session->rtdata;
-    if (!data || data->broken_off) return;
+    if (!data || std::exchange(data->is_broken_off, 1)) return;
     std::u16string place;
     append_place(session, running_line(session), place);
-    data->broken_off = shr_heap_strdup(data->heap, place.c_str(), 0);
+    place.copy(data->broken_off_at, std::size(data->broken_off_at) - 1);
 }
 
 void profile_error(COB_THIS* session, const rt_error_record& error) {

@@ -5,6 +5,8 @@
 // try statement of the routine, or ends the routine with it.
 #include "loop.h"
 
+#include <new>
+
 #include "errornumbers.h"
 #include "errors.h"
 #include "exceptions.h"
@@ -181,7 +183,11 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
     const opcode_entry& opcode = opcode_table[*instruction];
     session->pcode_pc = instruction + 1 + opcode.words;
     expr_stack_slot* result = objmgr::result_register(session);
-    if (opcode.run(session, instruction, session, result, 0) == 1 || session->pending_exception) return;
+    try {
+        if (opcode.run(session, instruction, session, result, 0) == 1 || session->pending_exception) return;
+    } catch (const std::bad_alloc&) {
+        if (rt_error(session, error::out_of_memory) && session->pending_exception) return;
+    }
     session->routine_failed = 1;
     if (!session->stop_requested)
         trace_line(session, trace::calls, "%s ends the routine without an error\n",

@@ -81,6 +81,10 @@ bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code)
     return host && host->set_action_code(object, code);
 }
 
+void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
+    if (session_host* host = gridlets::host_if_any(session)) FN_GTEngineLoad()->connection_ends(*host, ended);
+}
+
 void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     if (field != system_type::datastore::field::gridletname || !is_store(session, object)) return;
     const bool is_known = object->underlying;
@@ -93,8 +97,24 @@ void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     if (!host || !is_gridlet(session, object)) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
+    if (!is_store(session, object)) return;  // a child belongs to its parent
     host->remove(number);
     FN_GTEngineLoad()->destroy(number);
+}
+
+OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
+    const auto parent = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    const std::u16string_view column = given.text();
+    const sysfunc::variable variable = given.reference();
+    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
+    const gridlet::number child = parent ? parent->child_of(column) : 0;
+    OB_OBJECT* object = nullptr;
+    if (!child || !ob_instantiate_system_object(session, system_type::gridletchild::id, &object))
+        return sysfunc::give_success(session, false);
+    object->underlying = reinterpret_cast<void*>(std::uintptr_t{child});
+    variable.set({reinterpret_cast<std::uint64_t>(object), value_word::heap, system_type::gridletchild::id});
+    return sysfunc::give_success(session, true);
 }
 
 // Whatever was made of it without its name is made now, so that the script learns of a wrong one.

@@ -21,6 +21,12 @@ struct held_host {
     std::unique_ptr<session_host> host;
 };
 
+void release(COB_THIS* session, std::span<value_record> values) {
+    for (value_record& each : values) ot_free_val_ptr(session, &each);
+}
+
+}  // namespace
+
 std::uint16_t script_type(gridlet::type type) {
     using enum gridlet::type;
     switch (type) {
@@ -41,12 +47,6 @@ std::uint16_t script_type(gridlet::type type) {
         default: return type_string;
     }
 }
-
-void release(COB_THIS* session, std::span<value_record> values) {
-    for (value_record& each : values) ot_free_val_ptr(session, &each);
-}
-
-}  // namespace
 
 session_host* host_of(COB_THIS* session) {
     if (!windows_of(session)) return nullptr;

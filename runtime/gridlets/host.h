@@ -50,6 +50,8 @@ class session_host final : public gridlet::host {
     std::u16string result_;                 // the text that the last call gave
 };
 
+std::uint16_t script_type(gridlet::type type);
+
 // Null for sessions without applications, such as those of tools.
 session_host* host_of(COB_THIS* session);
 // Null when no Gridlet was ever made.

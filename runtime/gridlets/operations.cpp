@@ -50,7 +50,9 @@ constexpr rule rule_of(std::string_view operation) {
 
 template <std::uint16_t type>
 std::uint32_t give(COB_THIS* session, std::int32_t answer) {
-    if constexpr (type == type_int) return sysfunc::give_int(session, static_cast<std::int16_t>(answer));
+    // Those that count tell their failures apart.
+    if constexpr (type == type_int)
+        return sysfunc::give_int(session, static_cast<std::int16_t>(std::max(answer, -1)));
     if constexpr (type == type_long) return sysfunc::give_long(session, answer);
     // Of an enumeration.
     if (answer < 0) return sysfunc::give_null(session, type);

@@ -55,7 +55,12 @@ class argument_reader {
         return take(tag<Type>());
     }
 
-    std::int32_t take(tag<std::int32_t>) { return given_.long_number(); }
+    // Also an item of an enumeration.
+    std::int32_t take(tag<std::int32_t>) {
+        const value_record* argument = given_.value();
+        if (!argument || argument->is_null()) return 0;
+        return is_class_type(argument->type) ? argument->as_int() : ot_get_long_value(session_, argument);
+    }
     bool take(tag<bool>) { return given_.enumerated() != 0; }
     std::u16string_view take(tag<std::u16string_view>) { return given_.text(); }
     gridlet::buffer take(tag<gridlet::buffer>) { return take_item(gridlet::buffer::deleted); }

@@ -71,6 +71,13 @@ class arguments {
     // Whether the script has passed another one.
     bool has_more() const { return left_ != 0; }
     bool has_null() const { return has_null_; }
+    // Of that one; type_void when there is none.
+    std::uint16_t next_type() const {
+        const value_record* next = left_ ? values::next_argument(session_) : nullptr;
+        if (!next) return type_void;
+        --session_->arg_next;
+        return next->type;
+    }
 
     std::u16string_view text() {
         const value_record* argument = take();
@@ -195,6 +202,9 @@ std::uint32_t give_text(COB_THIS* session, std::u16string_view text);
 std::uint32_t give_blob(COB_THIS* session, std::span<const std::byte> bytes);
 // The type: type_date, type_time or type_datetime.
 std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_datetime& value);
+// Copies in the session's heap, as variables and fields hold them. Null after the same error.
+char16_t* copy_text(COB_THIS* session, std::u16string_view text);
+ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes);
 // A string result that the function writes itself: room for so many units with the ending 0 behind them,
 // which is there already. Null after the error; give_cell hands it over.
 char16_t* make_text(COB_THIS* session, std::size_t length);

@@ -16,6 +16,9 @@ gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);
 // The window of a control; null for none.
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
+// Gridlets of the session let go of it.
+void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
+
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
 [[nodiscard]] bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
 // A script has assigned a field of any object; any object ends.

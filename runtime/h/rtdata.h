@@ -39,8 +39,11 @@ struct FN_RTDATA {
     std::uint32_t run_flags;
     std::uint32_t plug_in;   // the session lives in a window of another application
     char16_t* command_line;  // in the heap; null for none
-    char16_t* broken_off;    // likewise: where the first script was that ended without an error to tell it
-    bool* has_shown_error;   // of a host that wants to know it beyond the session's end; else null
+    // Where the first script was that ended without an error to tell it. Mostly memory had run out: nothing
+    // is allocated for this.
+    std::uint32_t is_broken_off;
+    char16_t broken_off_at[240];
+    bool* has_shown_error;  // of a host that wants to know it beyond the session's end; else null
     FN_NATIVE_PDF native_pdf;
     session_windows* windows;  // sessionwindows.h
 };

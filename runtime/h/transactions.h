@@ -68,6 +68,9 @@ using transaction = std::shared_ptr<rtdb_transaction>;
 // The record of an object that is not null. Without one, the object has been told that it is not connected.
 transaction resolve(COB_THIS* session, OB_OBJECT* object);
 
+// What the fields of a transaction object say of its connection.
+shr::db::settings settings_of(OB_OBJECT* object);
+
 // For the rest of the runtime. A script has assigned a field of any object; any object ends, whose destroy
 // event may have left it connected; an error that nobody handled ends the run, whose work is only half done.
 void field_changed(COB_THIS* session, OB_OBJECT* object, std::uint32_t field);

@@ -18,13 +18,24 @@ class painter;
 // that need one. For a response window it returns when that has closed.
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener);
 
-// Where a sheet goes in a docking frame.
+// Where a sheet goes in a docking frame, as the script names it.
+enum class docked_at : std::uint32_t {
+    document,
+    left,
+    right,
+    top,
+    bottom,
+    floating,
+    movable_document,  // the user may also dock it at a side
+    tab_group,         // of the sheet beside
+    saved_place
+};
 struct docking_place {
-    HWND beside;  // the docked sheet that was named instead of the frame, or null
+    HWND beside;  // the frame, or a docked sheet in it
     std::u16string_view dock_name, class_name;
 };
-// The placement: in a frame 0 cascaded, 1 layered, else with its own size; in a docking frame the codes of
-// the functions that open docked sheets. The window list is a menu of the sheet, from 0; -1 for the usual.
+// The placement: 0 cascaded, 1 layered, else with its own size; with a docking place a `docked_at`. The window
+// list is a menu of the sheet, from 0; -1 for the usual.
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::int32_t window_list,
                              std::uint32_t placement, const docking_place* docking);
 

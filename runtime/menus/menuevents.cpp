@@ -1,5 +1,6 @@
 // What people do with menus becomes events of the items' objects.
 #include "app.h"
+#include "gui/docking.h"
 #include "gui/numbers.h"
 #include "sessionwindows.h"
 #include "shownmenu.h"
@@ -84,7 +85,7 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
 
 bool FN_TranslateAccelerators(COB_THIS*, const MSG* message) {
     if (message->message != WM_KEYDOWN && message->message != WM_SYSKEYDOWN) return false;
-    const HWND window = GetAncestor(message->hwnd, GA_ROOT);
+    const HWND window = gui::docking::frame_around(message->hwnd);
     const auto menu = gui::menu_bar_of(window);
     return menu && gui::take_shortcut(window, menu, *message);
 }

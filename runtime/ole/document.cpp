@@ -45,7 +45,14 @@ std::shared_ptr<document> document::create(std::u16string_view path, std::uint32
     return made;
 }
 
+std::shared_ptr<document> document::temporary(std::shared_ptr<shr::compound_member> root) {
+    std::shared_ptr<document> made(new document({}, access::read_write, 0));
+    made->root_ = std::move(root);
+    return made;
+}
+
 bool document::save() {
+    if (path_.empty()) changed_ = false;
     if (!changed_) return true;
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;

@@ -27,6 +27,9 @@ class document {
     static std::shared_ptr<document> create(std::u16string_view path, std::uint32_t sharing,
                                             std::shared_ptr<shr::compound_member> root);
 
+    // Without a file.
+    static std::shared_ptr<document> temporary(std::shared_ptr<shr::compound_member> root);
+
     const std::shared_ptr<shr::compound_member>& root() const { return root_; }
     bool is_writable() const { return writes(access_); }
     void has_changed() { changed_ = true; }

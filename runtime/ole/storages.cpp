@@ -33,19 +33,30 @@ std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from) 
 
 }  // namespace
 
-int storage::open(std::u16string_view name, access how, std::int32_t sharing, storage* within) {
+int storage::open(std::u16string_view name, access how, std::int32_t sharing, storage* within,
+                  bool replaces) {
     if (is_open())
         if (const int result = close()) return result;
     if (!is_sharing(sharing)) return failed;
-    return within ? open_within(name, how, sharing, *within) : open_file(name, how, sharing);
+    return within ? open_within(name, how, sharing, *within) : open_file(name, how, sharing, replaces);
 }
 
-int storage::open_file(std::u16string_view name, access how, std::int32_t sharing) {
+int storage::open_temporary() {
+    if (is_open())
+        if (const int result = close()) return result;
+    access_ = access::read_write;
+    std::shared_ptr<document> made = document::temporary(new_member({}, true));
+    const auto root = made->root();
+    settle(std::move(made), root, nullptr);
+    return done;
+}
+
+int storage::open_file(std::u16string_view name, access how, std::int32_t sharing, bool replaces) {
     constexpr int no_file = -1, refused = -3;
     const std::optional<std::u16string> path = GetFullPathNameW(name);
     if (!path) return no_file;
     const std::uint32_t others = sharing_flags[sharing];
-    const bool is_new = !win::is_plain_file(*path);
+    const bool is_new = (replaces && writes(how)) || !win::is_plain_file(*path);
     if (is_new && !writes(how)) return no_file;
     SetLastError(0);
     std::shared_ptr<document> opened =
@@ -202,12 +213,13 @@ int storage::rename_member(std::u16string_view old_name, std::u16string_view nam
     return done;
 }
 
-int stream::open(storage& in, std::u16string_view name, access how) {
-    constexpr int missing = -1, is_open = -3, no_storage = -4, refused = -5, bad_name = -6;
+int stream::open(storage& in, std::u16string_view name, access how, bool must_be_new) {
+    constexpr int missing = -1, exists = -2, is_open = -3, no_storage = -4, refused = -5, bad_name = -6;
     if (storage_) return is_open;
     if (!in.is_open()) return no_storage;
     if (writes(how) && !in.may_write()) return refused;
     std::shared_ptr<shr::compound_member> found = in.folder_->find(name);
+    if (found && must_be_new) return exists;
     if (!found && !writes(how)) return missing;
     if (!found && !shr::is_compound_name(name)) return bad_name;
     if (!found) {

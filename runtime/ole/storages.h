@@ -20,9 +20,13 @@ class storage {
   public:
     // A file, or a folder within another storage. -1: there is no such file, or it is no compound file;
     // -2: the other storage is closed; -3: anything else.
-    int open(std::u16string_view name, access how, std::int32_t sharing, storage* within);
-    int save();   // -1: it is closed
-    int close();  // saves first
+    int open(std::u16string_view name, access how, std::int32_t sharing, storage* within,
+             bool replaces = false);
+    // A new one without a file.
+    int open_temporary();
+    int save();    // -1: it is closed
+    int close();   // saves first
+    void leave();  // closes all within it, without saving
     // Goes on in a copy with that name. -2: the name; -3: the other storage is closed; -6: it can't be
     // written.
     int save_as(std::u16string_view name, storage* within);
@@ -34,7 +38,11 @@ class storage {
     int remove_member(std::u16string_view name);
     int rename_member(std::u16string_view old_name, std::u16string_view name);
 
+    const std::vector<std::shared_ptr<shr::compound_member>>& members() const { return folder_->members; }
+
     bool is_open() const { return folder_ != nullptr; }
+    bool has_changed() const { return is_open() && document_->changed(); }
+    int references() const { return references_; }
     bool lies_in(const storage& other) const {
         return this == &other || (parent_ && parent_->lies_in(other));
     }
@@ -43,12 +51,11 @@ class storage {
   private:
     friend class stream;
     ~storage() = default;
-    int open_file(std::u16string_view name, access how, std::int32_t sharing);
+    int open_file(std::u16string_view name, access how, std::int32_t sharing, bool replaces);
     int open_within(std::u16string_view name, access how, std::int32_t sharing, storage& within);
     void settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound_member> folder, storage* within);
     bool may_write() const { return writes(access_) && document_->is_writable(); }
     void close_streams();
-    void leave();  // closes all within it, without saving
     int find_to_change(std::u16string_view name, std::shared_ptr<shr::compound_member>& found) const;
 
     std::shared_ptr<document> document_;
@@ -65,15 +72,16 @@ class stream {
   public:
     ~stream() { close(); }
 
-    // -1: there is none; -3: it is open already; -4: the storage is closed; -5: it is in use, or may not be
-    // changed; -6: the name.
-    int open(storage& in, std::u16string_view name, access how);
+    // -1: there is none; -2: there is one, though it must be new; -3: it is open already; -4: the storage is
+    // closed; -5: it is in use, or may not be changed; -6: the name.
+    int open(storage& in, std::u16string_view name, access how, bool must_be_new = false);
     int close();  // -1: it is closed, here and below
     int read(std::span<char> room, std::size_t& count);
     int write(std::string_view bytes);
     int seek(std::int32_t distance, std::int32_t origin);
     int length(std::int32_t& size) const;
 
+    bool is_open() const { return storage_; }
     const std::u16string& name() const { return name_; }
 
   private:

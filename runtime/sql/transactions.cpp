@@ -5,6 +5,7 @@
 #include "convert.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "gridlets.h"
 #include "pool.h"
 #include "rtdata.h"
 #include "sqlstatus.h"
@@ -87,21 +88,9 @@ bool is_set(OB_OBJECT* object, std::uint32_t number) {
     return !object->fields[number].is_null() && object->fields[number].as_int();
 }
 
-shr::db::settings settings_of(OB_OBJECT* object) {
-    auto text = [&](std::uint32_t number) { return std::u16string(sql::text_field(object, number)); };
-    const bool has_first_login = !text(field::logintext1).empty() || !text(field::logintext2).empty();
-    return {text(field::connecttext),
-            text(field::connecttext1),
-            text(field::connecttext2),
-            text(field::connecttext3),
-            text(has_first_login ? field::logintext1 : field::logintext3),
-            text(has_first_login ? field::logintext2 : field::logintext4),
-            text(field::databaseparameters)};
-}
-
 outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                         std::shared_ptr<shr::db::connection>& connection) {
-    const shr::db::settings wanted = settings_of(object);
+    const shr::db::settings wanted = sql::settings_of(object);
     if (std::shared_ptr<sql::pool> pool = pool_for(session)) {
         outcome taken = pool->acquire(wanted, connection);
         if (!taken && taken.message.empty())
@@ -129,13 +118,9 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) 
 
 // Gives the outcome of the transaction's end.
 outcome disconnect(rtdb_transaction& record) {
-    constexpr std::uint32_t connection_ends = 1350;
-    constexpr ob_class_id gridlet_classes[] = {system_type::gridlet::id, system_type::datastore::id};
     outcome ended = end_transaction(record, record.connection->can().commits_at_disconnect);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
-    for (ob_class_id each : gridlet_classes)
-        FN_RtBroadcast(record.session, each, connection_ends, 0,
-                       reinterpret_cast<std::intptr_t>(connection.get()));
+    FN_GTConnectionEnds(record.session, *connection);
     return ended;
 }
 
@@ -163,6 +148,18 @@ rtdb_transaction* rtdb_find_transaction_record(COB_THIS* session, OB_OBJECT* tra
     if (std::uint32_t message = complaint(session, record, report))
         rtdb_set_sqlca_quiet(transaction, outcome::failure, 0, 0, sql::message_text(session, message));
     return record;
+}
+
+shr::db::settings sql::settings_of(OB_OBJECT* object) {
+    auto text = [&](std::uint32_t number) { return std::u16string(sql::text_field(object, number)); };
+    const bool has_first_login = !text(field::logintext1).empty() || !text(field::logintext2).empty();
+    return {text(field::connecttext),
+            text(field::connecttext1),
+            text(field::connecttext2),
+            text(field::connecttext3),
+            text(has_first_login ? field::logintext1 : field::logintext3),
+            text(has_first_login ? field::logintext2 : field::logintext4),
+            text(field::databaseparameters)};
 }
 
 sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {

@@ -18,6 +18,8 @@ void note_length(char16_t* text) {
     if (std::uint32_t* length = shr_heap_measure(text).number) *length = shr_text_length(text);
 }
 
+}  // namespace
+
 char16_t* copy_text(COB_THIS* session, std::u16string_view text) {
     char16_t* copy = make_text(session, text.size());
     if (!copy) return nullptr;
@@ -33,8 +35,6 @@ ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes) {
     if (!bytes.empty()) std::memcpy(copy->data, bytes.data(), bytes.size());
     return copy;
 }
-
-}  // namespace
 
 const value_record* variable::value() const {
     const ot_refpak* at = packet();

@@ -108,7 +108,10 @@ bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& s
     }
     if (kind != import_gridlet) return false;
     gridlet::external_functions* engine = FN_GTEngineLoad();
-    message = engine ? engine->check(source.syntax) : u"The Gridlet engine is not available";
+    if (!engine) message = u"The Gridlet engine is not available";
+    if (engine)
+        for (const gridlet::mistake& each : engine->check(source.syntax))
+            message += (message.empty() ? u"" : u"\n") + each.text;
     if (!message.empty() || !write_definition(session, source)) return false;
     shr_lib_changed(session, source.library.c_str());
     shr_entry_changed(session, entry_name(source.name, gridlets.compiled).c_str());

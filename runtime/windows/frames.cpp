@@ -151,13 +151,17 @@ LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
 }
 
 HWND FN_WndSheetArea(HWND frame) { return GetDlgItem(frame, client_number); }
+const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame) {
+    return frame.as_window && frame.as_window->kind == window_kind::docking_frame ? u"dockarea"
+                                                                                  : u"mdiclient";
+}
 
 bool windows::make_frame_parts(FN_CTLDATA& frame) {
     const HWND window = frame.window;
     const kept_control kept(&frame);
     if (!FN_WndSheetArea(window))
-        CreateWindowExW(0, u"mdiclient", u"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0, 0, 0, window,
-                        reinterpret_cast<void*>(std::intptr_t{client_number}), nullptr, nullptr);
+        CreateWindowExW(0, FN_WndSheetAreaClass(frame), u"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0, 0,
+                        0, window, reinterpret_cast<void*>(std::intptr_t{client_number}), nullptr, nullptr);
     const window_type type = frame.as_window->type;
     if (type == window_type::frame_with_help || type == window_type::docking_frame_with_help) {
         const HWND help = make_help_line(window);

@@ -1,5 +1,4 @@
-// Functions of scripts that open sheets, arrange them and go through them; the menu and the help line of a
-// window.
+// Functions of scripts that arrange sheets and go through them; the menu and the help line of a window.
 #include "app.h"
 #include "callscopes.h"
 #include "controls.h"
@@ -16,55 +15,6 @@ using namespace sysfunc;
 
 namespace {
 
-// 1 or -1. A sheet that is open already becomes the active one; an object that was made but never opened
-// stays so.
-std::int16_t open_sheet(COB_THIS* session, const opening& request, std::int32_t window_list,
-                        std::uint32_t placement, const value_record* parameter) {
-    OB_OBJECT* const old = object_in(request.target);
-    const FN_CTLDATA* const open_already = FN_CtlDataFromObInst(session, old);
-    if (old && !open_already) return -1;
-    const FN_CTLDATA* const frame = FN_CtlDataFromObInst(session, request.opener);
-    if (!frame) {
-        rt_error(session, error::null_object);
-        return -1;
-    }
-    if (open_already) {
-        SendMessageW(GetParent(open_already->window), WM_MDIACTIVATE,
-                     reinterpret_cast<WPARAM>(open_already->window), 0);
-        return 1;
-    }
-    const HWND frame_window = frame->window;
-    if (parameter) FN_SetMessageParms(session, *parameter);
-    const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
-    if (!made) return -1;
-    const std::int32_t result = FN_WndOpenSheet(session, made, frame_window, window_list, placement, nullptr);
-    if (result < 0 && made) ob_destroy_obinst(session, made);
-    return static_cast<std::int16_t>(result);
-}
-
-std::uint32_t open_sheet(COB_THIS* session, std::uint32_t count, bool has_parameter) {
-    arguments given(session, count);
-    opening request{given.reference()};
-    // What is read next may take its place.
-    const value_record* const first = has_parameter ? given.value() : nullptr;
-    const value_record parameter = first ? *first : value_record{};
-    const bool parameter_is_null = given.has_null();
-    arguments rest(session, count - (has_parameter ? 2 : 1));
-    const value_record* frame = rest.value();
-    if (frame && frame->type == type_string) {
-        if (const auto* name = static_cast<const char16_t*>(ot_get_valptr(session, frame)))
-            request.class_name = name;
-        frame = rest.value();
-    }
-    if (frame && !frame->is_null()) request.opener = frame->pointer<OB_OBJECT>();
-    const std::int32_t window_list = rest.has_more() ? rest.int_number() - 1 : -1;
-    const auto placement = static_cast<std::uint32_t>(rest.has_more() ? rest.enumerated() : 0);
-    if (rest.has_null()) return give_null(session, type_int);
-    const std::int16_t result =
-        open_sheet(session, request, window_list, placement, first ? &parameter : nullptr);
-    return give_number<type_int>(session, result, parameter_is_null);
-}
-
 // Null when the object is no window of a frame.
 FN_CTLDATA* frame_of(COB_THIS* session, OB_OBJECT* object) {
     FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
@@ -76,14 +26,15 @@ std::uint32_t give_sheet(COB_THIS* session, HWND sheet) {
     return give_object(session, record ? record->object : nullptr, system_type::window::id);
 }
 
+std::vector<HWND> sheets_of(const FN_CTLDATA* frame) {
+    return frame ? gui::sheets_in(FN_WndSheetArea(frame->window)) : std::vector<HWND>();
+}
+
 // All fill the area; icons stay icons.
 void layer(HWND client) {
     RECT room{};
     GetClientRect(client, &room);
-    std::vector<HWND> sheets;
-    for (HWND each = GetWindow(client, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-        sheets.push_back(each);
-    for (const HWND each : sheets) {
+    for (const HWND each : gui::sheets_in(client)) {
         if (!IsWindow(each) || IsIconic(each)) continue;
         if (IsZoomed(each)) SendMessageW(client, WM_MDIRESTORE, reinterpret_cast<WPARAM>(each), 0);
         MoveWindow(each, 0, 0, room.right, room.bottom, true);
@@ -108,20 +59,14 @@ void arrange(HWND client, std::int16_t how) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnOpenSheet(COB_THIS* session, std::uint32_t count) {
-    return open_sheet(session, count, false);
-}
-OV_EXPORT std::uint32_t fnOpenSheetWithParm(COB_THIS* session, std::uint32_t count) {
-    return open_sheet(session, count, true);
-}
-
 OV_EXPORT std::uint32_t fnArrangeSheets(COB_THIS* session, std::uint32_t count) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
     arguments given(session, count);
     const std::int16_t how = given.enumerated();
     if (given.has_null()) return give_null(session, type_int);
-    if (frame) arrange(FN_WndSheetArea(frame->window), how);
-    return give_success(session, frame);
+    const bool can_arrange = frame && frame->as_window->kind == window_kind::frame;
+    if (can_arrange) arrange(FN_WndSheetArea(frame->window), how);
+    return give_success(session, can_arrange);
 }
 
 OV_EXPORT std::uint32_t fnGetActiveSheet(COB_THIS* session, std::uint32_t) {
@@ -133,7 +78,8 @@ OV_EXPORT std::uint32_t fnGetActiveSheet(COB_THIS* session, std::uint32_t) {
 
 OV_EXPORT std::uint32_t fnGetFirstSheet(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
-    return give_sheet(session, frame ? GetWindow(FN_WndSheetArea(frame->window), GW_CHILD) : nullptr);
+    const std::vector<HWND> sheets = sheets_of(frame);
+    return give_sheet(session, sheets.empty() ? nullptr : sheets.front());
 }
 
 OV_EXPORT std::uint32_t fnGetNextSheet(COB_THIS* session, std::uint32_t count) {
@@ -141,8 +87,9 @@ OV_EXPORT std::uint32_t fnGetNextSheet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const FN_CTLDATA* const sheet = FN_CtlDataFromObInst(session, given.object());
     if (given.has_null()) return give_null(session, system_type::window::id);
-    const bool is_in_frame = frame && sheet && sheet->as_window && sheet->opener == frame->window;
-    return give_sheet(session, is_in_frame ? GetWindow(sheet->window, GW_HWNDNEXT) : nullptr);
+    const std::vector<HWND> sheets = sheets_of(frame);
+    const auto found = sheet ? std::ranges::find(sheets, sheet->window) : sheets.end();
+    return give_sheet(session, found == sheets.end() || found + 1 == sheets.end() ? nullptr : found[1]);
 }
 
 OV_EXPORT std::uint32_t fnSetMicroHelp(COB_THIS* session, std::uint32_t count) {

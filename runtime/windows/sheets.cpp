@@ -10,7 +10,7 @@
 namespace {
 
 constexpr std::int32_t opened = 1, not_opened = -1;
-enum placement : std::uint32_t { cascaded, layered };
+enum placement : std::uint32_t { cascaded, layered, own_size };
 
 // The sheet's own menu shows in the frame, so it needs no room for one.
 MDICREATESTRUCTW place_of(const visible_fields& fields, HWND client, std::uint32_t how) {
@@ -32,25 +32,34 @@ MDICREATESTRUCTW place_of(const visible_fields& fields, HWND client, std::uint32
     return wish;
 }
 
-HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how) {
+HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const docking_place* docking) {
     constexpr std::uint32_t states = WS_MINIMIZE | WS_MAXIMIZE;
     const visible_fields fields(*sheet);
-    if (how <= layered) fields.set(attribute::windowstate, 0);
+    const bool is_docked = sheet->as_window->kind == window_kind::docked_sheet;
+    if (how <= layered || is_docked) fields.set(attribute::windowstate, 0);
     const control_styles styles = FN_CtlStyles(fields, sheet->family);
     const std::int32_t state = fields.number(attribute::windowstate);
     const std::u16string title = fields.text(attribute::title);
+    const auto steps = windows::animation_of(fields, attribute::openanimation);
     windows::window_request request{sheet.get()};
-    MDICREATESTRUCTW wish = place_of(fields, client, how);
+    MDICREATESTRUCTW wish = place_of(fields, client, is_docked ? own_size : how);
     wish.szClass = windows::class_of_window(window_type::main);
     wish.szTitle = title.c_str();
-    wish.style = (styles.style & ~(WS_POPUP | states)) | WS_CHILD | WS_VISIBLE |
+    wish.style = (styles.style & ~(WS_POPUP | states)) | WS_CHILD | (steps ? 0 : WS_VISIBLE) |
                  (state == 1   ? WS_MINIMIZE
                   : state == 2 ? WS_MAXIMIZE
                                : 0);
     wish.lParam = reinterpret_cast<LPARAM>(&request);
-    const auto made =
-        reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
-    return request.failed ? nullptr : made;
+    const HWND made =
+        is_docked
+            ? gui::docking::open(client, wish, windows::docking_wish(fields, how, docking))
+            : reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
+    if (request.failed) return nullptr;
+    if (steps && sheet) {
+        gui::show_in_steps(made, SW_SHOWNA, steps->how, steps->milliseconds);
+        if (sheet) SendMessageW(GetParent(made), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(made), 0);
+    }
+    return made;
 }
 
 }  // namespace
@@ -62,7 +71,7 @@ FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window) {
 }
 
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_window,
-                             std::int32_t window_list, std::uint32_t how, const docking_place*) {
+                             std::int32_t window_list, std::uint32_t how, const docking_place* docking) {
     FN_CTLDATA* const given = FN_CtlDataFromHwnd(frame_window);
     const kept_control frame(given ? FN_WndFrameOf(*given) : nullptr);
     const HWND client = frame ? FN_WndSheetArea(frame->window) : nullptr;
@@ -72,15 +81,17 @@ std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_wi
     if (!sheet) return not_opened;
     window_state& state = *sheet->as_window;
     state.type = static_cast<window_type>(visible_fields(*sheet).number(attribute::windowtype));
-    state.kind = window_kind::sheet;
+    const bool is_docked = frame->as_window->kind == window_kind::docking_frame;
+    state.kind = is_docked ? window_kind::docked_sheet : window_kind::sheet;
     sheet->attached.get<place_of_sheet_list>().place = window_list;
     sheet->opener = frame->window;
-    const HWND made = state.type < window_type::frame ? make_sheet(sheet, client, how) : nullptr;
+    const HWND made = state.type < window_type::frame ? make_sheet(sheet, client, how, docking) : nullptr;
     if (!made || !sheet) {
         windows_of(session)->controls.end(sheet.get());
         return not_opened;
     }
     state.opened = true;
-    if (how > layered && visible_fields(*sheet).is_true(attribute::centered)) windows::center(made);
+    if (how > layered && !is_docked && visible_fields(*sheet).is_true(attribute::centered))
+        windows::center(made);
     return opened;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gridlet/compute/calculator.h"
+#include "gridlet/rows/itemtext.h"
 #include "shr/text.h"
 #include "values.h"
 
@@ -76,19 +77,11 @@ class sample {
         for (std::size_t i = 0; i < rows.columns().size(); ++i) {
             const std::u16string item(items.substr(0, items.find(u'|')));
             items.remove_prefix(std::min(item.size() + 1, items.size()));
-            EXPECT_TRUE(rows.fill(row, i, made(item, rows.columns()[i].type().type)));
+            value given;
+            EXPECT_TRUE(gridlet::read_item(item, rows.columns()[i].type().type, given)) << narrow(item);
+            given.is_null = item.empty();
+            EXPECT_TRUE(rows.fill(row, i, given));
         }
-    }
-    static value made(const std::u16string& item, type of) {
-        value given{of, item.empty()};
-        if (given.is_null) return given;
-        if (of == type::text) return text(item);
-        if (of < type::date) return decimal(narrow(item).c_str());
-        const int kind = of == type::date   ? shr_kind_date
-                         : of == type::time ? shr_kind_time
-                                            : shr_kind_datetime;
-        EXPECT_EQ(shr_datetime_parse(&given.moment, item.c_str(), kind), 0);
-        return given;
     }
     // The items of a column or a computed field, in the order of a buffer.
     std::string all(std::u16string_view name, gridlet::buffer in = gridlet::buffer::main) {

@@ -173,6 +173,60 @@ TEST(Sheets, AreArranged) {
     user.press("Escape Escape");
 }
 
+TEST(Sheets, BarsLeadToThoseOutside) {
+    sheet_frame frame;
+    user user;
+    const HWND a = frame.add(u"A"), b = frame.add(u"B");
+    const auto bars = [&] {
+        user.wait();
+        return GetWindowLongPtrW(frame.client, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL);
+    };
+    const auto left = [&](HWND sheet) {
+        RECT area;
+        GetWindowRect(sheet, &area);
+        MapWindowPoints(nullptr, frame.client, reinterpret_cast<POINT*>(&area), 2);
+        return area.left;
+    };
+    EXPECT_EQ(bars(), 0);
+    MoveWindow(b, 400, 10, 500, 200, true);
+    EXPECT_EQ(bars(), WS_HSCROLL);
+    tests::expect_picture(user.picture(frame.window), "sheets-outside");
+    const int before = left(a);
+    SendMessageW(frame.client, WM_HSCROLL, SB_BOTTOM, 0);
+    SendMessageW(frame.client, WM_HSCROLL, SB_ENDSCROLL, 0);
+    RECT room;
+    GetClientRect(frame.client, &room);
+    EXPECT_EQ(left(b), room.right - 500);
+    EXPECT_EQ(left(a) - before, left(b) - 400) << "all go together";
+    EXPECT_EQ(bars(), WS_HSCROLL);
+    ShowWindow(b, SW_MAXIMIZE);
+    EXPECT_EQ(bars(), 0);
+    ShowWindow(b, SW_RESTORE);
+    SendMessageW(frame.client, WM_MDITILE, 0, 0);
+    EXPECT_EQ(bars(), 0);
+}
+
+TEST(Sheets, HaveAMenuOfTheirOwn) {
+    sheet_frame frame;
+    user user;
+    const HWND a = frame.add(u"A"), b = frame.add(u"B");
+    const auto choose = [&](const char* letter) {
+        user.then([&user, letter] { user.press(letter); });
+    };
+    choose("X");
+    user.press("Alt+Minus");
+    EXPECT_TRUE(IsZoomed(b));
+    choose("R");
+    user.press("Alt+Minus");
+    EXPECT_FALSE(IsZoomed(b));
+    RECT area;
+    GetWindowRect(a, &area);
+    choose("C");
+    user.right_click(draw::point{area.left + 40, area.top + 10});
+    EXPECT_FALSE(IsWindow(a));
+    EXPECT_TRUE(IsWindow(b));
+}
+
 TEST(Sheets, SurviveWhatScriptsDo) {
     for (int variant = 0; variant < 4; ++variant)
         for (int time = 0; time < 8; ++time) {

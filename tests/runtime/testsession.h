@@ -43,7 +43,8 @@ class test_session {
         return last.session == session_ ? last : told_error();
     }
     bool raised(std::uint32_t message) {
-        return take_error().number == rt_normalize_error_id(session_, message);
+        const std::uint16_t number = take_error().number;
+        return number && number == rt_normalize_error_id(session_, message);
     }
 
   private:

@@ -98,6 +98,18 @@ TEST(SessionThreads, StormLeavesNoThreadAndNoCell) {
     EXPECT_EQ(cells(run.session()), before);
 }
 
+TEST(SessionThreads, LoopOfCallsLetsGoOfWhatItHasGiven) {
+    script_program program("sessions/storm");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    auto blocks = [&] {
+        EXPECT_EQ(run.call("hand_over"), "");
+        return shr_heap_stats(run.session()->heap).live_blocks;
+    };
+    const std::size_t first = blocks();
+    EXPECT_LT(blocks(), first + 500);
+}
+
 TEST(SessionThreads, CallsLeaveNoCellOnEitherSide) {
     script_program program("scripts/SessionThreads/calls");
     script_run run(program);

@@ -1,31 +1,23 @@
-// The area of a frame that holds its sheets.
+// The area of a frame whose sheets lie over each other.
 #pragma once
 
-#include <vector>
-
-#include "gui/control.h"
-#include "gui/frames.h"
+#include "gui/frames/sheetholder.h"
 
 namespace gui {
 
-class sheet_area final : public control {
+class sheet_area final : public sheet_holder {
   public:
-    using control::control;
-    ~sheet_area() override;
+    using sheet_holder::sheet_holder;
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    HWND active() const { return active_; }
-    void activate(HWND sheet);  // null: none
-    void forget(HWND sheet);    // it ends
-    void go_on(HWND from, bool back);
-    void show_in_frame();  // title and buttons of a maximised sheet
-    void show_menus(std::shared_ptr<menu> bar, std::shared_ptr<menu> list);
-    void choose_listed(std::size_t number);
-    void focus_active();
-    void leave_icon();
+    std::vector<HWND> sheets(std::uint32_t without = 0) const override;  // highest first
+    void go_on(HWND from, bool back) override;
+    void leave_icon() override;
+    void forget(HWND sheet) override;
+    void placed(HWND sheet, const WINDOWPOS& done) override;
 
   private:
-    std::vector<HWND> sheets(std::uint32_t without = 0) const;  // highest first; without these styles
+    void bring_up(HWND sheet, HWND old, bool was_large) override;
     HWND make(const MDICREATESTRUCTW& wish);
     void press(draw::point inside);
     void restore_all();
@@ -33,16 +25,14 @@ class sheet_area final : public control {
     void cascade(std::uint32_t how);
     void arrange_icons();
     void fit_maximised();
-    void list_sheets(menu& in);
+    void fit_bars_soon();
+    void fit_bars();
+    void scroll(int bar, std::uintptr_t what);
     draw::rectangle room_beside_icons() const;
     draw::rectangle cascaded(int number) const;
 
-    HWND active_ = nullptr;
-    std::shared_ptr<menu> list_;
-    std::vector<HWND> in_order_;  // as they were made, so that each keeps its digit in the list
-    std::vector<HWND> listed_;
     int made_ = 0;
-    bool own_bar_ = false;  // the frame has no menu but shows a sheet's buttons
+    bool fits_bars_soon_ = false;
 };
 
 }  // namespace gui

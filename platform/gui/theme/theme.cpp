@@ -180,7 +180,7 @@ void tab(const job& j) {
     const auto inside = j.on.clip(a);
     box(j.on, whole, pen(j.c.line), j.c.face);
     const auto at_edge = j.on.clip(mark);
-    box(j.on, whole, {}, j.is(state::disabled) ? j.c.thumb : j.c.accent);
+    box(j.on, whole, {}, j.is(state::disabled | state::inactive) ? j.c.thumb : j.c.accent);
 }
 
 void slider_groove(const job& j) {
@@ -237,6 +237,7 @@ void size_grip(const job& j) {
 
 void caption(const job& j) {
     j.on.fill(j.area, j.c.face);
+    if (j.is(state::chosen)) j.on.fill({j.area.left, j.area.top, j.area.right, j.area.top + 2}, j.c.accent);
     j.on.fill({j.area.left, j.area.bottom - 1, j.area.right, j.area.bottom}, j.c.light_line);
 }
 

@@ -119,9 +119,7 @@ void set_redraw(HWND window, bool redraws) {
 
 void set_text(HWND window) {
     if (top_part* const top = top_part_of(window); top && top->shown) {
-        std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-        text.resize(
-            static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+        const std::u16string text = title_of(window);
         if (IsWindow(window)) top->shown->title(text);
     } else if (facts_of(window).has(WS_CAPTION)) {
         invalidate_frame(window);

@@ -53,12 +53,6 @@ theme::state button_state(HWND window, int hit) {
                        theme::state::hot);
 }
 
-std::u16string title_of(HWND window) {
-    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
-    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-    return text;
-}
-
 void paint_caption(draw::painter& on, const facts& window) {
     const draw::rectangle bar = caption_of(window);
     if (bar.empty()) return;
@@ -125,6 +119,12 @@ void click_button(HWND window, int hit) {
 bool is_button(int hit) { return hit == HTCLOSE || hit == HTMAXBUTTON || hit == HTMINBUTTON; }
 
 }  // namespace
+
+std::u16string title_of(HWND window) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
+    text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
 
 int hit_test_frame(const facts& window, draw::point place) {
     if (!draw::rectangle{0, 0, window.outer.width(), window.outer.height()}.contains(place)) return HTNOWHERE;

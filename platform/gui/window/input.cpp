@@ -5,9 +5,11 @@
 // moment. Taking it also does what comes with it: another window becomes active, the pointer gets its shape,
 // the window that the pointer has left is told.
 #include <algorithm>
+#include <array>
 
 #include "gui/cursor.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "gui/tips.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -189,6 +191,16 @@ bool waiting_input::join(const raw_input& next) {
     return true;
 }
 
+bool is_pressed() {
+    return std::ranges::any_of(std::array{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON},
+                               [](int button) { return GetKeyState(button) < 0; });
+}
+
+void after_press(HWND window, std::function<void()> call) {
+    if (!is_pressed()) return call();
+    mine().after_press.emplace_back(window, std::move(call));
+}
+
 int hit_test(HWND window, draw::point on_screen) {
     return static_cast<int>(SendMessageW(window, WM_NCHITTEST, 0, pack(on_screen.x, on_screen.y)));
 }
@@ -219,6 +231,10 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     if (!may_be_input(filter)) return result::none;
     // All that the last input has brought about is done.
     if (!std::exchange(mine().told_reader, true)) tell_reader();
+    if (!mine().after_press.empty() && !is_pressed()) {
+        for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
+        return result::handled;
+    }
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0; const auto waiting = queue.input(place); ++place) {
         const input& what = static_cast<const waiting_input&>(*waiting).what;

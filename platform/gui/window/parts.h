@@ -155,6 +155,7 @@ struct thread_state final : win::thread_part {
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
+    std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;
@@ -281,6 +282,7 @@ int hit_test(HWND window, draw::point on_screen);
 void look_under_pointer_again();  // another window may be there now
 
 // frame.cpp: borders and captions
+std::u16string title_of(HWND window);
 void paint_frame(HWND window);
 int hit_test_frame(const facts&, draw::point from_outer);
 void press_frame(HWND window, int hit, draw::point on_screen);

@@ -40,7 +40,7 @@ public subroutine test_import ()
     LibraryImport("parts.ovl", "a b", importgridlet, "", why)           // => integer -1
     why                                                                 // => Invalid entry name
     LibraryImport("parts.ovl", "list", importgridlet, "new", why, "c")  // => integer -1
-    why                                                                 // => No line of a Gridlet's definition begins with "new"
+    why                                                                 // => No line of a Gridlet's definition begins with new
     LibraryExport("parts.ovl", "list", exportgridlet)                   // => text of list.zur
     LibraryImport("parts.ovl", "ids", importgridlet, "long id", why)    // => integer 1
     why                                                                 // => ""
@@ -60,5 +60,5 @@ public subroutine test_create_and_delete ()
     LibraryDelete("new.ovl")                              // => integer -1
     LibraryDelete("parts.ovl", "bare", importgridlet)     // => integer -1
     LibraryDelete("parts.ovl", "list", importgridlet)     // => integer 1
-    plain(LibraryDirectory("parts.ovl", dirgridlet))      // => "bare|T||~n"
+    plain(LibraryDirectory("parts.ovl", dirgridlet))      // => "bare|T||~nids|T||~n"
 end subroutine

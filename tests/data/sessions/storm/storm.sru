@@ -69,6 +69,20 @@ public subroutine clear ()
     GarbageCollect()
 end subroutine
 
+// ---- without a chance to do anything else
+
+public subroutine hand_over ()
+    storm other
+    string words[]
+    long i
+    SharedObjectRegister("storm", "taker")
+    SharedObjectGet("taker", other)
+    for i = 1 to 500
+        words[1] = "hello"
+        other.echo(this, words, create storm)
+    end for
+end subroutine
+
 // ---- for the end of a run
 
 public subroutine ask (storm other)

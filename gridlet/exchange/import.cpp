@@ -1,0 +1,96 @@
+#include "import.h"
+
+#include <cmath>
+
+#include "gridlet/rows/itemtext.h"
+#include "shr/number.h"
+
+namespace gridlet {
+
+importer::importer(const definition& of, rows& to, const import_range& range) : rows_(to), range_(range) {
+    for (const element& each : of.elements)
+        if (each.kind == kinds::column) columns_.push_back(&each);
+}
+
+bool importer::fits(std::size_t column, const value& item) const {
+    const column_type& type = columns_[column]->type;
+    return item.is_null || type.type != type::text || type.detail < 0 ||
+           item.text.size() <= static_cast<std::size_t>(type.detail);
+}
+
+bool importer::take_heading(const text_row& given) {
+    std::vector<std::size_t> places;
+    for (const auto& each : given) {
+        const auto found = std::ranges::find_if(
+            columns_, [&](const element* column) { return each && same_name(column->name, *each); });
+        if (found == columns_.end()) return false;
+        places.push_back(static_cast<std::size_t>(found - columns_.begin()));
+    }
+    places_ = std::move(places);
+    return !places_.empty();
+}
+
+bool importer::read(const std::u16string& text, value& item) const {
+    if (!first_year_ || item.type < type::date || !shr_is_number(text.c_str()))
+        return read_item(text, item.type, item);
+    constexpr double most_days = 2'958'466, day = 86'400'000;
+    const double days = shr_text_to_double(text.c_str());
+    if (!(days >= 0 && days < most_days)) return false;
+    const auto milliseconds = static_cast<std::int64_t>(std::round((days - std::floor(days)) * day));
+    auto whole = static_cast<std::int32_t>(days) + static_cast<std::int32_t>(milliseconds / 86'400'000);
+    // Workbooks believe that 1900 was a leap year.
+    if (first_year_ == 1900) whole -= whole > 60 ? 2 : 1;
+    shr_datetime start;
+    shr_datetime_set(&start, first_year_, 1, 1, 0, 0, 0, 0);
+    if (item.type == type::time)
+        item.moment = {};
+    else if (!shr_date_add_days(&item.moment, &start, whole))
+        return false;
+    const std::int64_t rest = milliseconds % 86'400'000;
+    item.moment.hour = static_cast<std::uint8_t>(rest / 3'600'000);
+    item.moment.minute = static_cast<std::uint8_t>(rest / 60'000 % 60);
+    item.moment.second = static_cast<std::uint8_t>(rest / 1000 % 60);
+    item.moment.microsecond = static_cast<std::uint32_t>(rest % 1000 * 1000);
+    return true;
+}
+
+bool importer::take(const text_row& given) {
+    if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
+    if (++row_ < range_.first_row || !(range_.last_row < range_.first_row || row_ <= range_.last_row))
+        return true;
+    std::vector<std::pair<std::size_t, value>> items;
+    const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
+    std::size_t last = given.size();
+    if (range_.last_column >= range_.first_column && range_.last_column > 0)
+        last = std::min(last, static_cast<std::size_t>(range_.last_column));
+    const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
+    for (std::size_t i = first; i < last; ++i) {
+        const std::size_t column = i < places_.size() ? places_[i] : start + i - first;
+        if (column >= columns_.size()) return false;
+        value item{columns_[column]->type.type, !given[i]};
+        if (given[i] && !read(*given[i], item)) return false;
+        items.emplace_back(column, item);
+    }
+    return take(items);
+}
+
+bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
+    // All items of a row that is new and changed from the start count as changed.
+    const bool is_whole = items.size() == columns_.size();
+    const rows::row row =
+        rows_.insert(range_.to, rows_.count(range_.to), is_whole ? status::new_changed : status::new_);
+    ++count_;
+    for (const auto& [column, item] : items) {
+        if (!fits(column, item)) return false;
+        if (!(is_whole ? rows_.fill(row, column, item) : rows_.set(row, column, item))) return false;
+    }
+    return true;
+}
+
+void importer::undo() {
+    rows_.discard(range_.to, rows_.count(range_.to) - static_cast<std::size_t>(count_),
+                  static_cast<std::size_t>(count_));
+    count_ = 0;
+}
+
+}  // namespace gridlet

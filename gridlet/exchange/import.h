@@ -1,0 +1,46 @@
+// Takes in rows that come as texts, from files, the clipboard or other programs: all of them, or none.
+#pragma once
+
+#include "gridlet/definition/definition.h"
+#include "gridlet/rows/rows.h"
+
+namespace gridlet {
+
+// Nothing is null.
+using text_row = std::vector<std::optional<std::u16string>>;
+
+class importer {
+  public:
+    importer(const definition& of, rows& to, const import_range& range);
+
+    // A first row with nothing but names of columns tells where the others' items go. False when an item does
+    // not fit; then `undo` it.
+    [[nodiscard]] bool take(const text_row& given);
+    // By the place of their column among the stored ones.
+    [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
+    // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
+    // have them.
+    void take_days_from(int year) { first_year_ = year; }
+    bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
+    std::int32_t count() const { return count_; }
+    void undo();
+
+    const std::vector<const element*>& columns() const { return columns_; }
+    // Texts have to fit a column's length.
+    bool fits(std::size_t column, const value& item) const;
+    const import_range& range() const { return range_; }
+
+  private:
+    bool take_heading(const text_row& given);
+    bool read(const std::u16string& text, value& item) const;
+
+    rows& rows_;
+    const import_range range_;
+    std::vector<const element*> columns_;
+    std::vector<std::size_t> places_;  // of the columns that a heading names
+    std::int32_t row_ = 0, count_ = 0;
+    bool has_begun_ = false;
+    int first_year_ = 0;
+};
+
+}  // namespace gridlet

@@ -1,0 +1,258 @@
+#include "json.h"
+
+#include "gridlet/rows/itemtext.h"
+#include "rowrecord.h"
+#include "shr/json.h"
+
+namespace gridlet {
+
+using shr::json::document;
+using shr::json::item;
+using shr::json::kind;
+using shr::json::no_item;
+
+namespace {
+
+constexpr std::u16string_view buffer_names[] = {u"main", u"filtered", u"deleted"};
+constexpr std::u16string_view status_key = u"status", values_key = u"values", retrieved_key = u"retrieved";
+
+void set_item(document& into, item object, std::u16string_view name, const value& given) {
+    const std::u16string text = text_of(given);
+    shr::json::value made = std::u16string_view(text);
+    if (given.is_null)
+        made = nullptr;
+    else if (given.type == type::boolean)
+        made = given.integer != 0;
+    else if (is_number(given.type))
+        made = shr::json::json_text{text};
+    // Infinity is none of JSON's numbers.
+    if (into.set(object, name, made) == no_item) into.set(object, name, nullptr);
+}
+
+class writer {
+  public:
+    writer(const definition& of, const rows& from, const json_choice& choice) : rows_(from), choice_(choice) {
+        for (const element& each : of.elements)
+            if (each.kind == kinds::column) names_.push_back(each.name);
+        last_column_ = last_of(choice.first_column, choice.last_column, names_.size());
+    }
+
+    std::u16string write() {
+        const bool has_names = choice_.names_buffers || choice_.has_states;
+        const item root =
+            has_names ? made_.begin(shr::json::empty_object()) : made_.begin(shr::json::empty_array());
+        for (std::size_t in = 0; in < 3; ++in) {
+            if (!choice_.buffers[in]) continue;
+            const item list = has_names ? made_.set(root, buffer_names[in], shr::json::empty_array()) : root;
+            write_buffer(list, static_cast<buffer>(in));
+        }
+        return made_.text(root);
+    }
+
+  private:
+    static std::size_t last_of(std::int32_t first, std::int32_t last, std::size_t count) {
+        return last >= std::max(first, 1) ? std::min(static_cast<std::size_t>(last), count) : count;
+    }
+
+    void write_buffer(item list, buffer in) {
+        const std::size_t last = last_of(choice_.first_row, choice_.last_row, rows_.count(in));
+        for (auto place = static_cast<std::size_t>(std::max(choice_.first_row, 1)) - 1; place < last;
+             ++place) {
+            const rows::row row = rows_.at(in, place);
+            const status now = rows_.status_of(row);
+            if (choice_.only_changed && now != status::changed && now != status::new_changed) continue;
+            const item object = made_.add(list, shr::json::empty_object());
+            if (!choice_.has_states) {
+                write_items(object, [&](std::size_t i) { return rows_.get(row, i); });
+                continue;
+            }
+            made_.set(object, status_key, std::int64_t{static_cast<std::uint8_t>(now)});
+            write_items(made_.set(object, values_key, shr::json::empty_object()),
+                        [&](std::size_t i) { return rows_.get(row, i); });
+            if (now == status::changed) write_retrieved(object, row);
+        }
+    }
+
+    void write_items(item object, const auto& item_of) {
+        for (auto i = static_cast<std::size_t>(std::max(choice_.first_column, 1)) - 1; i < last_column_; ++i)
+            set_item(made_, object, names_[i], item_of(i));
+    }
+    void write_retrieved(item object, rows::row row) {
+        const item held = made_.set(object, retrieved_key, shr::json::empty_object());
+        for (std::size_t i = 0; i < names_.size(); ++i)
+            if (rows_.status_of(row, i) == status::changed)
+                set_item(made_, held, names_[i], rows_.retrieved(row, i));
+    }
+
+    const rows& rows_;
+    const json_choice& choice_;
+    std::vector<std::u16string_view> names_;
+    std::size_t last_column_;
+    document made_;
+};
+
+class reader {
+  public:
+    reader(const definition& of, rows& to, const import_range& range, bool by_key)
+        : import_(of, to, range), rows_(to), by_key_(by_key) {}
+
+    std::int32_t read(std::u16string_view text, std::u16string& mistake) {
+        mistake = given_.read(text);
+        if (!mistake.empty()) return answer::failed;
+        const std::size_t before[] = {rows_.count(buffer::main), rows_.count(buffer::filtered),
+                                      rows_.count(buffer::deleted)};
+        if (read_root()) return count_;
+        mistake = mistake_;
+        for (std::size_t in = 0; in < 3; ++in)
+            rows_.discard(static_cast<buffer>(in), before[in],
+                          rows_.count(static_cast<buffer>(in)) - before[in]);
+        return answer::failed;
+    }
+
+    bool read_row(rows::row row, std::u16string_view text, std::u16string& mistake) {
+        mistake = given_.read(text);
+        std::vector<std::pair<std::size_t, value>> items;
+        if (mistake.empty() && !take_items(given_.root(), true, items)) mistake = mistake_;
+        if (!mistake.empty()) return false;
+        for (const auto& [column, each] : items) (void)rows_.set(row, column, each);
+        return true;
+    }
+
+  private:
+    bool fail(std::u16string why) {
+        mistake_ = std::move(why);
+        return false;
+    }
+
+    bool read_root() {
+        const item root = given_.root();
+        if (given_.kind_of(root) == kind::array) return read_list(root, import_.range().to);
+        if (given_.kind_of(root) != kind::object) return fail(u"Rows stand in a list");
+        for (std::size_t in = 0; in < 3; ++in) {
+            const item list = given_.find(root, buffer_names[in]);
+            if (list != no_item && !read_list(list, static_cast<buffer>(in))) return false;
+        }
+        return true;
+    }
+
+    bool read_list(item list, buffer to) {
+        const import_range& range = import_.range();
+        std::int32_t last = given_.count(list);
+        if (given_.kind_of(list) != kind::array) return fail(u"Rows stand in a list");
+        if (range.last_row >= std::max(range.first_row, 1)) last = std::min(last, range.last_row);
+        for (std::int32_t i = std::max(range.first_row, 1) - 1; i < last; ++i, ++count_) {
+            const item row = given_.child(list, i);
+            if (!read_row(row, to)) return fail(mistake_ + u" in row " + quillon::digits(i + 1));
+        }
+        return true;
+    }
+
+    bool read_row(item row, buffer to) {
+        const item values = given_.find(row, values_key);
+        const bool has_state = values != no_item && given_.kind_of(values) == kind::object &&
+                               given_.find(row, status_key) != no_item;
+        std::vector<std::pair<std::size_t, value>> items, retrieved;
+        if (!take_items(has_state ? values : row, by_key_ || has_state, items)) return false;
+        row_record made{status::new_changed};
+        for (const auto* each : import_.columns()) made.items.push_back({each->type.type, true});
+        made.retrieved = made.items;
+        made.marked.resize(made.items.size(), !has_state);
+        for (const auto& [column, each] : items) made.items[column] = each;
+        if (has_state && !take_state(row, made)) return false;
+        return insert_record(rows_, to, rows_.count(to), made) || fail(u"A value does not fit its column");
+    }
+
+    bool take_state(item row, row_record& made) {
+        const std::int64_t status = given_.integer(given_.find(row, status_key)).value_or(-1);
+        if (status < 0 || status > 3) return fail(u"There is no such status");
+        made.status = static_cast<gridlet::status>(status);
+        if (made.status == status::new_changed) made.marked.assign(made.marked.size(), true);
+        const item held = given_.find(row, retrieved_key);
+        std::vector<std::pair<std::size_t, value>> retrieved;
+        if (held != no_item && !take_items(held, true, retrieved)) return false;
+        for (const auto& [column, each] : retrieved) {
+            made.retrieved[column] = each;
+            made.marked[column] = true;
+        }
+        return true;
+    }
+
+    // The items of an object, or of a list by their order.
+    bool take_items(item from, bool by_key, std::vector<std::pair<std::size_t, value>>& items) {
+        const auto what = given_.kind_of(from);
+        if (what != kind::object && what != kind::array) return fail(u"A row is an object or a list");
+        const import_range& range = import_.range();
+        std::int32_t last = given_.count(from);
+        if (range.last_column >= std::max(range.first_column, 1)) last = std::min(last, range.last_column);
+        for (std::int32_t i = std::max(range.first_column, 1) - 1; i < last; ++i) {
+            const item each = given_.child(from, i);
+            auto column = static_cast<std::size_t>(i + 1 - std::max(range.first_column, 1) +
+                                                   std::max(range.gridlet_column, 1));
+            if (by_key && what == kind::object) column = column_named(given_.key(each));
+            if (column > import_.columns().size()) {
+                if (by_key) continue;  // of others no column is to be made
+                return fail(u"There are more values than columns");
+            }
+            value taken{import_.columns()[column - 1]->type.type};
+            if (!take_item(each, taken) || !import_.fits(column - 1, taken))
+                return fail(u"A value does not fit column " + import_.columns()[column - 1]->name);
+            items.emplace_back(column - 1, taken);
+        }
+        return true;
+    }
+
+    // From 1; beyond the last for none.
+    std::size_t column_named(std::u16string_view name) const {
+        const auto& columns = import_.columns();
+        return 1 + static_cast<std::size_t>(
+                       std::ranges::find_if(
+                           columns, [&](const element* each) { return same_name(each->name, name); }) -
+                       columns.begin());
+    }
+
+    bool take_item(item from, value& taken) {
+        const type to = taken.type;
+        switch (given_.kind_of(from).value_or(kind::null)) {
+            case kind::null: taken.is_null = true; return true;
+            case kind::string: texts_.push_back(given_.string(from).value_or(u"")); break;
+            case kind::number: {
+                const std::string digits = given_.digits(from).value_or("");
+                texts_.emplace_back(digits.begin(), digits.end());
+                break;
+            }
+            case kind::boolean: {
+                const bool holds = given_.boolean(from).value_or(false);
+                texts_.push_back(to == type::text ? (holds ? u"true" : u"false") : (holds ? u"1" : u"0"));
+                break;
+            }
+            default: return false;
+        }
+        return read_item(texts_.back(), to, taken);
+    }
+
+    importer import_;
+    rows& rows_;
+    const bool by_key_;
+    document given_;
+    std::deque<std::u16string> texts_;  // of the values
+    std::u16string mistake_;
+    std::int32_t count_ = 0;
+};
+
+}  // namespace
+
+std::u16string write_json(const definition& of, const rows& from, const json_choice& choice) {
+    return writer(of, from, choice).write();
+}
+
+std::int32_t read_json(const definition& of, rows& to, std::u16string_view text, const import_range& range,
+                       bool by_key, std::u16string& mistake) {
+    return reader(of, to, range, by_key).read(text, mistake);
+}
+
+std::int32_t read_json_row(const definition& of, rows& to, rows::row row, std::u16string_view text,
+                           std::u16string& mistake) {
+    return reader(of, to, {}, true).read_row(row, text, mistake) ? answer::done : answer::failed;
+}
+
+}  // namespace gridlet

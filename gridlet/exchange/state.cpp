@@ -1,0 +1,292 @@
+#include "state.h"
+
+#include <cstring>
+#include <unordered_map>
+
+#include "gridlet/rows/itemtext.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr char mark[] = {'O', 'V', 'G', 'T', 1};
+constexpr std::byte end{0xFF};
+enum item_flags : std::uint8_t { has_value = 1, is_marked = 2, has_retrieved = 4 };
+
+class writer {
+  public:
+    writer(bool is_whole, std::u16string_view definition, const rows& from)
+        : from_(from), numbers_(from.columns().size()), counts_(from.columns().size()) {
+        put(mark);
+        put(is_whole);
+        put_text(definition);
+        put(static_cast<std::uint32_t>(from.columns().size()));
+        for (const column& each : from.columns()) put(each.type().type);
+    }
+
+    void put_row(buffer in, rows::row row) {
+        put(in);
+        const row_record record = take_record(from_, row);
+        put(record.status);
+        for (std::size_t i = 0; i < record.items.size(); ++i) {
+            const bool retrieves = record.marked[i] && !record.retrieved[i].is_null;
+            put(static_cast<std::uint8_t>((record.items[i].is_null ? 0 : has_value) |
+                                          (record.marked[i] ? is_marked : 0) |
+                                          (retrieves ? has_retrieved : 0)));
+            if (!record.items[i].is_null) put_cell(i, record.items[i]);
+            if (retrieves) put_cell(i, record.retrieved[i]);
+        }
+    }
+    bytes take() {
+        put(end);
+        return std::move(made_);
+    }
+
+  private:
+    template <typename T>
+    void put(const T& given) {
+        const auto* first = reinterpret_cast<const std::byte*>(&given);
+        made_.insert(made_.end(), first, first + sizeof given);
+    }
+    void put_text(std::u16string_view text) {
+        put(static_cast<std::uint32_t>(text.size()));
+        const auto units = std::as_bytes(std::span(text));
+        made_.insert(made_.end(), units.begin(), units.end());
+    }
+    void put_cell(std::size_t column, const value& item) {
+        if (item.type == type::decimal) return put(item.decimal);
+        if (item.type == type::real || item.type == type::double_) return put(item.number);
+        if (item.type != type::text)
+            return put(item.type >= type::date ? pack_moment(item.moment) : item.integer);
+        // Each distinct text stands in one place of memory.
+        const auto [found, is_new] = numbers_[column].try_emplace(item.text.data(), counts_[column]);
+        counts_[column] += is_new;
+        put(found->second);
+        if (is_new) put_text(item.text);
+    }
+
+    const rows& from_;
+    bytes made_;
+    std::vector<std::unordered_map<const char16_t*, std::uint32_t>> numbers_;
+    std::vector<std::uint32_t> counts_;
+};
+
+bool is_column_type(type of) {
+    return of == type::boolean || (of >= type::int32 && of <= type::text) ||
+           (of >= type::date && of <= type::datetime);
+}
+
+int kind_of(type of) {
+    return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
+}
+
+}  // namespace
+
+bytes write_state(const definition& given, const rows& from) {
+    gridlet::definition sent = given;
+    sent.table.clear();
+    sent.select.clear();
+    sent.arguments.clear();
+    writer made(true, write(sent), from);
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+        for (std::size_t i = 0; i < from.count(in); ++i) made.put_row(in, from.at(in, i));
+    return made.take();
+}
+
+bytes write_changes(const rows& from) {
+    writer made(false, {}, from);
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+        for (std::size_t i = 0; i < from.count(in); ++i) {
+            const status now = from.status_of(from.at(in, i));
+            if (in == buffer::deleted || now == status::changed || now == status::new_changed)
+                made.put_row(in, from.at(in, i));
+        }
+    return made.take();
+}
+
+state_reader::state_reader(std::span<const std::byte> state) : left_(state) {
+    char found[sizeof mark];
+    std::uint8_t whole;
+    std::uint32_t count;
+    is_sound_ = take(found) && std::ranges::equal(found, mark) && take(whole) && take_text(definition_) &&
+                take(count) && count <= left_.size();
+    if (!is_sound_) return;
+    is_whole_ = whole;
+    columns_.resize(count);
+    texts_.resize(count);
+    for (type& each : columns_) is_sound_ = is_sound_ && take(each) && is_column_type(each);
+}
+
+template <typename T>
+bool state_reader::take(T& taken) {
+    if (left_.size() < sizeof taken) return false;
+    std::memcpy(static_cast<void*>(&taken), left_.data(), sizeof taken);
+    left_ = left_.subspan(sizeof taken);
+    return true;
+}
+
+bool state_reader::take_text(std::u16string& text) {
+    std::uint32_t units;
+    if (!take(units) || units > left_.size() / sizeof(char16_t)) return false;
+    text.resize(units);
+    if (units) std::memcpy(text.data(), left_.data(), units * sizeof(char16_t));
+    left_ = left_.subspan(units * sizeof(char16_t));
+    return true;
+}
+
+bool state_reader::take_cell(std::size_t column, value& item) {
+    item.is_null = false;
+    if (item.type == type::decimal) return take(item.decimal);
+    if (item.type == type::real || item.type == type::double_) return take(item.number);
+    if (item.type != type::text) {
+        std::int64_t cell;
+        if (!take(cell)) return false;
+        if (item.type < type::date)
+            item.integer = cell;
+        else
+            item.moment = unpack_moment(cell);
+        return item.type < type::date || shr_datetime_valid(&item.moment, kind_of(item.type));
+    }
+    std::deque<std::u16string>& texts = texts_[column];
+    std::uint32_t number;
+    if (!take(number) || number > texts.size()) return false;
+    if (number == texts.size() && !take_text(texts.emplace_back())) return false;
+    item.text = texts[number];
+    return true;
+}
+
+bool state_reader::take_row(buffer& in, row_record& row) {
+    if (!take(in) || in > buffer::deleted || !take(row.status) || row.status > status::new_changed)
+        return false;
+    row.items.resize(columns_.size());
+    row.retrieved.resize(columns_.size());
+    row.marked.resize(columns_.size());
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        std::uint8_t flags;
+        if (!take(flags)) return false;
+        row.items[i] = row.retrieved[i] = {columns_[i], true};
+        row.marked[i] = flags & is_marked;
+        if (flags & has_value && !take_cell(i, row.items[i])) return false;
+        if (flags & has_retrieved && !take_cell(i, row.retrieved[i])) return false;
+    }
+    return true;
+}
+
+bool state_reader::next(buffer& in, row_record& row) {
+    if (!is_sound_ || (left_.size() == 1 && left_[0] == end)) return false;
+    return is_sound_ = take_row(in, row);
+}
+
+bool state_reader::has_columns_of(const rows& given) const {
+    return std::ranges::equal(columns_, given.columns(), {}, {},
+                              [](const column& each) { return each.type().type; });
+}
+
+namespace {
+
+std::int32_t check(const rows& to, std::span<const std::byte> state, bool is_whole) {
+    state_reader read(state);
+    if (read.is_sound() && (read.is_whole() != is_whole || !read.has_columns_of(to))) return answer::failed;
+    rows scratch([&] {
+        std::vector<column_type> types;
+        for (const column& each : to.columns()) types.push_back(each.type());
+        return types;
+    }());
+    row_record row;
+    buffer in;
+    while (read.next(in, row)) {
+        if (!insert_record(scratch, buffer::main, 0, row)) return answer::damaged;
+        scratch.discard(buffer::main, 0);
+    }
+    return read.is_sound() ? answer::done : answer::damaged;
+}
+
+// Finds rows by their keys as these were retrieved.
+class key_index {
+  public:
+    key_index(const definition& of, const rows& from) : from_(from) {
+        std::size_t place = 0;
+        for (const element& each : of.elements) {
+            if (each.kind == kinds::column && each.is(property::key)) keys_.push_back(place);
+            place += each.kind == kinds::column;
+        }
+        for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+            for (std::size_t i = 0; i < from.count(in); ++i) {
+                const rows::row row = from.at(in, i);
+                if (from.status_of(row) >= status::new_) continue;
+                rows_[text_for([&](std::size_t column) { return from.retrieved(row, column); })] = row;
+            }
+    }
+    bool has_keys() const { return !keys_.empty(); }
+    rows::row find(const row_record& row) const {
+        const auto found = rows_.find(text_for([&](std::size_t column) {
+            return row.marked[column] ? row.retrieved[column] : row.items[column];
+        }));
+        return found == rows_.end() ? rows::none : found->second;
+    }
+
+  private:
+    std::u16string text_for(const auto& item_of) const {
+        std::u16string text;
+        for (const std::size_t each : keys_) {
+            const std::u16string item = text_of(item_of(each));
+            text += quillon::digits(static_cast<std::int64_t>(item.size())) + u' ' + item;
+        }
+        return text;
+    }
+
+    const rows& from_;
+    std::vector<std::size_t> keys_;
+    std::unordered_map<std::u16string, rows::row> rows_;
+};
+
+// Those that belong into another buffer now come to its end.
+void put_into_buffers(rows& of, const std::unordered_map<rows::row, buffer>& places) {
+    std::vector<rows::row> lists[3], moved[3];
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+        for (std::size_t i = 0; i < of.count(in); ++i) {
+            const rows::row row = of.at(in, i);
+            const auto found = places.find(row);
+            const buffer to = found == places.end() ? in : found->second;
+            (to == in ? lists : moved)[static_cast<std::size_t>(to)].push_back(row);
+        }
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted}) {
+        auto& list = lists[static_cast<std::size_t>(in)];
+        list.insert(list.end(), moved[static_cast<std::size_t>(in)].begin(),
+                    moved[static_cast<std::size_t>(in)].end());
+        of.arrange(in, list);
+    }
+}
+
+}  // namespace
+
+std::int32_t take_rows(rows& to, std::span<const std::byte> state) {
+    if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
+    state_reader read(state);
+    row_record row;
+    buffer in;
+    to.clear();
+    while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
+    return answer::done;
+}
+
+std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state) {
+    if (const std::int32_t checked = check(to, state, false); checked < 0) return checked;
+    key_index index(of, to);
+    if (!index.has_keys()) return answer::failed;
+    state_reader read(state);
+    row_record row;
+    buffer in;
+    std::unordered_map<rows::row, buffer> places;  // of rows that were there
+    while (read.next(in, row)) {
+        const rows::row found = row.status >= status::new_ ? rows::none : index.find(row);
+        if (found != rows::none && put_record(to, found, row))
+            places[found] = in;
+        else
+            (void)insert_record(to, in, to.count(in), row);
+    }
+    put_into_buffers(to, places);
+    return answer::done;
+}
+
+}  // namespace gridlet

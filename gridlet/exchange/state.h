@@ -1,0 +1,59 @@
+// States carry rows from one program to another, with all that has happened to them: all rows and the
+// definition, or only changes.
+//
+//     state  = "OVGT" version:1 kind:1 definition:text columns:4 { type:1 } { row } 0xFF
+//     row    = buffer:1 status:1 { item }
+//     item   = flags:1 [ cell ] [ retrieved cell ]
+//     cell   = 8 bytes, 16 of a decimal, or the number of a text: one that is new follows as a text
+//     text   = units:4 { unit:2 }
+//
+// A state comes from outside: each length is compared with what is left, and each number with what it counts.
+#pragma once
+
+#include <deque>
+
+#include "gridlet/definition/definition.h"
+#include "rowrecord.h"
+
+namespace gridlet {
+
+using bytes = std::vector<std::byte>;
+
+// Without `retrieve` and `update`: nobody who sends a state decides what runs on a database.
+bytes write_state(const definition& given, const rows& from);
+// Changed, new and deleted rows.
+bytes write_changes(const rows& from);
+
+// Reads a state from the front. It stays the caller's.
+class state_reader {
+  public:
+    explicit state_reader(std::span<const std::byte> state);
+
+    bool is_sound() const { return is_sound_; }  // what has been read so far
+    bool is_whole() const { return is_whole_; }
+    const std::u16string& definition() const { return definition_; }
+    bool has_columns_of(const rows& given) const;
+    // False at the end. Texts stay as long as the reader.
+    bool next(buffer& in, row_record& row);
+
+  private:
+    template <typename T>
+    bool take(T& taken);
+    bool take_text(std::u16string& text);
+    bool take_cell(std::size_t column, value& item);
+    bool take_row(buffer& in, row_record& row);
+
+    std::span<const std::byte> left_;
+    bool is_sound_, is_whole_ = false;
+    std::u16string definition_;
+    std::vector<type> columns_;
+    std::vector<std::deque<std::u16string>> texts_;
+};
+
+// These give `done`, `damaged`, or `failed`, and then have changed nothing.
+// In place of all rows. The columns have to be the same.
+std::int32_t take_rows(rows& to, std::span<const std::byte> state);
+// Each takes the place of the row with the same key, as that was retrieved; new rows come to the end.
+std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
+
+}  // namespace gridlet

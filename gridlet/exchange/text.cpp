@@ -1,0 +1,114 @@
+#include "text.h"
+
+#include "gridlet/rows/itemtext.h"
+
+namespace gridlet {
+
+namespace {
+
+// Takes a text apart, line by line.
+class line_reader {
+  public:
+    line_reader(std::u16string_view text, const text_format& format) : left_(text), format_(format) {}
+
+    // False at the end, and for a quote that is never closed.
+    bool next(text_row& row) {
+        row.clear();
+        if (left_.empty()) return false;
+        do {
+            if (!take_item(row.emplace_back())) return is_sound_ = false;
+        } while (!format_.separator.empty() && take(format_.separator));
+        if (!take(u"\r\n") && !take(u"\n")) take(u"\r");
+        return true;
+    }
+    bool is_sound() const { return is_sound_; }
+
+  private:
+    bool take(std::u16string_view sign) {
+        if (!left_.starts_with(sign)) return false;
+        left_.remove_prefix(sign.size());
+        return true;
+    }
+    bool take_item(std::optional<std::u16string>& item) {
+        if (!format_.quote.empty() && take(format_.quote)) {
+            item.emplace();
+            do {
+                const std::size_t end = left_.find(format_.quote);
+                if (end == left_.npos) return false;
+                item->append(left_.substr(0, end));
+                left_.remove_prefix(end + format_.quote.size());
+                if (!left_.starts_with(format_.quote)) break;
+                *item += format_.quote;
+            } while (take(format_.quote));
+        }
+        const std::size_t end =
+            std::min({left_.size(), left_.find_first_of(u"\r\n"),
+                      format_.separator.empty() ? left_.npos : left_.find(format_.separator)});
+        if (end) item = item.value_or(u"") + std::u16string(left_.substr(0, end));
+        left_.remove_prefix(end);
+        return true;
+    }
+
+    std::u16string_view left_;
+    const text_format& format_;
+    bool is_sound_ = true;
+};
+
+}  // namespace
+
+void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
+    const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&
+                          (format.separator.empty() || text.find(format.separator) == text.npos) &&
+                          (format.quote.empty() || text.find(format.quote) == text.npos);
+    if (is_plain || format.quote.empty()) {
+        to += text;
+        return;
+    }
+    to += format.quote;
+    for (std::size_t at = 0, next; at <= text.size(); at = next + format.quote.size()) {
+        next = std::min(text.find(format.quote, at), text.size());
+        to += text.substr(at, next - at);
+        if (next < text.size()) (to += format.quote) += format.quote;
+        if (next == text.size()) break;
+    }
+    to += format.quote;
+}
+
+std::u16string write_text(const definition& of, const rows& from, const text_format& format,
+                          bool has_headings) {
+    std::u16string made;
+    if (has_headings) {
+        bool is_first = true;
+        for (const element& each : of.elements) {
+            if (each.kind != kinds::column) continue;
+            if (!std::exchange(is_first, false)) made += format.separator;
+            append_text(made, each.name, format);
+        }
+        made += format.line_end;
+    }
+    for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
+        for (std::size_t i = 0; i < from.columns().size(); ++i) {
+            const value item = from.get(from.at(buffer::main, place), i);
+            if (i) made += format.separator;
+            if (!item.is_null) append_text(made, text_of(item), format);
+        }
+        made += format.line_end;
+    }
+    return made;
+}
+
+std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
+                       const import_range& range) {
+    importer made(of, to, range);
+    line_reader lines(text, format);
+    text_row row;
+    while (made.wants_more() && lines.next(row)) {
+        if (made.take(row)) continue;
+        made.undo();
+        return answer::failed;
+    }
+    if (!lines.is_sound()) made.undo();
+    return lines.is_sound() ? made.count() : answer::failed;
+}
+
+}  // namespace gridlet

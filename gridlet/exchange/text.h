@@ -1,0 +1,28 @@
+// Rows as lines of text, with a sign between the items.
+//
+//     text = line { end line } [ end ]
+//     line = item { separator item }
+//     item = nothing: null | quote { character | quote quote } quote | characters
+//
+// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end.
+#pragma once
+
+#include "import.h"
+
+namespace gridlet {
+
+struct text_format {
+    std::u16string separator = u"\t", quote = u"\"", line_end = u"\r\n";
+};
+inline const text_format comma_separated{u","};
+
+// With quotes where it needs them.
+void append_text(std::u16string& to, std::u16string_view text, const text_format& format);
+// The stored items of the rows that are shown.
+std::u16string write_text(const definition& of, const rows& from, const text_format& format,
+                          bool has_headings);
+// Any line end will do. Gives how many rows came in, or `failed`, and then nothing has changed.
+std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
+                       const import_range& range);
+
+}  // namespace gridlet

@@ -1,0 +1,93 @@
+// Between rows and databases.
+#include "object.h"
+
+namespace gridlet {
+
+// Rows come in the order and with the filter of the definition.
+std::int32_t object::retrieve(std::span<const argument_values> arguments) {
+    if (!is_movable()) return answer::failed;
+    selected_.clear();
+    std::int32_t answer;
+    {
+        const auto held = connection_;
+        const row_lock lock(data_);
+        answer = database_.retrieve(definition_, data_->rows, arguments);
+    }
+    if (!has_ended() && answer >= 0) {
+        if (!definition_.whole[property::filter].empty()) filter();
+        if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) sort();
+        answer = row_count();
+    }
+    row_ = 0;
+    keep_current_row();
+    if (answer >= 0) notify(event::retrieveend, {number_value(answer)});
+    return answer;
+}
+
+// Without an order of its own a script's is that of the database.
+std::int32_t object::set_sql_select(std::u16string_view select) {
+    if (!is_movable()) return answer::failed;
+    definition_.select = select;
+    return answer::done;
+}
+
+std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
+    if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
+    if (has_ended() || !is_movable()) return answer::failed;
+    const auto held = connection_;
+    const row_lock lock(data_);
+    return database_.update(definition_, data_->rows, resets.value_or(true));
+}
+
+std::int32_t object::reselect_row(std::int32_t row) {
+    if (find_row(row) == rows::none) return answer::not_there;
+    if (!is_movable()) return answer::failed;
+    const auto held = connection_;
+    const row_lock lock(data_);
+    return database_.reselect(definition_, data_->rows, {row, buffer::main});
+}
+
+void object::use_connection(std::shared_ptr<shr::db::connection> given) {
+    connection_ = std::move(given);
+    database_.use(*connection_);
+}
+
+void object::use_login(const shr::db::settings& given) {
+    connection_.reset();
+    database_.use(given);
+}
+
+void object::connection_ends(const shr::db::connection& ended) {
+    if (connection_.get() != &ended) return;
+    database_.connection_ends(ended);
+    connection_.reset();
+}
+
+std::int32_t object::reset_trans_object() {
+    connection_.reset();
+    database_.use_nothing();
+    return answer::done;
+}
+
+std::int32_t object::db_cancel() {
+    database_.cancel();
+    return answer::done;
+}
+
+std::int32_t object::db_error_code() { return database_.error_code(); }
+std::u16string object::db_error_message() { return database_.error_message(); }
+
+// Where the last update or retrieval was when it failed.
+std::int32_t object::get_update_status(std::int32_t& row, std::int32_t& in) {
+    row = database_.update_status().row;
+    in = static_cast<std::int32_t>(database_.update_status().in);
+    return answer::done;
+}
+
+std::u16string object::get_sql_preview() { return database_.preview(); }
+std::int32_t object::set_sql_preview(std::u16string_view sql) {
+    database_.set_preview(sql);
+    return answer::done;
+}
+
+}  // namespace gridlet

@@ -1,0 +1,89 @@
+// Compound files for native libraries: what the script classes olestorage and olestream are made of.
+//
+// A storage is a file or a folder within another storage, and lasts as long as anything in it does. Functions
+// answer 0 when they are done. Otherwise the lower half is the code that scripts get, from -1 to -9, and the
+// upper half the status that tells more; both are signed. Choices of 77 count as 0.
+#pragma once
+
+#include <cstdint>
+
+#include "export.h"
+
+namespace ole {
+class storage;
+class stream;
+}  // namespace ole
+
+#pragma pack(push, 1)
+
+struct ole_storage_request {
+    char16_t name[257];
+    std::uint32_t kind;                     // 0: by name, 2: a new one that ends with the storage
+    std::uint32_t access;                   // 0: both, 1: read, 2: write
+    std::uint32_t sharing;                  // others may: 0 nothing, 1 all, 2 write, 3 read
+    ole::storage* within;                   // null for a file
+    std::uint32_t creates;                  // in place of a file that is there
+    std::uint32_t is_transacted, converts;  // changes always wait until they are saved
+};
+static_assert(sizeof(ole_storage_request) == 546);
+
+struct ole_save_request {
+    ole::storage* within;  // null for a file
+    char16_t name[257];
+};
+static_assert(sizeof(ole_save_request) == 522);
+
+struct ole_list_request {
+    struct win_window_handle* box;
+    std::uint32_t is_drop_down;
+    std::uint32_t kind;  // 1: storages, 2: all, any other: streams
+};
+
+struct ole_stream_request {
+    ole::storage* storage;
+    char16_t name[257];
+    std::uint32_t access, sharing;  // as above; nobody else has the stream meanwhile
+    std::uint32_t creates;          // refused when it is there
+};
+static_assert(sizeof(ole_stream_request) == 534);
+
+struct ole_transfer {
+    std::uint32_t count;
+    void* bytes;
+    std::uint32_t done;
+};
+static_assert(sizeof(ole_transfer) == 16);
+
+struct ole_position {
+    std::int32_t distance;
+    std::uint32_t origin;  // 0: the start, 1: the current place, 2: the end
+};
+
+#pragma pack(pop)
+
+OV_EXPORT std::uint32_t OVROI_StorageCreate(ole::storage** created);
+// Also the number of those who still need it, in the upper half.
+OV_EXPORT std::uint32_t OVROI_StorageDestroy(ole::storage* storage);
+OV_EXPORT std::uint32_t OVROI_StorageClear(ole::storage* storage);  // closes it without saving
+OV_EXPORT std::uint32_t OVROI_StorageOpen(ole::storage* storage, const ole_storage_request* request);
+OV_EXPORT std::uint32_t OVROI_StorageSave(ole::storage* storage);
+OV_EXPORT std::uint32_t OVROI_StorageSaveAs(ole::storage* storage, const ole_save_request* request);
+OV_EXPORT std::uint32_t OVROI_StorageClose(ole::storage* storage);  // saves first
+OV_EXPORT std::uint32_t OVROI_StorageHasChanged(ole::storage* storage, std::uint32_t* changed);
+OV_EXPORT std::uint32_t OVROI_StorageMemberExists(ole::storage* storage, const char16_t* name,
+                                                  std::uint32_t* exists);
+OV_EXPORT std::uint32_t OVROI_StorageMemberDelete(ole::storage* storage, const char16_t* name);
+OV_EXPORT std::uint32_t OVROI_StorageMemberRename(ole::storage* storage, const char16_t* old_name,
+                                                  const char16_t* name);
+// Fills a list box with the names of members.
+OV_EXPORT std::uint32_t OVROI_StorageMemberListBox(ole::storage* storage, const ole_list_request* request);
+
+OV_EXPORT std::uint32_t OVROI_StreamCreate(ole::stream** created);
+OV_EXPORT std::uint32_t OVROI_StreamDestroy(ole::stream* stream);
+OV_EXPORT std::uint32_t OVROI_StreamOpen(ole::stream* stream, const ole_stream_request* request);
+OV_EXPORT std::uint32_t OVROI_StreamClose(ole::stream* stream);
+OV_EXPORT std::uint32_t OVROI_StreamRead(ole::stream* stream, ole_transfer* transfer);
+OV_EXPORT std::uint32_t OVROI_StreamWrite(ole::stream* stream, ole_transfer* transfer);
+OV_EXPORT std::uint32_t OVROI_StreamSeek(ole::stream* stream, const ole_position* position);
+OV_EXPORT std::uint32_t OVROI_StreamInfo(ole::stream* stream, std::uint32_t* size);
+OV_EXPORT std::uint32_t OVROI_StreamLength(ole::stream* stream, std::uint32_t* size);

@@ -1,0 +1,76 @@
+#include "shr/xmlreader.h"
+
+#include <libxml/xmlreader.h>
+
+#include "shr/latelibrary.h"
+
+namespace shr::xml {
+
+namespace {
+
+const late_library& library() {
+    static const late_library it("libxml2.so.2");
+    return it;
+}
+#define XML(function) LATE_FUNCTION(library(), function)
+
+std::string text_of(const xmlChar* given) { return given ? reinterpret_cast<const char*>(given) : ""; }
+
+}  // namespace
+
+struct reader::parser {
+    xmlTextReader* reader;
+};
+
+reader::reader(std::string_view bytes) {
+    if (!library() || bytes.size() > INT32_MAX) return;
+    static const auto open = XML(xmlReaderForMemory);
+    xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,
+                               XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA);
+    if (made) parser_.reset(new parser{made});
+}
+
+reader::~reader() {
+    if (parser_) XML(xmlFreeTextReader)(parser_->reader);
+}
+
+piece reader::next() {
+    if (!parser_) return piece::mistake;
+    if (std::exchange(ends_next_, false)) return piece::element_end;
+    static const auto read = XML(xmlTextReaderRead);
+    static const auto type = XML(xmlTextReaderNodeType);
+    static const auto is_empty = XML(xmlTextReaderIsEmptyElement);
+    static const auto name = XML(xmlTextReaderConstLocalName);
+    static const auto value = XML(xmlTextReaderConstValue);
+    for (;;) {
+        const int found = read(parser_->reader);
+        if (found != 1) return found == 0 ? piece::end : piece::mistake;
+        switch (type(parser_->reader)) {
+            case XML_READER_TYPE_ELEMENT:
+                text_ = text_of(name(parser_->reader));
+                ends_next_ = is_empty(parser_->reader) == 1;
+                return piece::element;
+            case XML_READER_TYPE_END_ELEMENT: return piece::element_end;
+            case XML_READER_TYPE_TEXT:
+            case XML_READER_TYPE_CDATA:
+            case XML_READER_TYPE_WHITESPACE:
+            case XML_READER_TYPE_SIGNIFICANT_WHITESPACE:
+                text_ = text_of(value(parser_->reader));
+                return piece::text;
+            case XML_READER_TYPE_DOCUMENT_TYPE:
+            case XML_READER_TYPE_ENTITY_REFERENCE: return piece::mistake;
+            default: break;  // comments and instructions
+        }
+    }
+}
+
+std::string reader::attribute(const char* name) const {
+    static const auto get = XML(xmlTextReaderGetAttribute);
+    static const auto free = LATE_FUNCTION(library(), xmlFree);
+    xmlChar* found = parser_ ? get(parser_->reader, reinterpret_cast<const xmlChar*>(name)) : nullptr;
+    std::string text = text_of(found);
+    if (found) (*free)(found);
+    return text;
+}
+
+}  // namespace shr::xml

@@ -1,0 +1,37 @@
+// Reads a document piece by piece, without its tree. A document with a type of its own is refused, so that no
+// entity and no other file plays a part. libxml2 does the work, loaded at first use.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace shr::xml {
+
+enum class piece { mistake, end, element, element_end, text };
+
+class reader {
+  public:
+    // The bytes stay the caller's. Texts of programs are given as UTF-8 without a declaration of another
+    // encoding.
+    explicit reader(std::string_view bytes);
+    ~reader();
+    reader(const reader&) = delete;
+    reader& operator=(const reader&) = delete;
+
+    // An empty element has an end, too.
+    piece next();
+    // Of an element without its prefix, of a text its characters.
+    const std::string& name() const { return text_; }
+    const std::string& text() const { return text_; }
+    // Of the element that was read last; empty when it has none.
+    std::string attribute(const char* name) const;
+
+  private:
+    struct parser;
+    std::unique_ptr<parser> parser_;
+    std::string text_;
+    bool ends_next_ = false;
+};
+
+}  // namespace shr::xml

@@ -1,0 +1,117 @@
+// Questions to partners and the wait for their answers.
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+
+#include "app.h"
+#include "gui/pointers.h"
+#include "linker.h"
+#include "objects.h"
+#include "systemtypes.h"
+#include "talk.h"
+
+namespace conversations {
+
+namespace {
+
+using clock = std::chrono::steady_clock;
+
+class question {
+  public:
+    question(COB_THIS* session, HWND asker, HWND partner, bool is_search)
+        : session_(session), talk_(session_talk::of(session)), open_{next_number(), asker, partner,
+                                                                     is_search,     {},    talk_.questions} {
+        talk_.questions = &open_;
+    }
+    ~question() { talk_.questions = open_.around; }
+    question(const question&) = delete;
+    question& operator=(const question&) = delete;
+
+    std::uint32_t number() const { return open_.number; }
+    const answer& got() const { return open_.got; }
+
+    answer wait() {
+        const auto deadline = clock::now() + time_limit();
+        bool shows = false;
+        while (open_.got.kind == reply::none && !session_->stop_requested && IsWindow(open_.asker)) {
+            if (const std::optional<bool> goes_on = handle_message()) {
+                if (!*goes_on) break;
+                continue;
+            }
+            if (!is_there(open_.partner)) break;
+            const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - clock::now()).count();
+            if (left <= 0) break;
+            // An answer mostly comes before anybody would see the pointer change.
+            const auto slice = shows ? left : std::min<std::int64_t>(left, 200);
+            if (MsgWaitForMultipleObjects(0, nullptr, false, static_cast<std::uint32_t>(slice),
+                                          QS_ALLINPUT) == WAIT_TIMEOUT &&
+                !std::exchange(shows, true))
+                gui::show_pointer_now(IDC_WAIT);
+        }
+        if (shows) gui::show_pointer_now(IDC_ARROW);
+        return std::move(open_.got);
+    }
+
+  private:
+    static std::uint32_t next_number() {
+        static std::atomic<std::uint32_t> last{0};
+        for (;;)
+            if (const std::uint32_t next = ++last) return next;
+    }
+    std::chrono::seconds time_limit() const {
+        constexpr std::int32_t usual_seconds = 20;
+        OB_OBJECT* const application = session_->appl_object;
+        const std::int32_t seconds =
+            application ? ob_get_int_field(session_, application, system_type::application::field::ddetimeout)
+                        : 0;
+        return std::chrono::seconds(seconds > 0 ? seconds : usual_seconds);
+    }
+    // Those of windows and people; what scripts have posted comes later. Empty when there is none, false when
+    // the program is to end.
+    static std::optional<bool> handle_message() {
+        MSG message;
+        if (!PeekMessageW(&message, nullptr, 0, WM_USER, PM_REMOVE)) return {};
+        if (message.message == WM_QUIT) {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            return false;
+        }
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+        return true;
+    }
+
+    COB_THIS* session_;
+    session_talk& talk_;
+    open_question open_;
+};
+
+}  // namespace
+
+answer ask(COB_THIS* session, HWND asker, HWND partner, std::uint32_t message, saying said) {
+    question asked(session, asker, partner, message == WM_DDE_INITIATE);
+    said.question = asked.number();
+    if (!post(partner, asker, message, std::move(said))) return {};
+    return asked.wait();
+}
+
+answer seek(COB_THIS* session, HWND asker, const std::u16string& application, const std::u16string& topic) {
+    saying wanted{application, topic};
+    {
+        question asked(session, asker, nullptr, true);
+        wanted.question = asked.number();
+        for (HWND each : FN_CtlDataListWindows(session))
+            if (IsWindow(each) && !(GetWindowLongPtrW(each, GWL_STYLE) & WS_CHILD))
+                SendMessageW(each, WM_DDE_INITIATE, reinterpret_cast<WPARAM>(asker),
+                             reinterpret_cast<LPARAM>(&wanted));
+        if (asked.got().is_agreed()) return asked.got();
+    }
+    if (const HWND other = find_offer(application, topic))
+        if (answer found = ask(session, asker, other, WM_DDE_INITIATE, wanted); found.is_agreed())
+            return found;
+    for (HWND each : other_programs())
+        if (answer found = ask(session, asker, each, WM_DDE_INITIATE, wanted); found.is_agreed())
+            return found;
+    return {};
+}
+
+}  // namespace conversations

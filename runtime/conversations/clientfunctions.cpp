@@ -1,0 +1,215 @@
+// Functions of scripts that ask others: by a channel that is open, or for this call alone by the names of
+// application and topic.
+#include "functions.h"
+
+using namespace sysfunc;
+
+namespace conversations {
+
+bool leave(COB_THIS* session, HWND asker, HWND server) {
+    if (const FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker))
+        if (window_talk* const talk = window->attached.find<window_talk>())
+            std::erase_if(talk->all, [server](const conversation& each) {
+                return each.partner == server && !each.serves;
+            });
+    saying farewell;
+    farewell.as_client = true;
+    const answer got = ask(session, asker, server, WM_DDE_TERMINATE, std::move(farewell));
+    return got.kind == reply::ended && got.said.agrees;
+}
+
+namespace {
+
+constexpr std::int16_t done = 1, not_there = -1, refused = -2, not_closed = -3;
+
+class counterpart {
+  public:
+    counterpart(COB_THIS* session, arguments& given) : session_(session), asker_(talking_window(session)) {
+        const value_record* const first = given.value();
+        if (first && first->type == type_string) {
+            application_ = text_of(first);
+            topic_ = given.text();
+        } else if (first) {
+            server_ = window_of(first);
+        }
+        has_null_ = given.has_null();
+        const value_record* const next = server_ && given.has_more() ? given.value() : nullptr;
+        if (!next || next->type == type_boolean) return;  // which once chose how texts were sent
+        asker_ = window_of(next);
+        has_null_ |= next->is_null();
+    }
+
+    bool has_null() const { return has_null_; }
+
+    // Its answer to a question, or the result when there is none.
+    std::int16_t ask(std::uint32_t message, saying said, answer& got) {
+        if (!IsWindow(asker_)) return not_there;
+        const bool is_channel = server_;
+        bool ends = false;
+        if (!is_channel) {
+            const answer found = seek(session_, asker_, application_, topic_);
+            if (!found.is_agreed()) return not_there;
+            server_ = found.partner;
+            ends = !found.said.is_known;
+        }
+        if (!is_there(server_)) return not_there;
+        got = conversations::ask(session_, asker_, server_, message, std::move(said));
+        const bool is_closed = !ends || got.kind == reply::ended || leave(session_, asker_, server_);
+        if (got.kind == reply::none || got.kind == reply::refused) return refused;
+        return is_closed ? done : not_closed;
+    }
+
+  private:
+    std::u16string text_of(const value_record* value) const {
+        const auto* const text = static_cast<const char16_t*>(ot_get_valptr(session_, value));
+        return text ? text : u"";
+    }
+    HWND window_of(const value_record* value) const {
+        return reinterpret_cast<HWND>(static_cast<std::uintptr_t>(
+            value->is_null() ? 0 : static_cast<std::uint32_t>(ot_get_long_value(session_, value))));
+    }
+
+    COB_THIS* session_;
+    HWND asker_, server_ = nullptr;
+    std::u16string application_, topic_;
+    bool has_null_ = false;
+};
+
+std::uint32_t open_channel(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string application(given.text()), topic(given.text());
+    HWND asker = talking_window(session);
+    if (given.has_more()) asker = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
+    if (given.has_null()) return give_null(session, type_long);
+    const answer found = IsWindow(asker) ? seek(session, asker, application, topic) : answer();
+    return give_long(session, found.is_agreed()
+                                  ? static_cast<std::int32_t>(reinterpret_cast<std::uintptr_t>(found.partner))
+                                  : not_there);
+}
+
+std::uint32_t close_channel(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"CloseChannel")) return 0;
+    arguments given(session, count);
+    const auto server = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
+    HWND asker = talking_window(session);
+    if (given.has_more()) asker = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
+    if (given.has_null()) return give_null(session, type_int);
+    return give_int(session, IsWindow(asker) && leave(session, asker, server) ? done : not_closed);
+}
+
+std::uint32_t exec_remote(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"ExecRemote")) return 0;
+    arguments given(session, count);
+    saying command;
+    command.text = given.text();
+    counterpart server(session, given);
+    if (server.has_null()) return give_null(session, type_int);
+    answer got;
+    return give_int(session, server.ask(WM_DDE_EXECUTE, std::move(command), got));
+}
+
+std::uint32_t get_remote(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"GetRemote")) return 0;
+    arguments given(session, count);
+    saying wanted;
+    wanted.item = given.text();
+    const variable target = given.reference();
+    counterpart server(session, given);
+    if (server.has_null()) return give_null(session, type_int);
+    answer got;
+    const std::int16_t result = server.ask(WM_DDE_REQUEST, std::move(wanted), got);
+    if (got.kind != reply::data) return give_int(session, result == not_there ? not_there : refused);
+    target.set_text(got.said.text);
+    return give_int(session, result);
+}
+
+std::uint32_t set_remote(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"SetRemote")) return 0;
+    arguments given(session, count);
+    saying data;
+    data.item = given.text();
+    data.text = given.text();
+    counterpart server(session, given);
+    if (server.has_null()) return give_null(session, type_int);
+    answer got;
+    const std::int16_t result = server.ask(WM_DDE_POKE, std::move(data), got);
+    return give_int(session, got.kind == reply::ended ? refused : result);
+}
+
+// The names that both functions for links begin with.
+struct link_names {
+    explicit link_names(arguments& given)
+        : item(given.text()), application(given.text()), topic(given.text()), has_null(given.has_null()) {}
+    const std::u16string item, application, topic;
+    const bool has_null;
+};
+
+std::int16_t start_link(COB_THIS* session, const kept_control& window, const link_names& names) {
+    const HWND asker = window->window;
+    conversation* known = window->attached.get<window_talk>().find(names.application, names.topic, false);
+    if (known && holds(known->items, names.item)) return not_there;
+    HWND server = known ? known->partner : nullptr;
+    bool begins = false;
+    if (!server) {
+        const answer found = seek(session, asker, names.application, names.topic);
+        if (!found.is_agreed()) return not_there;
+        server = found.partner;
+        begins = !found.said.is_known;
+    }
+    saying wanted;
+    wanted.item = names.item;
+    const bool agreed = ask(session, asker, server, WM_DDE_ADVISE, std::move(wanted)).is_agreed();
+    if (agreed && window) {
+        window_talk& talk = window->attached.get<window_talk>();
+        known = talk.find(names.application, names.topic, false);
+        if (!known)
+            known = &talk.all.emplace_back(conversation{server, false, names.application, names.topic, {}});
+        known->items.push_back(names.item);
+        return done;
+    }
+    if (begins && window) leave(session, asker, server);
+    return refused;
+}
+
+std::int16_t stop_link(COB_THIS* session, const kept_control& window, const link_names& names) {
+    const HWND asker = window->window;
+    conversation* const known =
+        window->attached.get<window_talk>().find(names.application, names.topic, false);
+    if (!known || !holds(known->items, names.item)) return not_there;
+    const HWND server = known->partner;
+    std::erase_if(known->items, [&](const std::u16string& each) { return same(each, names.item); });
+    const bool is_last = known->items.empty();
+    saying ended;
+    ended.item = names.item;
+    if (!ask(session, asker, server, WM_DDE_UNADVISE, std::move(ended)).is_agreed()) return refused;
+    return !is_last || leave(session, asker, server) ? done : not_closed;
+}
+
+std::uint32_t change_link(COB_THIS* session, std::uint32_t count,
+                          std::int16_t (*change)(COB_THIS*, const kept_control&, const link_names&)) {
+    arguments given(session, count);
+    const link_names names(given);
+    if (names.has_null) return give_null(session, type_int);
+    const kept_control window(FN_CtlDataFromHwnd(talking_window(session)));
+    if (!window) return rt_error(session, error::null_object), 0;
+    return give_int(session, change(session, window, names));
+}
+
+std::uint32_t start_hot_link(COB_THIS* session, std::uint32_t count) {
+    return is_refused(session, u"StartHotLink") ? 0 : change_link(session, count, start_link);
+}
+std::uint32_t stop_hot_link(COB_THIS* session, std::uint32_t count) {
+    return change_link(session, count, stop_link);
+}
+
+}  // namespace
+
+}  // namespace conversations
+
+OV_CONVERSATION_FUNCTION(OpenChannel, conversations::open_channel)
+OV_CONVERSATION_FUNCTION(CloseChannel, conversations::close_channel)
+OV_CONVERSATION_FUNCTION(ExecRemote, conversations::exec_remote)
+OV_CONVERSATION_FUNCTION(GetRemote, conversations::get_remote)
+OV_CONVERSATION_FUNCTION(SetRemote, conversations::set_remote)
+OV_CONVERSATION_FUNCTION(StartHotLink, conversations::start_hot_link)
+OV_CONVERSATION_FUNCTION(StopHotLink, conversations::stop_hot_link)

@@ -1,0 +1,49 @@
+// What the functions of both sides share. Each is also a method of windows: that window talks then.
+#pragma once
+
+#include "arguments.h"
+#include "errornumbers.h"
+#include "linker.h"
+#include "talk.h"
+
+namespace conversations {
+
+// The window that talks: that of the event, or the one whose method is called.
+inline HWND talking_window(COB_THIS* session) {
+    return windows_of(session) ? windows_of(session)->current : nullptr;
+}
+
+class method_of_window {
+  public:
+    explicit method_of_window(COB_THIS* session) : windows_(windows_of(session)) {
+        const FN_CTLDATA* const record =
+            windows_ ? FN_CtlDataFromObInst(session, session->current_object) : nullptr;
+        if (!record) return;
+        before_ = std::exchange(windows_->current, record->window);
+        is_other_ = true;
+    }
+    ~method_of_window() {
+        if (is_other_) windows_->current = IsWindow(before_) ? before_ : nullptr;
+    }
+    method_of_window(const method_of_window&) = delete;
+    method_of_window& operator=(const method_of_window&) = delete;
+
+  private:
+    session_windows* windows_;
+    HWND before_ = nullptr;
+    bool is_other_ = false;
+};
+
+// Takes leave of a server: false when it has not answered, or did not know of a conversation.
+bool leave(COB_THIS* session, HWND asker, HWND server);
+
+}  // namespace conversations
+
+#define OV_CONVERSATION_FUNCTION(name, body)                                    \
+    OV_EXPORT std::uint32_t fn##name(COB_THIS* session, std::uint32_t count) {  \
+        return body(session, count);                                            \
+    }                                                                           \
+    OV_EXPORT std::uint32_t fnw##name(COB_THIS* session, std::uint32_t count) { \
+        const conversations::method_of_window talks(session);                   \
+        return body(session, count);                                            \
+    }

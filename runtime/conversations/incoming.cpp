@@ -1,0 +1,195 @@
+// Messages from partners, and the events that tell scripts of them.
+#include <algorithm>
+
+#include "conversations.h"
+#include "events.h"
+#include "shr/text.h"
+#include "talk.h"
+
+namespace conversations {
+
+bool same(const std::u16string& one, const std::u16string& other) {
+    return shr_text_same_name(one.c_str(), other.c_str());
+}
+
+bool holds(const std::vector<std::u16string>& items, const std::u16string& item) {
+    return std::ranges::any_of(items, [&](const std::u16string& each) { return same(each, item); });
+}
+
+conversation* window_talk::find(HWND partner, bool serves) {
+    const auto found = std::ranges::find_if(
+        all, [=](const conversation& each) { return each.partner == partner && each.serves == serves; });
+    return found == all.end() ? nullptr : &*found;
+}
+
+conversation* window_talk::find(const std::u16string& application, const std::u16string& topic, bool serves) {
+    const auto found = std::ranges::find_if(all, [&](const conversation& each) {
+        return each.serves == serves && same(each.application, application) && same(each.topic, topic);
+    });
+    return found == all.end() ? nullptr : &*found;
+}
+
+namespace {
+
+void answer_with(HWND partner, HWND from, std::uint32_t message, const saying& asked, bool agrees) {
+    saying said;
+    said.answers = asked.question;
+    said.agrees = agrees;
+    post(partner, from, message, std::move(said));
+}
+
+// While a script of the window runs, it can ask for the message and decide on the answer.
+class told_event {
+  public:
+    told_event(FN_CTLDATA& window, HWND partner, std::uint32_t message, const saying& said)
+        : talk_(session_talk::of(window.session)), told_{message, window.window, partner,   &said,
+                                                         true,    false,         talk_.told} {
+        talk_.told = &told_;
+    }
+    ~told_event() { talk_.told = told_.around; }
+    told_event(const told_event&) = delete;
+    told_event& operator=(const told_event&) = delete;
+
+    const told_saying& run(std::uint16_t event) const {
+        FN_EvtFireHwnd(told_.window, reinterpret_cast<WPARAM>(told_.partner), 0, event);
+        return told_;
+    }
+
+  private:
+    session_talk& talk_;
+    told_saying told_;
+};
+
+open_question* find_question(COB_THIS* session, HWND asker, std::uint32_t number) {
+    open_question* each = session_talk::of(session).questions;
+    while (each && !(each->number == number && each->asker == asker)) each = each->around;
+    return each;
+}
+
+// What nobody waits for any more is dropped. Null then.
+const open_question* take_answer(FN_CTLDATA& window, HWND partner, reply kind, saying& said) {
+    open_question* const asked = find_question(window.session, window.window, said.answers);
+    if (asked && asked->got.kind == reply::none) asked->got = {kind, partner, std::move(said)};
+    return asked;
+}
+
+// In a session all windows are asked, and the first one that serves the topic, or has one inside that does,
+// agrees. From elsewhere only that one is asked.
+void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
+    const open_question* const asked = find_question(window.session, client, wanted.question);
+    if (asked && asked->got.kind != reply::none) return;
+    FN_CTLDATA* const server = FN_CtlDataFromHwnd(find_offer(wanted.item, wanted.text));
+    if (!server || GetAncestor(server->window, GA_ROOT) != GetAncestor(window.window, GA_ROOT)) {
+        if (!asked) answer_with(client, window.window, WM_DDE_ACK, wanted, false);
+        return;
+    }
+    window_talk& talk = server->attached.get<window_talk>();
+    saying said;
+    said.answers = wanted.question;
+    said.agrees = true;
+    said.is_known = talk.find(client, true);
+    if (!said.is_known) talk.all.push_back({client, true, wanted.item, wanted.text, {}});
+    if (asked)
+        SendMessageW(client, WM_DDE_ACK, reinterpret_cast<WPARAM>(server->window),
+                     reinterpret_cast<LPARAM>(&said));
+    else
+        post(client, server->window, WM_DDE_ACK, std::move(said));
+}
+
+// False when this was an answer; else the partner takes leave by himself.
+bool end(FN_CTLDATA& window, HWND partner, saying& said) {
+    if (said.answers) {
+        take_answer(window, partner, reply::ended, said);
+        return false;
+    }
+    for (open_question* each = session_talk::of(window.session).questions; each; each = each->around)
+        if (said.as_server && each->asker == window.window && each->partner == partner &&
+            each->got.kind == reply::none)
+            each->got = {reply::ended, partner, {.agrees = true}};
+    const auto ended = std::erase_if(window.attached.get<window_talk>().all, [&](const conversation& each) {
+        return each.partner == partner && (each.serves ? said.as_client : said.as_server);
+    });
+    if (said.question) answer_with(partner, window.window, WM_DDE_TERMINATE, said, ended != 0);
+    return true;
+}
+
+bool accepts(const FN_CTLDATA& window, HWND client, const std::u16string& item) {
+    window_talk* const talk = window.attached.find<window_talk>();
+    const conversation* const with_client = talk ? talk->find(client, true) : nullptr;
+    return with_client && talk->served && same(talk->served->application, with_client->application) &&
+           same(talk->served->topic, with_client->topic) &&
+           (talk->served->items.empty() || holds(talk->served->items, item));
+}
+
+void note_link(const FN_CTLDATA& window, HWND client, const std::u16string& item, bool begins) {
+    window_talk* const talk = window.attached.find<window_talk>();
+    conversation* const with_client = talk ? talk->find(client, true) : nullptr;
+    if (!with_client) return;
+    std::erase_if(with_client->items, [&](const std::u16string& each) { return same(each, item); });
+    if (begins) with_client->items.push_back(item);
+}
+
+constexpr std::uint16_t event_of(std::uint32_t message) {
+    switch (message) {
+        case WM_DDE_ADVISE: return ovm_ddeadvise;
+        case WM_DDE_UNADVISE: return ovm_ddeunadvise;
+        case WM_DDE_REQUEST: return ovm_dderequest;
+        case WM_DDE_POKE: return ovm_ddepoke;
+        case WM_DDE_DATA: return ovm_ddedata;
+        default: return ovm_ddeexecute;
+    }
+}
+
+void serve(const kept_control& window, std::uint32_t message, HWND client, const saying& said) {
+    const HWND server = window->window;
+    if (message != WM_DDE_EXECUTE && !accepts(*window, client, said.item))
+        return answer_with(client, server, WM_DDE_ACK, said, false);
+    const told_event event(*window, client, message, said);
+    const told_saying& told = event.run(event_of(message));
+    if (message == WM_DDE_REQUEST) {
+        if (!told.is_answered) answer_with(client, server, WM_DDE_ACK, said, false);
+        return;
+    }
+    if (window && told.agrees && (message == WM_DDE_ADVISE || message == WM_DDE_UNADVISE))
+        note_link(*window, client, said.item, message == WM_DDE_ADVISE);
+    answer_with(client, server, WM_DDE_ACK, said, told.agrees);
+}
+
+}  // namespace
+
+}  // namespace conversations
+
+bool FN_WndConverse(const kept_control& window, std::uint32_t message, WPARAM from, LPARAM parameter) {
+    using namespace conversations;
+    const auto partner = reinterpret_cast<HWND>(from);
+    saying& said = *reinterpret_cast<saying*>(parameter);
+    switch (message) {
+        case WM_DDE_INITIATE: begin(*window, partner, said); return false;
+        case WM_DDE_TERMINATE: return !end(*window, partner, said);
+        case WM_DDE_ACK: {
+            const bool agrees = said.agrees;
+            const open_question* const asked =
+                take_answer(*window, partner, agrees ? reply::agreed : reply::refused, said);
+            return !(asked && asked->is_search && agrees);
+        }
+        case WM_DDE_DATA:
+            if (!said.answers)
+                told_event(*window, partner, message, said).run(event_of(message));
+            else
+                take_answer(*window, partner, reply::data, said);
+            return true;
+        default: serve(window, message, partner, said); return true;
+    }
+}
+
+void FN_WndEndConversations(FN_CTLDATA& window) {
+    using namespace conversations;
+    window_talk* const talk = window.attached.find<window_talk>();
+    if (!talk) return;
+    if (std::exchange(talk->served, std::nullopt)) withdraw(window.window);
+    for (const conversation& each : std::exchange(talk->all, {})) {
+        saying said;
+        (each.serves ? said.as_server : said.as_client) = true;
+        post(each.partner, window.window, WM_DDE_TERMINATE, std::move(said));
+    }
+}

@@ -1,0 +1,298 @@
+#include "partners.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include "conversations.h"
+#include "shr/text.h"
+#include "win/error.h"
+#include "win/sync.h"
+
+namespace conversations {
+
+namespace {
+
+constexpr std::uint32_t first_window = 0x10000;
+constexpr std::uint32_t longest_text = 1 << 27;
+// A program that does not read for so long is given up.
+constexpr std::uint32_t write_milliseconds = 5000;
+
+std::uint32_t number_of(HWND window) {
+    return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(window));
+}
+HWND window_of(std::uint32_t number) { return reinterpret_cast<HWND>(std::uintptr_t{number}); }
+
+// Ahead of the two texts in the pipe. A receiver of 0 is the program itself.
+struct header {
+    std::uint32_t message, from, to, question, answers, item_length, text_length;
+    std::uint8_t agrees, is_known, as_client, as_server;
+};
+static_assert(sizeof(header) == 32);
+
+struct link {
+    std::unique_ptr<win::stream> pipe;
+    std::u16string name;  // of the pipe, when this program has opened it
+    std::mutex writing;
+    bool has_ended = false;  // under the lock of the meeting place
+
+    bool send(std::uint32_t to, HWND from, std::uint32_t message, const saying& said) {
+        if (said.item.size() + said.text.size() > longest_text) return false;
+        const header head{message,
+                          number_of(from),
+                          to,
+                          said.question,
+                          said.answers,
+                          static_cast<std::uint32_t>(said.item.size()),
+                          static_cast<std::uint32_t>(said.text.size()),
+                          said.agrees,
+                          said.is_known,
+                          said.as_client,
+                          said.as_server};
+        const std::u16string texts = said.item + said.text;
+        const std::scoped_lock guard(writing);
+        if (pipe->write({reinterpret_cast<const char*>(&head), sizeof head},
+                        {reinterpret_cast<const char*>(texts.data()), texts.size() * sizeof(char16_t)}))
+            return true;
+        pipe->stop();  // half of it may have gone
+        return false;
+    }
+    bool receive(header& head, saying& said) {
+        if (!pipe->read_all({reinterpret_cast<char*>(&head), sizeof head}) ||
+            !is_of_conversation(head.message) || head.item_length > longest_text ||
+            head.text_length > longest_text - head.item_length)
+            return false;
+        said = {{},
+                {},
+                head.question,
+                head.answers,
+                head.agrees != 0,
+                head.is_known != 0,
+                head.as_client != 0,
+                head.as_server != 0};
+        return read_text(said.item, head.item_length) && read_text(said.text, head.text_length);
+    }
+
+  private:
+    // Grows with what really comes.
+    bool read_text(std::u16string& text, std::size_t length) {
+        constexpr std::size_t piece = 1 << 20;
+        while (text.size() < length) {
+            const std::size_t done = text.size(), more = std::min(piece, length - done);
+            text.resize(done + more);
+            if (!pipe->read_all({reinterpret_cast<char*>(text.data() + done), more * sizeof(char16_t)}))
+                return false;
+        }
+        return true;
+    }
+};
+
+// A window of another program, and those of this one that it has talked with.
+struct stand_in {
+    std::shared_ptr<link> its_link;
+    std::uint32_t window;
+    std::vector<HWND> partners;
+};
+
+struct offered_topic {
+    HWND window;
+    std::u16string application, topic;
+};
+
+// Threads of links use it until the process has gone.
+struct meeting_place {
+    std::mutex lock;
+    std::map<std::uint32_t, stand_in> stand_ins;
+    std::uint32_t last_number = 0;
+    std::vector<offered_topic> offers;
+    std::shared_ptr<win::stream_listener> door;  // open while there are offers
+    std::u16string door_name;
+
+    // The number of the window; 0 when there are too many.
+    std::uint32_t number_for(const std::shared_ptr<link>& its_link, std::uint32_t window) {
+        if (its_link->has_ended) return 0;
+        for (const auto& [number, each] : stand_ins)
+            if (each.window == window && each.its_link == its_link) return number;
+        if (stand_ins.size() >= first_window - 1) return 0;
+        do last_number = last_number % (first_window - 1) + 1;
+        while (stand_ins.contains(last_number));
+        stand_ins[last_number] = {its_link, window, {}};
+        return last_number;
+    }
+    // When the other program ends, it takes leave of those who have spoken with its windows and have not
+    // heard the last word yet.
+    void note(std::uint32_t number, HWND partner, std::uint32_t message, const saying& said) {
+        const auto found = stand_ins.find(number);
+        if (found == stand_ins.end() || !found->second.window) return;
+        std::vector<HWND>& partners = found->second.partners;
+        std::erase(partners, partner);
+        if (message != WM_DDE_TERMINATE || said.question)
+            partners.push_back(partner);
+        else if (partners.empty())
+            stand_ins.erase(found);
+    }
+};
+
+meeting_place& place() {
+    static meeting_place& only = *new meeting_place;
+    return only;
+}
+
+bool post_here(HWND to, HWND from, std::uint32_t message, saying said) {
+    const auto kept = std::make_shared<saying>(std::move(said));
+    return win::post_message(to, message, reinterpret_cast<WPARAM>(from),
+                             {reinterpret_cast<LPARAM>(kept.get()), kept});
+}
+
+void deliver(const std::shared_ptr<link>& from, const header& head, saying said) {
+    HWND to = window_of(head.to);
+    if (!to && head.message == WM_DDE_INITIATE) to = find_offer(said.item, said.text);
+    std::unique_lock guard(place().lock);
+    const std::uint32_t number = place().number_for(from, head.from);
+    if (number && IsWindow(to)) {
+        place().note(number, to, head.message, said);
+        guard.unlock();
+        post_here(to, window_of(number), head.message, std::move(said));
+        return;
+    }
+    guard.unlock();
+    // Nobody is there who would answer.
+    saying refusal;
+    refusal.answers = said.question;
+    if (said.question) from->send(head.from, nullptr, WM_DDE_ACK, refusal);
+}
+
+void take_leave(const std::shared_ptr<link>& ended) {
+    std::vector<std::pair<HWND, HWND>> pairs;
+    std::unique_lock guard(place().lock);
+    ended->has_ended = true;
+    std::erase_if(place().stand_ins, [&](const auto& entry) {
+        if (entry.second.its_link != ended) return false;
+        for (HWND each : entry.second.partners) pairs.emplace_back(each, window_of(entry.first));
+        return true;
+    });
+    guard.unlock();
+    saying farewell;
+    farewell.as_client = farewell.as_server = true;
+    for (const auto& [window, partner] : pairs) post_here(window, partner, WM_DDE_TERMINATE, farewell);
+}
+
+void listen_to(const std::shared_ptr<link>& partner) {
+    header head{};
+    for (saying said; partner->receive(head, said);) deliver(partner, head, std::move(said));
+    take_leave(partner);
+}
+
+bool listen_beside(const std::shared_ptr<link>& partner) {
+    try {
+        std::thread([partner] { listen_to(partner); }).detach();
+        return true;
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
+
+std::shared_ptr<link> make_link(std::unique_ptr<win::stream> pipe, std::u16string_view name = {}) {
+    auto made = std::make_shared<link>();
+    pipe->limit_writing(write_milliseconds);
+    made->pipe = std::move(pipe);
+    made->name = name;
+    return made;
+}
+
+constexpr std::u16string_view pipe_names = u"conversations";
+
+// The lock is held.
+void open_door() {
+    std::unique_ptr<win::stream_listener> opened;
+    for (int number = 1; !opened; ++number) {
+        const std::string digits = std::to_string(number);
+        place().door_name = std::u16string(pipe_names) + std::u16string(digits.begin(), digits.end());
+        opened = win::listen_pipe(place().door_name);
+        if (!opened && GetLastError() != ERROR_SHARING_VIOLATION) return;
+    }
+    place().door = std::move(opened);
+    try {
+        std::thread([door = place().door] {
+            while (auto pipe = door->accept()) listen_beside(make_link(std::move(pipe)));
+        }).detach();
+    } catch (const std::system_error&) {
+        place().door = nullptr;
+    }
+}
+
+}  // namespace
+
+bool post(HWND to, HWND from, std::uint32_t message, saying said) {
+    const std::uint32_t number = number_of(to);
+    if (number >= first_window) return post_here(to, from, message, std::move(said));
+    std::unique_lock guard(place().lock);
+    const auto found = place().stand_ins.find(number);
+    if (found == place().stand_ins.end()) return false;
+    const stand_in partner = found->second;
+    place().note(number, from, message, said);
+    guard.unlock();
+    return partner.its_link->send(partner.window, from, message, said);
+}
+
+bool is_there(HWND partner) {
+    if (number_of(partner) >= first_window) return IsWindow(partner);
+    const std::scoped_lock guard(place().lock);
+    return place().stand_ins.contains(number_of(partner));
+}
+
+void offer(HWND window, const std::u16string& application, const std::u16string& topic) {
+    const std::scoped_lock guard(place().lock);
+    place().offers.push_back({window, application, topic});
+    if (!place().door) open_door();
+}
+
+void withdraw(HWND window) {
+    const std::scoped_lock guard(place().lock);
+    std::erase_if(place().offers, [window](const offered_topic& each) { return each.window == window; });
+    if (!place().offers.empty() || !place().door) return;
+    place().door->stop();
+    place().door = nullptr;
+}
+
+HWND find_offer(const std::u16string& application, const std::u16string& topic) {
+    HWND found = nullptr;
+    const std::scoped_lock guard(place().lock);
+    for (const offered_topic& each : place().offers) {
+        if (!shr_text_same_name(each.application.c_str(), application.c_str()) ||
+            !shr_text_same_name(each.topic.c_str(), topic.c_str()))
+            continue;
+        if (GetWindowThreadProcessId(each.window, nullptr) == GetCurrentThreadId()) return each.window;
+        if (!found) found = each.window;
+    }
+    return found;
+}
+
+std::vector<HWND> other_programs() {
+    std::vector<HWND> programs;
+    for (const std::u16string& name : win::pipes_named(pipe_names)) {
+        std::unique_lock guard(place().lock);
+        if (place().door && name == place().door_name) continue;
+        const auto known = std::ranges::find_if(
+            place().stand_ins, [&](const auto& entry) { return entry.second.its_link->name == name; });
+        std::shared_ptr<link> its_link;
+        if (known != place().stand_ins.end()) its_link = known->second.its_link;
+        guard.unlock();
+        if (!its_link) {
+            std::unique_ptr<win::stream> pipe = win::connect_pipe(name);
+            if (!pipe) continue;
+            its_link = make_link(std::move(pipe), name);
+            if (!listen_beside(its_link)) continue;
+        }
+        guard.lock();
+        if (const std::uint32_t number = place().number_for(its_link, 0))
+            programs.push_back(window_of(number));
+    }
+    return programs;
+}
+
+void listen_to(std::unique_ptr<win::stream> pipe) { listen_to(make_link(std::move(pipe))); }
+
+}  // namespace conversations

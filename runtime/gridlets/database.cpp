@@ -1,0 +1,141 @@
+// Gridlets and the transactions of scripts.
+#include <deque>
+
+#include "arguments.h"
+#include "arrays.h"
+#include "errornumbers.h"
+#include "gridlets.h"
+#include "linker.h"
+#include "systemtypes.h"
+#include "transactions.h"
+
+namespace {
+
+using transaction_field = system_type::transaction::field;
+
+constexpr std::uint32_t refuses_databases = 0x04;
+
+// The retrieval arguments of a call. Texts stay those of the script.
+class retrieval_arguments {
+  public:
+    explicit retrieval_arguments(COB_THIS* session) : session_(session) {}
+
+    // False for objects, and for arrays whose items differ in type.
+    bool add(const value_record& given) {
+        gridlet::argument_values& added = values_.emplace_back();
+        added.is_array = given.is_array();
+        if (!given.is_array()) return add_item(added, given);
+        auto* array = given.is_null() ? nullptr : given.pointer<ob_array>();
+        for (std::uint32_t i = 0; array && i < array->size(); ++i)
+            if (!add_item(added, *array_item(array, i)) || added.items[i].type != added.items[0].type)
+                return false;
+        return true;
+    }
+    std::span<const gridlet::argument_values> all() const { return values_; }
+
+  private:
+    bool add_item(gridlet::argument_values& to, const value_record& given) {
+        return sql::to_database(session_, given, to.items.emplace_back(), rooms_.emplace_back());
+    }
+
+    COB_THIS* session_;
+    std::vector<gridlet::argument_values> values_;
+    std::deque<std::u16string> rooms_;  // they stay where they are
+};
+
+bool is_object(const value_record& value) {
+    return is_class_type(value.type) && holds_object(value) && value.bits;
+}
+
+using bind = bool(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction);
+
+std::uint32_t bind_transaction(COB_THIS* session, std::uint32_t count, const char16_t* function,
+                               bind* bound) {
+    if (function && sysfunc::is_refused(session, function, refuses_databases)) return 0;
+    sysfunc::arguments given(session, count);
+    OB_OBJECT* transaction = given.object();
+    if (!transaction) {
+        rt_error(session, error::null_object);
+        return 0;
+    }
+    const auto gridlet = FN_GTFind(session, session->current_object);
+    return sysfunc::give_success(session, gridlet && bound(session, *gridlet, transaction));
+}
+
+bool use_connection(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction) {
+    const sql::transaction record = sql::resolve(session, transaction);
+    if (!record || !record->connection) return false;
+    gridlet.use_connection(record->connection);
+    return true;
+}
+
+bool use_login(COB_THIS*, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction) {
+    gridlet.use_login(sql::settings_of(transaction));
+    return true;
+}
+
+// What the login doesn't say stays as it is.
+bool copy_login(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction) {
+    const shr::db::settings* login = gridlet.login();
+    if (!login) return true;
+    const std::pair<std::uint32_t, const std::u16string&> texts[] = {
+        {transaction_field::connecttext, login->source},
+        {transaction_field::connecttext1, login->database},
+        {transaction_field::connecttext2, login->server},
+        {transaction_field::connecttext3, login->port},
+        {transaction_field::logintext1, login->user},
+        {transaction_field::logintext2, login->password},
+        {transaction_field::databaseparameters, login->parameters}};
+    for (const auto& [field, text] : texts) {
+        value_record copy;
+        if (!text.empty() && sql::from_database(session, {.text = text}, type_string, copy))
+            transaction->setField(field, &copy);
+    }
+    return true;
+}
+
+}  // namespace
+
+// A Gridlet may stand before the arguments: it is retrieved then.
+OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
+    if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
+    auto gridlet = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    retrieval_arguments arguments(session);
+    bool are_values = true;
+    for (bool is_first = true; given.has_more(); is_first = false) {
+        const value_record* each = given.value();
+        const bool names_gridlet = is_first && each && is_object(*each);
+        if (names_gridlet && (gridlet = FN_GTFind(session, each->pointer<OB_OBJECT>()))) continue;
+        are_values &= each && arguments.add(*each);
+    }
+    const std::int32_t rows = gridlet && are_values ? gridlet->retrieve(arguments.all()) : -1;
+    return sysfunc::give_long(session, std::max(rows, -1));
+}
+
+OV_EXPORT std::uint32_t fnSetTransObject(COB_THIS* session, std::uint32_t count) {
+    return bind_transaction(session, count, u"SetTransObject", use_connection);
+}
+OV_EXPORT std::uint32_t fnSetTrans(COB_THIS* session, std::uint32_t count) {
+    return bind_transaction(session, count, u"SetTrans", use_login);
+}
+OV_EXPORT std::uint32_t fnGetTrans(COB_THIS* session, std::uint32_t count) {
+    return bind_transaction(session, count, nullptr, copy_login);
+}
+
+OV_EXPORT std::uint32_t fngtSyntaxFromSQL(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const std::u16string_view select = given.text(), style = given.text();
+    const sysfunc::variable told = given.reference();
+    OB_OBJECT* object = session->current_object;
+    if (!object || given.has_null()) return sysfunc::give_null(session, type_string);
+    std::u16string definition, mistake = u"Transaction not connected";
+    const sql::transaction record = sql::resolve(session, object);
+    gridlet::external_functions* engine = record && record->connection ? FN_GTEngineLoad() : nullptr;
+    if (engine) {
+        mistake.clear();
+        definition = engine->definition_from_select(*record->connection, select, style, mistake);
+    }
+    told.set_text(mistake);
+    return sysfunc::give_text(session, definition);
+}

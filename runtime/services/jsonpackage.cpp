@@ -1,0 +1,249 @@
+#include "jsonpackage.h"
+
+#include "errornumbers.h"
+#include "jsonvalues.h"
+#include "nativepart.h"
+#include "systemtypes.h"
+
+using namespace sysfunc;
+using namespace services;
+using shr::json::document;
+using shr::json::item;
+using shr::json::no_item;
+
+namespace {
+
+using self = system_type::jsonpackage::field;
+
+struct package_part {
+    package_part() { document.begin(shr::json::empty_object()); }
+
+    shr::json::document document;
+};
+
+document* own_document(COB_THIS* session) { return package_of(session, session->current_object); }
+
+shr::json::matching own_matching(COB_THIS* session) {
+    const bool ignores_case = ob_get_int_field(session, session->current_object, self::kept_ignorecase);
+    return ignores_case ? shr::json::matching::ignore_case : shr::json::matching::exact;
+}
+
+std::uint32_t load(COB_THIS* session, std::uint32_t count,
+                   std::u16string (document::*read)(std::u16string_view)) {
+    arguments given(session, count);
+    const std::u16string_view from = given.text();
+    document* const package = own_document(session);
+    if (!package || given.has_null()) return give_null(session, type_string);
+    std::u16string mistake = (package->*read)(from);
+    if (mistake.empty() && package->kind_of(package->root()) != shr::json::kind::object)
+        mistake = u"a package begins with '{'";
+    if (!mistake.empty()) package->begin(shr::json::empty_object());
+    return give_text(session, mistake);
+}
+
+// A function that reads a value, with what its errors tell.
+struct getter {
+    const char16_t* name;
+    const char16_t* expected;
+    std::uint16_t type;
+    std::uint32_t wrong_text = 0;  // a message
+};
+
+template <typename... Words>
+std::uint32_t fail(COB_THIS* session, std::uint16_t type, std::uint32_t message, Words... words) {
+    const bool is_quiet = ob_get_int_field(session, session->current_object, self::errorsoff);
+    const std::uint32_t goes_on = is_quiet ? 1 : rt_formatted_error(session, message, words...);
+    give_null(session, type);
+    return goes_on;
+}
+
+template <typename Give>
+std::uint32_t give_value(COB_THIS* session, std::uint32_t count, const getter& which, Give give) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    const document* const package = own_document(session);
+    if (!package || given.has_null()) return give_null(session, which.type);
+    const item found = package->find(package->root(), key, own_matching(session));
+    if (found == no_item) return fail(session, which.type, error::no_such_value, which.name);
+    switch (give(*package, found)) {
+        case reading::done: return 1;
+        case reading::wrong_kind:
+            return fail(session, which.type, error::wrong_value_type, which.name, which.expected);
+        case reading::wrong_text: return fail(session, which.type, which.wrong_text, which.name);
+    }
+    return 1;
+}
+std::uint32_t give_value(COB_THIS* session, std::uint32_t count, const getter& which) {
+    return give_value(session, count, which, [&](const document& package, item found) {
+        return give_item(session, package, found, which.type);
+    });
+}
+
+std::uint32_t set_value(COB_THIS* session, const arguments& given, std::u16string_view key,
+                        const shr::json::value& value) {
+    document* const package = own_document(session);
+    if (!package || given.has_null()) return give_null(session, type_int);
+    const bool is_set = package->set(package->root(), key, value, own_matching(session)) != no_item;
+    package->tidy();
+    return give_success(session, is_set);
+}
+
+template <typename Read>
+std::uint32_t set_value(COB_THIS* session, std::uint32_t count, Read read) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    const auto value = read(given);
+    return set_value(session, given, key, value);
+}
+
+}  // namespace
+
+document* services::package_of(COB_THIS* session, OB_OBJECT* object) {
+    if (!object || !object->runtime_class ||
+        !object->runtime_class->descends_from(system_type::jsonpackage::id))
+        return nullptr;
+    auto* part = part_of<package_part>(session, object, self::interface);
+    return part ? &part->document : nullptr;
+}
+
+OV_EXPORT std::uint32_t fnJsonPackage_CreateObject(COB_THIS* session, std::uint32_t) {
+    return give_new_part<package_part>(session, self::interface);
+}
+OV_EXPORT std::uint32_t fnJsonPackage_DestroyObject(COB_THIS* session, std::uint32_t) {
+    return end_part<package_part>(session, self::interface);
+}
+
+OV_EXPORT std::uint32_t fnJPG_attrIgnoreCaseGet(COB_THIS* session, std::uint32_t) {
+    return give_boolean(session, own_matching(session) == shr::json::matching::ignore_case);
+}
+OV_EXPORT std::uint32_t fnJPG_attrIgnoreCaseSet(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const bool ignores_case = given.enumerated();
+    if (given.has_null()) return give_null(session, type_int);
+    ob_set_int_field(session, session->current_object, self::kept_ignorecase, ignores_case);
+    return give_int(session, 1);
+}
+
+OV_EXPORT std::uint32_t fnJPGLoadString(COB_THIS* session, std::uint32_t count) {
+    return load(session, count, &document::read);
+}
+OV_EXPORT std::uint32_t fnJPGLoadFile(COB_THIS* session, std::uint32_t count) {
+    if (is_refused(session, u"LoadFile")) return 0;
+    return load(session, count, &document::read_file);
+}
+
+OV_EXPORT std::uint32_t fnJPGKeyCount(COB_THIS* session, std::uint32_t) {
+    const document* const package = own_document(session);
+    return give_long(session, package ? package->count(package->root()) : -1);
+}
+OV_EXPORT std::uint32_t fnJPGGetKey(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::int64_t position = given.long_number();
+    if (given.has_null()) return give_null(session, type_string);
+    const document* const package = own_document(session);
+    return give_text(session, package ? package->key(package->child(package->root(), position - 1)) : u"");
+}
+OV_EXPORT std::uint32_t fnJPGContainsKey(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    if (given.has_null()) return give_null(session, type_boolean);
+    const document* const package = own_document(session);
+    return give_boolean(session,
+                        package && package->find(package->root(), key, own_matching(session)) != no_item);
+}
+OV_EXPORT std::uint32_t fnJPGClear(COB_THIS* session, std::uint32_t) {
+    document* const package = own_document(session);
+    return give_success(session, package && package->begin(shr::json::empty_object()) != no_item);
+}
+OV_EXPORT std::uint32_t fnJPGRemove(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    if (given.has_null()) return give_null(session, type_int);
+    document* const package = own_document(session);
+    const bool is_removed = package && package->remove(package->root(), key, own_matching(session));
+    if (is_removed) package->tidy();
+    return give_success(session, is_removed);
+}
+
+// As JSON text, and so for what holds several values or is a text.
+OV_EXPORT std::uint32_t fnJPGGetValue(COB_THIS* session, std::uint32_t count) {
+    const getter which{u"GetValue", u"object, array or string", type_string};
+    return give_value(session, count, which, [session](const document& package, item found) {
+        using enum shr::json::kind;
+        switch (*package.kind_of(found)) {
+            case object:
+            case array:
+            case string: give_text(session, package.text(found)); return reading::done;
+            case null: give_null(session, type_string); return reading::done;
+            default: return reading::wrong_kind;
+        }
+    });
+}
+OV_EXPORT std::uint32_t fnJPGSetValue(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    const bool is_text = given.next_type() == type_string;
+    const std::u16string_view text = is_text ? given.text() : u"";
+    // Rows of a Gridlet can't be taken over yet.
+    if (!is_text) return given.object() ? give_int(session, -1) : give_null(session, type_int);
+    return set_value(session, given, key, shr::json::json_text{text});
+}
+
+#define GETTER(function, ...)                                                         \
+    OV_EXPORT std::uint32_t fnJPG##function(COB_THIS* session, std::uint32_t count) { \
+        return give_value(session, count, getter{u"" #function, __VA_ARGS__});        \
+    }
+GETTER(GetValueString, u"string", type_string)
+GETTER(GetValueNumber, u"number", type_double)
+GETTER(GetValueBoolean, u"boolean", type_boolean)
+GETTER(GetValueDate, u"string", type_date, error::no_date_value)
+GETTER(GetValueTime, u"string", type_time, error::no_time_value)
+GETTER(GetValueDateTime, u"string or longlong", type_datetime, error::no_datetime_value)
+GETTER(GetValueBlob, u"string", type_blob)
+
+OV_EXPORT std::uint32_t fnJPGSetValueString(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return given.text(); });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueNumber(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return given.double_number(); });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueBoolean(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return given.enumerated() == 1; });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueDate(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_date); });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueTime(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_time); });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueBlob(COB_THIS* session, std::uint32_t count) {
+    return set_value(session, count, [](arguments& given) { return item_text(given.blob()); });
+}
+OV_EXPORT std::uint32_t fnJPGSetValueDateTime(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    const shr_datetime moment = given.datetime();
+    const bool is_number = given.has_more() && given.enumerated();
+    if (!is_number) return set_value(session, given, key, item_text(moment, type_datetime));
+    const std::optional<std::int64_t> seconds = item_seconds(moment);
+    return seconds || given.has_null() ? set_value(session, given, key, seconds.value_or(0))
+                                       : give_int(session, -1);
+}
+
+OV_EXPORT std::uint32_t fnJPGGetItemType(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    const document* const package = own_document(session);
+    if (!package || given.has_null()) return give_kind(session, std::nullopt);
+    return give_kind(session, package->kind_of(package->find(package->root(), key, own_matching(session))));
+}
+
+OV_EXPORT std::uint32_t fnJPGGetJsonString(COB_THIS* session, std::uint32_t) {
+    return give_json_text(session, own_document(session));
+}
+OV_EXPORT std::uint32_t fnJPGGetJsonBlob(COB_THIS* session, std::uint32_t count) {
+    return give_json_blob(session, count, own_document(session));
+}
+OV_EXPORT std::uint32_t fnJPGSaveToFile(COB_THIS* session, std::uint32_t count) {
+    return save_json(session, count, own_document(session));
+}

@@ -1,0 +1,12 @@
+// The JSON package of scripts: an object whose members are read and written by their keys.
+#pragma once
+
+#include "objects.h"
+#include "shr/json.h"
+
+namespace services {
+
+// Its document, whose root is always an object; null for what is no package.
+shr::json::document* package_of(COB_THIS* session, OB_OBJECT* object);
+
+}  // namespace services

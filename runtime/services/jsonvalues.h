@@ -1,0 +1,35 @@
+// Items of JSON as values of scripts, and values of scripts as items: dates and times are texts, or seconds
+// since 1970 for a datetime; blobs are Base64.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "arguments.h"
+#include "shr/json.h"
+
+namespace services {
+
+enum class reading : std::uint8_t {
+    done,
+    wrong_kind,  // of the item
+    wrong_text   // no date, time or datetime
+};
+// Gives the item as the result, which is null for JSON's null. Otherwise there is no result yet.
+[[nodiscard]] reading give_item(COB_THIS* session, const shr::json::document& from, shr::json::item which,
+                                std::uint16_t type);
+// Null without a kind.
+std::uint32_t give_kind(COB_THIS* session, std::optional<shr::json::kind> kind);
+
+// With the fraction of a second when there is one. The type: type_date, type_time or type_datetime.
+std::u16string item_text(const shr_datetime& value, std::uint16_t type);
+std::u16string item_text(std::span<const std::byte> blob);
+// Nothing for a datetime that does not exist.
+std::optional<std::int64_t> item_seconds(const shr_datetime& value);
+
+// Functions that both builders of documents have; null for an object without one.
+std::uint32_t give_json_text(COB_THIS* session, const shr::json::document* from);
+std::uint32_t give_json_blob(COB_THIS* session, std::uint32_t count, const shr::json::document* from);
+std::uint32_t save_json(COB_THIS* session, std::uint32_t count, const shr::json::document* from);
+
+}  // namespace services

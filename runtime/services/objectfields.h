@@ -1,0 +1,49 @@
+// Fields of an object that carries what scripts and services tell each other.
+#pragma once
+
+#include "arguments.h"
+#include "objects.h"
+
+namespace services {
+
+class object_fields {
+  public:
+    object_fields(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
+
+    // Null reads as empty.
+    std::u16string_view text(std::uint32_t field) const {
+        const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field));
+        return text ? text : u"";
+    }
+    std::span<const std::byte> blob(std::uint32_t field) const {
+        const auto* blob = static_cast<const ob_blob*>(ob_get_ptr_field(session_, object_, field));
+        return blob ? std::span(blob->data, blob->length) : std::span<const std::byte>();
+    }
+    std::int16_t int_number(std::uint32_t field) const { return ob_get_int_field(session_, object_, field); }
+    std::int32_t long_number(std::uint32_t field) const {
+        return ob_get_long_field(session_, object_, field);
+    }
+
+    void set_text(std::uint32_t field, std::u16string_view text) const {
+        ob_set_ptr_field(session_, object_, field, sysfunc::copy_text(session_, text));
+    }
+    void set_blob(std::uint32_t field, std::string_view bytes) const {
+        ob_set_ptr_field(session_, object_, field,
+                         sysfunc::copy_blob(session_, std::as_bytes(std::span(bytes))));
+    }
+    void set_long(std::uint32_t field, std::int32_t number) const {
+        ob_set_long_field(session_, object_, field, number);
+    }
+
+  private:
+    COB_THIS* session_;
+    OB_OBJECT* object_;
+};
+
+// The object that the variable holds; null for none.
+inline OB_OBJECT* object_in(const sysfunc::variable& which) {
+    const value_record held = which.look();
+    return holds_object(held) && !held.is_null() ? held.pointer<OB_OBJECT>() : nullptr;
+}
+
+}  // namespace services

@@ -1,0 +1,158 @@
+// The requests of the REST client of scripts. Texts are JSON unless a header says otherwise.
+#include "bodies.h"
+#include "jsonpackage.h"
+#include "objectfields.h"
+#include "systemtypes.h"
+#include "tokens.h"
+#include "webclient.h"
+
+using namespace sysfunc;
+using namespace services;
+
+namespace {
+
+constexpr std::int32_t first_error_status = 400;
+
+constexpr std::u16string_view json_type = u"application/json";
+
+// The answer's text goes into the variable, but for an error, whose page GetResponseBody gives.
+std::uint32_t give_answer(COB_THIS* session, web_client& own, const variable& answer, bool is_answered) {
+    const bool is_good = is_answered && own.http.response().status < first_error_status;
+    const std::optional<std::string> body = is_good ? own.body() : std::nullopt;
+    answer.set_text(shr::http::body_text(body.value_or("")));
+    return give_success(session, body.has_value());
+}
+
+std::uint32_t send_for_text(COB_THIS* session, std::uint32_t count, std::u16string_view method) {
+    arguments given(session, count);
+    const std::u16string_view url = given.text();
+    std::string room;
+    const std::optional<std::string_view> text = count == 3 ? read_body(given, room) : std::string_view();
+    const variable answer = given.reference();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_int);
+    const shr::http::content body(text.value_or(""));
+    const bool is_answered =
+        text && send(session, *own, {method, url, {}, count == 3 ? &body : nullptr}, json_type);
+    return give_answer(session, *own, answer, is_answered);
+}
+
+bool is_token(std::u16string_view text) {
+    constexpr std::u16string_view letters =
+        u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~+/=";
+    return text.find_first_not_of(letters) == text.npos;
+}
+
+// Of the answer to a request for one: JSON that has it under one of its usual names, or the token alone.
+std::u16string answered_token(const web_client& own) {
+    const std::optional<std::string> body = own.body();
+    if (!body || own.http.response().status >= first_error_status) return {};
+    shr::json::document answer;
+    if (!answer.read_bytes(*body).empty()) {
+        std::u16string text = shr::http::body_text(*body);
+        text.erase(text.find_last_not_of(u" \r\n") + 1);
+        return is_token(text) ? text : u"";
+    }
+    for (const char16_t* name : {u"access_token", u"token"})
+        if (std::u16string token = answered_text(answer, name); !token.empty()) return token;
+    return answer.string(answer.root()).value_or(u"");
+}
+
+std::uint32_t set_token(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view token = given.text();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_int);
+    std::u16string header;
+    const bool can_be_sent = shr::http::set_header(header, u"Authorization", token, true);
+    if (can_be_sent) own->token = token;
+    return give_success(session, can_be_sent);
+}
+
+}  // namespace
+
+#define SENDS_FOR_TEXT(name, method)                                                          \
+    OV_EXPORT std::uint32_t fnRCSend##name##Request(COB_THIS* session, std::uint32_t count) { \
+        return send_for_text(session, count, method);                                         \
+    }
+SENDS_FOR_TEXT(Get, u"GET")
+SENDS_FOR_TEXT(Post, u"POST")
+SENDS_FOR_TEXT(Put, u"PUT")
+SENDS_FOR_TEXT(Patch, u"PATCH")
+SENDS_FOR_TEXT(Delete, u"DELETE")
+
+// 1 for every whole answer; -2 without a URL, -5 without the token that is to be asked for first.
+OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) {
+    constexpr std::int16_t no_url = -2, no_token = -5;
+    web_client* const own = own_client(session);
+    if (!own) return give_int(session, -1);
+    arguments given(session, count);
+    const std::u16string_view method = given.text();
+    if (given.has_null()) return give_int(session, -1);
+    const std::u16string_view url = given.text();
+    if (given.has_null()) return give_int(session, no_url);
+    const std::uint16_t next = given.next_type();
+    const bool has_body = next == type_string || next == type_blob;
+    std::string room;
+    const std::optional<std::string_view> bytes = has_body ? read_body(given, room) : std::string_view();
+    if (given.has_null() || !bytes) return give_int(session, -1);
+
+    std::u16string token;
+    if (given.has_more()) {
+        const token_outcome asked = ask_for_token(session, own->http, given.object());
+        if (asked == token_outcome::raised) return 0;
+        if (asked == token_outcome::answered) token = answered_token(*own);
+        if (token.empty()) return give_int(session, no_token);
+    }
+    const shr::http::content body(*bytes);
+    const std::u16string_view type = next == type_string ? json_type : u"";
+    return give_success(session,
+                        send(session, *own, {method, url, {}, has_body ? &body : nullptr}, type, token));
+}
+
+OV_EXPORT std::uint32_t fnRCSubmit5(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view url = given.text();
+    const variable answer = given.reference();
+    const shr::json::document* const package = package_of(session, object_in(given.reference()));
+    web_client* const own = own_client(session);
+    if (!own || !package || given.has_null()) return give_null(session, type_int);
+    const std::string text = package->bytes(package->root());
+    const shr::http::content body(text);
+    return give_answer(session, *own, answer, send(session, *own, {u"POST", url, {}, &body}, json_type));
+}
+
+OV_EXPORT std::uint32_t fnRCSetJWTToken(COB_THIS* session, std::uint32_t count) {
+    return set_token(session, count);
+}
+OV_EXPORT std::uint32_t fnRCSetOAuthToken(COB_THIS* session, std::uint32_t count) {
+    return set_token(session, count);
+}
+
+OV_EXPORT std::uint32_t fnRCGetJWTToken(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view url = given.text();
+    std::string room;
+    const std::optional<std::string_view> text = read_body(given, room);
+    const variable token = given.reference();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_int);
+    const shr::http::content body(text.value_or(""));
+    const bool is_answered = text && send(session, *own, {u"POST", url, {}, &body}, json_type);
+    const std::u16string found = is_answered ? answered_token(*own) : u"";
+    token.set_text(found);
+    return give_success(session, !found.empty());
+}
+// 0 when the request has not all that it needs.
+OV_EXPORT std::uint32_t fnRCGetOAuthToken(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    OB_OBJECT* const request = object_in(given.reference());
+    const variable token = given.reference();
+    web_client* const own = own_client(session);
+    if (!own) return give_null(session, type_int);
+    const token_outcome asked = ask_for_token(session, own->http, request);
+    if (asked == token_outcome::raised) return 0;
+    const std::u16string found = asked == token_outcome::answered ? answered_token(*own) : u"";
+    token.set_text(found);
+    return give_int(session, asked == token_outcome::not_asked ? 0 : found.empty() ? -1 : 1);
+}

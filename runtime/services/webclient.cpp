@@ -1,0 +1,175 @@
+#include "webclient.h"
+
+#include "bodies.h"
+#include "context.h"
+#include "errornumbers.h"
+#include "nativepart.h"
+#include "systemtypes.h"
+
+using namespace sysfunc;
+
+namespace services {
+
+namespace {
+
+using http_field = system_type::httpclient::field;
+using rest_field = system_type::restclient::field;
+
+bool is_rest_client(const COB_THIS* session) {
+    const OB_RUNTIME_CLASS* its_class = session->current_object->runtime_class;
+    return its_class && its_class->descends_from(system_type::restclient::id);
+}
+
+std::uint32_t interface_field(const COB_THIS* session) {
+    return is_rest_client(session) ? std::uint32_t{rest_field::interface}
+                                   : std::uint32_t{http_field::interface};
+}
+
+}  // namespace
+
+std::optional<std::string> web_client::body() const {
+    const shr::http::response& last = http.response();
+    if (!last.status || last.body.size() > INT32_MAX) return std::nullopt;
+    std::string bytes(last.body.size(), '\0');
+    return last.body.read(0, bytes) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+web_client* own_client(COB_THIS* session) {
+    OB_OBJECT* const object = session->current_object;
+    return object ? part_of<web_client>(session, object, interface_field(session)) : nullptr;
+}
+
+bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16string_view type,
+          std::u16string_view token) {
+    std::u16string headers = by.headers;
+    if (token.empty()) token = by.token;
+    if (!token.empty())
+        (void)shr::http::set_header(headers, u"Authorization", u"Bearer " + std::u16string(token), true);
+    if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
+        (void)shr::http::set_header(headers, u"Content-Type", type, true);
+    wanted.headers = headers;
+    const std::uint32_t field =
+        is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};
+    wanted.time_limit = time_limit(ob_get_int_field(session, session->current_object, field));
+    by.read = 0;
+    return send(session, by.http, wanted);
+}
+
+bool send(COB_THIS* session, shr::http::client& by, const shr::http::request& wanted) {
+    if (session->service_flags & service_withholds_internet) return false;
+    return by.send(wanted) == shr::http::outcome::answered;
+}
+
+std::uint32_t time_limit(std::int16_t seconds) {
+    return seconds > 0 ? static_cast<std::uint32_t>(seconds) : 0;
+}
+
+bool is_selector(COB_THIS* session, std::int16_t selector, std::int16_t last) {
+    if (selector >= 0 && selector <= last) return true;
+    rt_formatted_error(session, error::no_such_selector, std::int32_t{selector}, std::int32_t{last});
+    return false;
+}
+
+namespace {
+
+std::uint32_t create(COB_THIS* session, std::uint32_t) {
+    return give_new_part<web_client>(session, interface_field(session));
+}
+std::uint32_t destroy(COB_THIS* session, std::uint32_t) {
+    return end_part<web_client>(session, interface_field(session));
+}
+
+std::uint32_t clear_headers(COB_THIS* session, std::uint32_t) {
+    web_client* const own = own_client(session);
+    if (own) own->headers.clear();
+    return own ? give_int(session, 1) : give_null(session, type_int);
+}
+std::uint32_t set_header(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view name = given.text(), value = given.text();
+    const bool replaces = given.has_more() && given.enumerated();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_int);
+    return give_success(session, shr::http::set_header(own->headers, name, value, replaces));
+}
+std::uint32_t set_headers(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view lines = given.text();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_int);
+    std::optional<std::u16string> headers = shr::http::read_headers(lines);
+    if (headers) own->headers = std::move(*headers);
+    return give_success(session, headers.has_value());
+}
+
+std::uint32_t give_header(COB_THIS* session, std::uint32_t count, std::u16string_view headers) {
+    arguments given(session, count);
+    const std::u16string_view name = given.text();
+    if (given.has_null()) return give_null(session, type_string);
+    return give_text(session, shr::http::find_header(headers, name).value_or(u""));
+}
+std::uint32_t get_header(COB_THIS* session, std::uint32_t count) {
+    const web_client* const own = own_client(session);
+    return own ? give_header(session, count, own->headers) : give_null(session, type_string);
+}
+std::uint32_t get_headers(COB_THIS* session, std::uint32_t) {
+    const web_client* const own = own_client(session);
+    return give_text(session, own ? own->headers : u"");
+}
+
+std::uint32_t get_response_header(COB_THIS* session, std::uint32_t count) {
+    const web_client* const own = own_client(session);
+    return own ? give_header(session, count, own->http.response().headers) : give_null(session, type_string);
+}
+std::uint32_t get_response_headers(COB_THIS* session, std::uint32_t) {
+    const web_client* const own = own_client(session);
+    return give_text(session, own ? own->http.response().headers : u"");
+}
+std::uint32_t get_status_code(COB_THIS* session, std::uint32_t) {
+    const web_client* const own = own_client(session);
+    return own ? give_long(session, own->http.response().status) : give_null(session, type_long);
+}
+std::uint32_t get_status_text(COB_THIS* session, std::uint32_t) {
+    const web_client* const own = own_client(session);
+    return give_text(session, own ? own->http.response().status_text : u"");
+}
+std::uint32_t get_body(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const web_client* const own = own_client(session);
+    return give_body(session, given, own ? own->body() : std::nullopt);
+}
+
+}  // namespace
+
+}  // namespace services
+
+#define OF_BOTH_CLIENTS(name, body)                                              \
+    OV_EXPORT std::uint32_t fn##name(COB_THIS* session, std::uint32_t count) {   \
+        return services::body(session, count);                                   \
+    }                                                                            \
+    OV_EXPORT std::uint32_t fnRC##name(COB_THIS* session, std::uint32_t count) { \
+        return services::body(session, count);                                   \
+    }
+OF_BOTH_CLIENTS(ClearRequestHeaders, clear_headers)
+OF_BOTH_CLIENTS(SetRequestHeader, set_header)
+OF_BOTH_CLIENTS(GetRequestHeader, get_header)
+OF_BOTH_CLIENTS(SetRequestHeaders, set_headers)
+OF_BOTH_CLIENTS(GetRequestHeaders, get_headers)
+OF_BOTH_CLIENTS(GetResponseHeader, get_response_header)
+OF_BOTH_CLIENTS(GetResponseHeaders, get_response_headers)
+OF_BOTH_CLIENTS(GetResponseStatusCode, get_status_code)
+OF_BOTH_CLIENTS(GetResponseStatusText, get_status_text)
+OF_BOTH_CLIENTS(GetResponseBody, get_body)
+
+OV_EXPORT std::uint32_t fnHttpClient_CreateObject(COB_THIS* session, std::uint32_t count) {
+    return services::create(session, count);
+}
+OV_EXPORT std::uint32_t fnHttpClient_DestroyObject(COB_THIS* session, std::uint32_t count) {
+    return services::destroy(session, count);
+}
+OV_EXPORT std::uint32_t fnRestClient_CreateObject(COB_THIS* session, std::uint32_t count) {
+    return services::create(session, count);
+}
+OV_EXPORT std::uint32_t fnRestClient_DestroyObject(COB_THIS* session, std::uint32_t count) {
+    return services::destroy(session, count);
+}

@@ -1,0 +1,115 @@
+global type stores from nonvisualobject
+    transaction books
+    orders_store store
+end type
+
+public subroutine begin ()
+    books = create transaction
+    books.connecttext = ":memory:"
+    connect using books;
+    execute immediate "create table orders (id integer primary key, customer varchar(40), " +
+                      "ordered date, amount numeric(12, 2), state varchar(1))" using books;
+    insert into orders values (1, 'Ada', '2026-01-02', 12.50, 'o') using books;
+    insert into orders values (2, 'Ben', null, null, 'o') using books;
+    insert into orders values (3, 'Cleo', '2026-01-04', 7, 'p') using books;
+    commit using books;
+    store = create orders_store
+    store.SetTransObject(books)
+end subroutine
+
+// As the database has them.
+private function string written ()
+    string found
+    select group_concat(id || customer || coalesce(amount, '-'), ' ') into :found from orders using books;
+    return found
+end function
+
+public subroutine test_rows_come_and_go ()
+    begin()
+    store.Retrieve("o")                                 // => long 2
+    store.told                                          // => "start row1 row2 end2 "
+    store.GetItemString(1, "customer")                  // => Ada
+    store.GetItemDecimal(1, "amount")                   // => decimal 12.50
+    store.GetItemNumber(1, "tax")                       // => double 2.375
+    store.GetItemDate(1, 3)                             // => date 2026-01-02
+    store.GetItemDecimal(2, "amount")                   // => null decimal
+    store.GetItemString(1, "amount")                    // => 12.50
+    store.GetItemFormattedString(1, "state")            // => open
+    store.Retrieve("x")                                 // => long 0
+    store.GetRow()                                      // => long 0
+    store.answer = 1
+    store.Retrieve("o")                                 // => long -1
+end subroutine
+
+public subroutine test_changes_are_written ()
+    begin()
+    store.Retrieve("o")
+    store.SetItem(1, "amount", 20)                      // => integer 1
+    store.DeleteRow(2)                                  // => integer 1
+    store.InsertRow(0)                                  // => long 2
+    store.GetItemDate(2, "ordered")                     // => date 2026-05-01
+    store.GetItemStatus(2, 0, mainrows)                 // => item 2
+    store.SetItem(2, "customer", "Dan")
+    store.ModifiedCount()                               // => long 2
+    store.DeletedCount()                                // => long 1
+    store.told = ""
+    store.Update()                                      // => integer 1
+    store.told                                          // => "written111 "
+    store.GetItemNumber(2, "id")                        // => double 4
+    store.ModifiedCount()                               // => long 0
+    written()                                           // => 1Ada20 3Cleo7 4Dan-
+    rollback using books;
+    written()                                           // => 1Ada12.5 2Ben- 3Cleo7
+end subroutine
+
+public subroutine test_what_others_have_changed_is_not_overwritten ()
+    begin()
+    store.Retrieve("o")
+    store.SetItem(1, "amount", 20)
+    update orders set amount = 13 where id = 1 using books;
+    store.told = ""
+    store.Update()                                      // => integer -1
+    store.told                                          // => "error "
+    long row
+    int where
+    store.GetUpdateStatus(row, where)                   // => integer 1
+    row                                                 // => long 1
+    written()                                           // => 1Ada13 2Ben- 3Cleo7
+    store.ReselectRow(1)                                // => integer 1
+    store.GetItemNumber(1, "amount")                    // => double 13
+    disconnect using books;
+    store.Retrieve("o")                                 // => long -1
+    store.DBErrorMessage()                              // => There is no connection to a database
+end subroutine
+
+public subroutine test_events_refuse ()
+    begin()
+    store.Retrieve("o")
+    store.told = ""
+    store.SetRow(2)                                     // => integer 1
+    store.answer = 9
+    store.SetRow(1)                                     // => integer -1
+    store.GetRow()                                      // => long 2
+    store.SetColumn("amount")                           // => integer 1
+    store.told                                          // => "1to2 at2 2to1 amount "
+end subroutine
+
+public subroutine test_definitions ()
+    datastore other = create datastore
+    string mistakes
+    other.Create("long id~nstring name", mistakes)      // => integer 1
+    other.InsertRow(0)                                  // => long 1
+    other.Create("long", mistakes)                      // => integer -1
+    mistakes                                            // => The name of a column expected before the end
+    other.RowCount()                                    // => long 1
+    other.gridletname = "orders"
+    other.RowCount()                                    // => long 0
+    other.GetSQLSelect()                                // => select id, customer, ordered, amount, state from orders where state = :state order by id
+    other.gridletname = "nothing"                       // fails 17
+    begin()
+    other.Create(books.SyntaxFromSQL("select id, amount from orders", "style form", mistakes))  // => integer 1
+    mistakes                                            // => ""
+    other.Describe("id")                                // => long id key generated
+    books.SyntaxFromSQL("select nothing from orders", "", mistakes)  // => ""
+    Len(mistakes) > 0                                   // => boolean true
+end subroutine

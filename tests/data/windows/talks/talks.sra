@@ -1,0 +1,158 @@
+// Two windows that talk, of one program or of two.
+global type talks from application
+    ddetimeout = 8
+end type
+
+event open
+    shop its_shop
+    if commandline = "shop" then Open(its_shop)
+end event
+
+public subroutine test_channels ()
+    till it
+    shop its_shop
+    string text
+    long channel, none
+    Open(it)
+    if not it.is_alone then Open(its_shop)
+    it.OpenChannel("shop", "nothing")                     // => -1
+    channel = it.OpenChannel("SHOP", "Prices")
+    channel > 0                                           // => true
+    it.log                                                // => ack 
+    it.GetRemote("apple", text, channel)                  // => 1
+    text                                                  // => 1.20
+    it.GetRemote("pear", text, channel, Handle(it), true)            // => 1
+    text                                                  // => none of pear
+    GetRemote("apple", text, channel, Handle(it))         // => 1
+    it.GetRemote("silence", text, channel)                // => -2
+    it.GetRemote("refusal", text, channel)                // => -2
+    text                                                  // => 1.20
+    it.SetRemote("apple", "1.30", channel)                // => 1
+    it.SetRemote("refusal", "0", channel)                 // => -2
+    it.GetRemote("apple", text, channel)                  // => 1
+    text                                                  // => 1.30
+    it.SetRemote("apple", "1.20", channel)                // => 1
+    it.ExecRemote("tell shop", channel)                   // => 1
+    it.ExecRemote("refusal", channel)                     // => -2
+    it.GetRemote("told", text, channel)                   // => 1
+    text                                                  // => shop/Prices/told SHOP:tell shop SHOP:refusal 
+    SetNull(none)
+    it.CloseChannel(none)                                 // => null integer
+    it.CloseChannel(channel)                              // => 1
+    it.GetRemote("apple", text, channel) < 0              // => true
+    it.CloseChannel(channel)                              // => -3
+    it.GetRemote("apple", text, 5)                        // => -1
+    it.log                                                // => ack 
+    Close(it)
+    if IsValid(its_shop) then Close(its_shop)
+end subroutine
+
+public subroutine test_calls_by_name ()
+    till it
+    shop its_shop
+    string text
+    Open(it)
+    if not it.is_alone then Open(its_shop)
+    it.GetRemote("apple", text, "shop", "prices")         // => 1
+    text                                                  // => 1.20
+    it.GetRemote("apple", text, "shop", "colours")        // => -1
+    it.SetRemote("apple", "1.20", "shop", "prices")       // => 1
+    it.SetRemote("refusal", "1.20", "shop", "prices")     // => -2
+    it.ExecRemote("tell shop", "shop", "prices")          // => 1
+    it.ExecRemote("refusal", "shop", "prices")            // => -2
+    it.log                                                // => ack ack ack ack ack 
+    it.GetRemote("back", text, "shop", "prices")          // => 1
+    text                                                  // => the till says yes
+    it.GetRemote("large", text, "shop", "prices")         // => 1
+    Len(text)                                             // => 10000000
+    it.SetRemote("length", text, "shop", "prices")        // => 1
+    it.GetRemote("length", text, "shop", "prices")        // => 1
+    text                                                  // => 10000000
+    Close(it)
+    if IsValid(its_shop) then Close(its_shop)
+end subroutine
+
+public subroutine test_links ()
+    till it
+    shop its_shop
+    string text
+    Open(it)
+    if not it.is_alone then Open(its_shop)
+    it.StopHotLink("apple", "shop", "prices")             // => -1
+    it.StartHotLink("apple", "shop", "colours")           // => -1
+    it.StartHotLink("refusal", "shop", "prices")          // => -2
+    it.StartHotLink("apple", "shop", "prices")            // => 1
+    it.StartHotLink("Apple", "shop", "Prices")            // => -1
+    it.StartHotLink("refusal", "shop", "prices")          // => -2
+    it.StartHotLink("pear", "shop", "prices")             // => 1
+    it.log = ""
+    it.ExecRemote("change apple", "shop", "prices")       // => 1
+    it.ExecRemote("change plum", "shop", "prices")        // => -2
+    it.settle()
+    it.log                                                // => ack shop/prices/apple=changed ack 
+    it.StopHotLink("apple", "shop", "prices")             // => 1
+    it.log = ""
+    it.ExecRemote("change apple", "shop", "prices")       // => -2
+    it.ExecRemote("change pear", "shop", "prices")        // => 1
+    it.settle()
+    it.log                                                // => ack ack shop/prices/pear=changed 
+    it.StopHotLink("pear", "shop", "prices")              // => 1
+    it.StopHotLink("pear", "shop", "prices")              // => -1
+    Close(it)
+    if IsValid(its_shop) then Close(its_shop)
+end subroutine
+
+public subroutine test_ends ()
+    till it
+    shop its_shop
+    string text
+    long channel
+    Open(it)
+    if not it.is_alone then Open(its_shop)
+    it.StartHotLink("apple", "shop", "prices")            // => 1
+    it.log = ""
+    it.ExecRemote("stop", "shop", "prices")               // => 1
+    it.settle()
+    it.log                                                // => ack left 
+    it.StopHotLink("apple", "shop", "prices")             // => -1
+    it.OpenChannel("shop", "prices")                      // => -1
+    it.GetRemote("more", text, "shop", "again")           // => 1
+    channel = it.OpenChannel("shop", "again")
+    it.log = ""
+    it.ExecRemote("close", channel)                       // => 1
+    it.log                                                // => left 
+    it.GetRemote("apple", text, channel) < 0              // => true
+    Close(it)
+end subroutine
+
+public subroutine test_outside_of_events ()
+    string text
+    GetDataDDE(text)                                      // => -1
+    GetCommandDDE(text)                                   // => -1
+    RespondRemote(true)                                   // => -1
+    SetDataDDE("text")                                    // => -1
+    OpenChannel("shop", "prices")                         // => -1
+end subroutine
+
+// Nobody answers in time, or ever.
+public function string ask_in_vain (int seconds)
+    till it
+    string text
+    long channel
+    boolean has_failed
+    Open(it)
+    ddetimeout = seconds
+    channel = it.OpenChannel("shop", "prices")
+    has_failed = it.GetRemote("forever", text, channel) < 0
+    text = it.log + String(has_failed)
+    Close(it)
+    return text
+end function
+
+public function string silence ()
+    return ask_in_vain(1)
+end function
+
+public function string loss ()
+    return ask_in_vain(60)
+end function

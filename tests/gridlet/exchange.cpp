@@ -1,0 +1,182 @@
+#include "gridlet/exchange/json.h"
+#include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
+#include "gridlet/exchange/xml.h"
+#include "gridlet/rows/itemtext.h"
+#include "host.h"
+
+namespace {
+
+using gridlet::buffer;
+using gridlet::import_range;
+using gridlet::status;
+using namespace tests;
+
+constexpr std::u16string_view columns =
+    u"string name\nlong small\nulong big\nlonglong wide\ndouble number\nreal short\ndecimal "
+    u"exact\ndecimal{2} money\n"
+    u"date day\ntime hour\ndatetime moment\nboolean yes\nstring city_x0041_\ncomputed more = small + 1\n";
+
+// Every kind of column with values that are easily lost.
+sample& awkward() {
+    static sample all(columns);
+    if (all.rows.count(buffer::main)) return all;
+    const std::u16string_view texts[] = {
+        u"",           u" a ",         u"a,b\tc;d",   u"\"quoted\" 'it''s'", u"line\r\nnext\nlast\r",
+        u"é 😀 \uFFFD", u"<a>&amp;]]>", u"_x0041_ _x", u"\\n null",           u"name",
+        u"1e5"};
+    const std::u16string_view rows[] = {
+        u"-2147483648|4294967295|-9223372036854775808|0.1|0.1|0.10|1.50|2026-01-31|00:00:00|2026-01-31 "
+        u"00:00:00|1",
+        u"2147483647|0|9223372036854775807|-1.5e300|3.4028235e38|-1234567890123456789012.3456789|0|9999-12-"
+        u"31|"
+        u"23:59:59|0001-01-01 00:00:01|0",
+        u"||||||||||"};
+    for (std::size_t i = 0; i < std::size(texts); ++i) {
+        all.add(u"|" + std::u16string(rows[i % 3]) + u"|x");
+        const auto row = all.rows.at(buffer::main, i);
+        EXPECT_TRUE(all.rows.fill(row, 0, text(texts[i])));
+        EXPECT_TRUE(all.rows.fill(row, 12, i % 2 ? text(texts[i]) : value{type::text, true}));
+    }
+    value exact{type::datetime};
+    shr_datetime_set(&exact.moment, 2026, 2, 28, 1, 2, 3, 45600);
+    EXPECT_TRUE(all.rows.fill(0, 10, exact));
+    exact.type = type::time;
+    EXPECT_TRUE(all.rows.fill(0, 9, exact));
+    return all;
+}
+
+std::string lines_of(const gridlet::rows& rows) {
+    std::string all;
+    for (std::size_t place = 0; place < rows.count(buffer::main); ++place) {
+        for (std::size_t i = 0; i < rows.columns().size(); ++i) {
+            const value item = rows.get(rows.at(buffer::main, place), i);
+            all += item.is_null ? "null|"
+                                : "[" + testing::PrintToString(std::u16string(gridlet::text_of(item))) + "]|";
+        }
+        all += "\n";
+    }
+    return all;
+}
+
+TEST(GridletExchange, FindsEveryRowAgain) {
+    sample& all = awkward();
+    const std::string expected = lines_of(all.rows);
+    const auto read_back = [&](const char* form, const auto& read) {
+        sample back(columns);
+        EXPECT_EQ(read(back), 11) << form;
+        EXPECT_EQ(lines_of(back.rows), expected) << form;
+        EXPECT_EQ(back.rows.status_of(back.rows.at(buffer::main, 0)), status::new_changed);
+    };
+    for (const bool has_headings : {true, false})
+        for (const gridlet::text_format& format : {gridlet::text_format{}, gridlet::comma_separated}) {
+            const std::u16string text = gridlet::write_text(all.definition, all.rows, format, has_headings);
+            read_back("text", [&](sample& back) {
+                return gridlet::read_text(back.definition, back.rows, text, format, {});
+            });
+        }
+    const std::u16string xml = gridlet::write_xml(all.definition, all.rows);
+    read_back("XML", [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}); });
+    for (const bool has_headings : {true, false}) {
+        const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
+        read_back("workbook", [&](sample& back) {
+            return gridlet::read_workbook(back.definition, back.rows, book, {});
+        });
+    }
+    for (const bool by_key : {true, false}) {
+        const std::u16string json = gridlet::write_json(all.definition, all.rows, {});
+        read_back("JSON", [&](sample& back) {
+            std::u16string mistake;
+            return gridlet::read_json(back.definition, back.rows, json, {}, by_key, mistake);
+        });
+    }
+}
+
+TEST(GridletExchange, TakesRowsFromElsewhere) {
+    const struct {
+        std::u16string_view text;
+        import_range range;
+        std::int32_t answer;
+        std::string_view rows;
+    } cases[] = {
+        {u"1\tAda\n2\tBob", {}, 2, "1 Ada 2 Bob"},
+        {u"Name\tID\r\nAda\t1\r\n", {}, 1, "1 Ada"},
+        {u"1\tAda\r2\tBob\r3\tEve\r", {2, 2}, 1, "2 Bob"},
+        {u"x\tAda\t1\n", {1, -1, 2, 2, 2}, 1, "null Ada"},
+        {u"1\t\"Ada \"\"B\"\"\nC\"\n", {}, 1, "1 Ada \"B\"\nC"},
+        {u"1\tAda\nx\tBob\n", {}, -1, ""},  // no number
+        {u"1\tAda\t5\n", {}, -1, ""},       // too many
+        {u"1\tfar too long\n", {}, -1, ""},
+        {u"1\t\"Ada\n", {}, -1, ""},
+        {u"", {}, 0, ""},
+    };
+    for (const auto& each : cases) {
+        sample made(u"long id\nstring{10} name\n");
+        EXPECT_EQ(gridlet::read_text(made.definition, made.rows, each.text, {}, each.range), each.answer)
+            << narrow(each.text);
+        std::string rows;
+        for (std::size_t i = 0; i < made.rows.count(buffer::main); ++i)
+            for (const std::size_t column : {0, 1})
+                rows +=
+                    (rows.empty() ? "" : " ") + shown(made.rows.get(made.rows.at(buffer::main, i), column));
+        EXPECT_EQ(rows, each.rows);
+    }
+}
+
+TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
+    sample made(u"long id\nstring name\ndecimal amount\n", {u"1|Ada|12.50", u"2|Bob|", u"3|Eve|1"});
+    ASSERT_TRUE(made.rows.set(0, 0, number(5)));
+    made.rows.erase(buffer::main, 2);
+    gridlet::json_choice choice;
+    EXPECT_EQ(narrow(gridlet::write_json(made.definition, made.rows, choice)),
+              R"([{"id":5,"name":"Ada","amount":12.50},{"id":2,"name":"Bob","amount":null}])");
+    choice.only_changed = true;
+    choice.last_column = 1;
+    EXPECT_EQ(narrow(gridlet::write_json(made.definition, made.rows, choice)), R"([{"id":5}])");
+    choice = {{true, true, true}, true};
+    choice.has_states = true;
+    const std::u16string states = gridlet::write_json(made.definition, made.rows, choice);
+    EXPECT_EQ(narrow(states),
+              R"({"main":[{"status":1,"values":{"id":5,"name":"Ada","amount":12.50},"retrieved":{"id":1}},)"
+              R"({"status":0,"values":{"id":2,"name":"Bob","amount":null}}],"filtered":[],)"
+              R"("deleted":[{"status":0,"values":{"id":3,"name":"Eve","amount":1}}]})");
+    sample back(u"long id\nstring name\ndecimal amount\n");
+    std::u16string mistake;
+    EXPECT_EQ(gridlet::read_json(back.definition, back.rows, states, {}, true, mistake), 3);
+    EXPECT_EQ(gridlet::write_json(back.definition, back.rows, choice), states);
+    const std::pair<std::u16string_view, std::u16string_view> wrong[] = {
+        {u"[{\"id\":1},{\"id\":\"x\"}]", u"A value does not fit column id in row 2"},
+        {u"{\"main\":5}", u"Rows stand in a list"},
+        {u"[5]", u"A row is an object or a list in row 1"},
+        {u"[{\"status\":9,\"values\":{}}]", u"There is no such status in row 1"}};
+    for (const auto& [json, expected] : wrong) {
+        EXPECT_EQ(gridlet::read_json(back.definition, back.rows, json, {}, true, mistake), -1);
+        EXPECT_EQ(narrow(mistake), narrow(expected));
+    }
+    EXPECT_EQ(back.rows.count(buffer::main), 2u);
+    EXPECT_EQ(gridlet::read_json(back.definition, back.rows, u"[[7,\"Kim\"],{\"b\":8,\"a\":9}]", {}, false,
+                                 mistake),
+              2);
+    EXPECT_EQ(back.all(u"id"), "5 2 7 8");
+    EXPECT_EQ(gridlet::read_json_row(back.definition, back.rows, 0, u"{\"ID\":6,\"other\":1}", mistake), 1);
+    EXPECT_EQ(back.all(u"id"), "6 2 7 8");
+}
+
+TEST(GridletExchange, RefusesOtherXml) {
+    for (const std::u16string_view wrong :
+         {u"", u"<rows><row>", u"<!DOCTYPE rows [<!ENTITY a 'b'>]><rows><row><id>&a;</id></row></rows>",
+          u"<rows><row><id>1</id></row><row><id>x</id></row></rows>"}) {
+        sample made(u"long id\n");
+        EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, wrong, {}), -1) << narrow(wrong);
+        EXPECT_EQ(made.rows.count(buffer::main), 0u);
+    }
+    sample made(u"long id\nstring name\n");
+    EXPECT_EQ(
+        gridlet::read_xml(
+            made.definition, made.rows,
+            u"<a x='1'><!-- b --><b><name>A<!-- -->d<![CDATA[<a>]]></name><c><id>5</id></c></b><b/></a>", {}),
+        2);
+    EXPECT_EQ(made.all(u"name") + made.all(u"id"), "Ad<a> nullnull null");
+}
+
+}  // namespace

@@ -1,0 +1,256 @@
+// Docked sheets, as a user arranges them.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "gui/accessible.h"
+#include "gui/gui.h"
+#include "user.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+using docking::side;
+using docking::way;
+
+// A frame whose sheets hold a field each and write down when they become active.
+struct dock_frame {
+    dock_frame() {
+        static const bool known = [] {
+            WNDCLASSW description{};
+            description.lpfnWndProc = frame_procedure;
+            description.lpszClassName = u"Dock Frame";
+            description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
+            RegisterClassW(&description);
+            description.lpfnWndProc = sheet_procedure;
+            description.lpszClassName = u"Docked Sheet";
+            return RegisterClassW(&description) != 0;
+        }();
+        EXPECT_TRUE(known);
+        shown = this;
+        window = CreateWindowExW(0, u"Dock Frame", u"Studio", WS_CAPTION | WS_THICKFRAME | WS_VISIBLE, 60, 60,
+                                 760, 520, nullptr, nullptr, nullptr, nullptr);
+    }
+    ~dock_frame() {
+        DestroyWindow(window);
+        shown = nullptr;
+    }
+
+    HWND add(const char16_t* title, const docking::wish& where = {}) {
+        const MDICREATESTRUCTW wish{u"Docked Sheet", title, nullptr, 0, 0, 220, 140, 0, 0};
+        docking::wish named = where;
+        named.kind = u"sheet";
+        if (named.name.empty()) named.name = title;
+        return docking::open(area, wish, named);
+    }
+    std::u16string active() {
+        const auto sheet = reinterpret_cast<HWND>(SendMessageW(area, WM_MDIGETACTIVE, 0, 0));
+        return sheet ? text_of(sheet) : u"";
+    }
+
+    static LRESULT frame_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_CREATE)
+            shown->area = CreateWindowExW(0, u"dockarea", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window,
+                                          nullptr, nullptr, nullptr);
+        return DefFrameProcW(window, shown ? shown->area : nullptr, message, first, second);
+    }
+    static LRESULT sheet_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_CREATE)
+            CreateWindowExW(WS_EX_CLIENTEDGE, u"edit", (text_of(window) + u" text").c_str(),
+                            WS_CHILD | WS_VISIBLE, 8, 8, 120, 22, window, nullptr, nullptr, nullptr);
+        if (message == WM_MDIACTIVATE && shown) {
+            const bool on = reinterpret_cast<HWND>(second) == window;
+            for (const char16_t unit : (on ? u"+" : u"-") + text_of(window))
+                shown->told += static_cast<char>(unit);
+            if (shown->also) shown->also(window);
+        }
+        return DefMDIChildProcW(window, message, first, second);
+    }
+
+    HWND window = nullptr, area = nullptr;
+    std::string told;
+    std::function<void(HWND)> also;
+    static inline dock_frame* shown;
+};
+
+std::vector<HWND> fill(dock_frame& frame) {
+    std::vector<HWND> made{frame.add(u"Orders"), frame.add(u"Customers")};
+    made.push_back(frame.add(u"Files", {.how = way::panel, .where = side::left}));
+    made.push_back(frame.add(u"Search", {.how = way::tab, .beside = made.back()}));
+    made.push_back(frame.add(u"Output", {.how = way::panel, .where = side::bottom}));
+    made.push_back(frame.add(u"Properties", {.how = way::panel, .where = side::right}));
+    return made;
+}
+
+std::vector<HWND> areas(const dock_frame& frame) {
+    std::vector<HWND> found{frame.area};
+    for (HWND each = GetWindow(frame.window, GW_HWNDFIRST); each; each = GetWindow(each, GW_HWNDNEXT))
+        if (GetWindow(each, GW_OWNER) == frame.window && IsWindowVisible(each)) found.push_back(each);
+    return found;
+}
+
+// The tab of a sheet, or its title when it has no tabs.
+draw::rectangle title(const dock_frame& frame, std::u16string_view text) {
+    for (const HWND area : areas(frame))
+        for (int part = 1; part <= ask_window(area).parts; ++part)
+            if (const accessible found = ask_window(area, part); found.name == text) return found.place;
+    ADD_FAILURE() << "no sheet " << testing::PrintToString(std::u16string(text));
+    return {};
+}
+
+draw::point middle(const draw::rectangle& of) { return {(of.left + of.right) / 2, (of.top + of.bottom) / 2}; }
+
+draw::rectangle on_screen(HWND window) {
+    RECT area{};
+    GetWindowRect(window, &area);
+    return {area.left, area.top, area.right, area.bottom};
+}
+
+TEST(Docking, DividesTheFrame) {
+    dock_frame frame;
+    user user;
+    const std::vector<HWND> sheets = fill(frame);
+    EXPECT_EQ(frame.active(), u"Properties");
+    expect_picture(user.picture(frame.window), "docking");
+    user.click(middle(title(frame, u"Orders")));
+    EXPECT_EQ(frame.active(), u"Orders");
+    EXPECT_TRUE(IsChild(sheets[0], GetFocus()) || GetFocus() == sheets[0]);
+    EXPECT_FALSE(IsWindowVisible(sheets[1]));
+    user.click(user.find(u"Output text"));
+    EXPECT_EQ(frame.active(), u"Output");
+    // The splitter beside the panels at the left.
+    const draw::rectangle before = on_screen(sheets[3]);
+    user.drag(draw::point{before.right + 3, before.top + 40},
+              draw::point{before.right + 63, before.top + 40});
+    EXPECT_EQ(on_screen(sheets[3]).width(), before.width() + 60);
+    user.resize(frame.window, {900, 600});
+    EXPECT_EQ(on_screen(sheets[3]).width(), before.width() + 60) << "documents take the rest";
+}
+
+TEST(Docking, SheetsAreDragged) {
+    dock_frame frame;
+    user user;
+    const std::vector<HWND> sheets = fill(frame);
+    const HWND search = sheets[3];
+    const draw::point beside = middle(title(frame, u"Output"));
+    user.drag(middle(title(frame, u"Search")), beside);
+    EXPECT_FALSE(IsWindowVisible(sheets[4])) << "tabs of one group";
+    EXPECT_TRUE(IsWindowVisible(search));
+    EXPECT_EQ(docking::state_of(search), docking::state::panel);
+
+    user.drag(middle(title(frame, u"Search")), middle(on_screen(sheets[1])));
+    EXPECT_EQ(docking::state_of(search), docking::state::floating);
+    EXPECT_NE(GetAncestor(search, GA_ROOT), frame.window);
+    EXPECT_EQ(docking::frame_around(search), frame.window);
+    EXPECT_EQ(frame.active(), u"Search");
+    expect_picture(user.screen(), "docking-floating");
+    user.double_click(middle(title(frame, u"Search")));
+    EXPECT_EQ(docking::state_of(search), docking::state::panel) << "back where it was";
+    EXPECT_FALSE(IsWindowVisible(sheets[4]));
+
+    // A document among the others, side by side.
+    const draw::rectangle documents = on_screen(sheets[1]);
+    user.drag(middle(title(frame, u"Orders")), draw::point{documents.right - 10, documents.top + 100});
+    EXPECT_EQ(docking::state_of(sheets[0]), docking::state::document);
+    EXPECT_GT(on_screen(sheets[0]).left, on_screen(sheets[1]).right);
+    expect_picture(user.picture(frame.window), "docking-split");
+}
+
+TEST(Docking, SheetsCloseAndHide) {
+    dock_frame frame;
+    user user;
+    const std::vector<HWND> sheets = fill(frame);
+    user.click(middle(title(frame, u"Customers")));
+    const draw::rectangle tab = title(frame, u"Customers");
+    user.click(draw::point{tab.right - 12, middle(tab).y});
+    EXPECT_FALSE(IsWindow(sheets[1]));
+    EXPECT_EQ(frame.active(), u"Properties") << "the one that was active before";
+    ShowWindow(sheets[5], SW_HIDE);
+    EXPECT_EQ(frame.active(), u"Output");
+    EXPECT_EQ(on_screen(sheets[4]).right, on_screen(frame.area).right - 1) << "its place goes to the others";
+    ShowWindow(sheets[5], SW_SHOW);
+    EXPECT_LT(on_screen(sheets[4]).right, on_screen(frame.area).right - 100);
+    for (const HWND each : sheets)
+        if (IsWindow(each)) DestroyWindow(each);
+    user.wait();
+    EXPECT_TRUE(sheets_in(frame.area).empty());
+    EXPECT_EQ(frame.active(), u"");
+}
+
+// What a user may do with any of the sheets.
+void shuffle(dock_frame& frame, user& user, std::mt19937& random) {
+    const std::vector<HWND> sheets = sheets_in(frame.area);
+    if (sheets.empty()) return;
+    const auto below = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most)); };
+    const HWND sheet = sheets[static_cast<std::size_t>(below(static_cast<int>(sheets.size())))];
+    const draw::rectangle from = title(frame, text_of(sheet)), room = on_screen(frame.window);
+    if (from.empty()) return;
+    switch (below(6)) {
+        case 0: user.double_click(middle(from)); break;
+        case 1: user.click(middle(from)); break;
+        default:
+            user.drag(middle(from), draw::point{room.left + below(room.width()),
+                                                room.top + 20 + below(room.height() - 20)});
+    }
+}
+
+TEST(Docking, LayoutsComeBack) {
+    std::mt19937 random(7);
+    for (int time = 0; time < 20; ++time) {
+        std::u16string layout;
+        {
+            dock_frame frame;
+            user user;
+            fill(frame);
+            for (int step = 0; step < 8; ++step) shuffle(frame, user, random);
+            layout = docking::save(frame.area);
+            EXPECT_FALSE(docking::restore(frame.area, layout)) << "there are sheets";
+        }
+        dock_frame frame;
+        user user;
+        const auto sheets = docking::restore(frame.area, layout);
+        ASSERT_TRUE(sheets);
+        EXPECT_EQ(sheets->size(), 6u);
+        for (const docking::saved_sheet& each : *sheets)
+            frame.add(each.name.c_str(), {.how = way::restored, .name = each.name});
+        docking::forget_missing(frame.area);
+        user.wait();
+        EXPECT_EQ(docking::save(frame.area), layout);
+    }
+}
+
+TEST(Docking, RefusesWhatIsNoLayout) {
+    dock_frame frame;
+    std::u16string deep = u"{}";
+    for (int i = 0; i < 1000; ++i) deep = u"{\"lengths\":[1,1],\"first\":" + deep + u",\"second\":{}}";
+    for (const std::u16string& text :
+         {std::u16string(), std::u16string(u"{}"), std::u16string(u"{\"area\":{}}"), std::u16string(u"[1"),
+          std::u16string(u"{\"area\":{\"first\":{},\"second\":{\"documents\":true}}}"),
+          std::u16string(u"{\"area\":{\"documents\":true},\"floating\":[{\"place\":[1,2]}]}"),
+          u"{\"area\":" + deep + u"}"})
+        EXPECT_FALSE(docking::restore(frame.area, text)) << testing::PrintToString(text);
+    EXPECT_TRUE(frame.add(u"A"));
+}
+
+TEST(Docking, SurvivesWhatScriptsDo) {
+    std::mt19937 random(3);
+    for (int time = 0; time < 24; ++time) {
+        dock_frame frame;
+        user user;
+        int left = 4 + time / 4;
+        frame.also = [&](HWND sheet) {
+            if (left-- != 0) return;
+            switch (time % 4) {
+                case 0: DestroyWindow(sheet); break;
+                case 1: DestroyWindow(frame.area); break;
+                case 2: frame.add(u"New", {.how = way::floating}); break;
+                default: ShowWindow(sheet, SW_HIDE);
+            }
+        };
+        fill(frame);
+        for (int step = 0; step < 6 && IsWindow(frame.area); ++step) shuffle(frame, user, random);
+    }
+}
+
+}  // namespace

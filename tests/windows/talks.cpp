@@ -1,0 +1,90 @@
+// Windows that talk with each other, in one program and in two.
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/socket.h"
+
+namespace {
+
+// Programs meet in a folder of their own.
+class Talks : public testing::Test {
+  protected:
+    Talks() { setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); }
+    ~Talks() override { unsetenv("XDG_RUNTIME_DIR"); }
+
+    const temporary_folder folder;
+};
+
+// This program again, which runs the shop alone.
+class other_program {
+  public:
+    other_program() {
+        process_ = fork();
+        if (!process_) {
+            execl("/proc/self/exe", "window_tests", "--gtest_filter=Shop.DISABLED_Serves", "--gtest_brief=1",
+                  "--gtest_also_run_disabled_tests", nullptr);
+            _exit(1);
+        }
+        for (int i = 0; i < 1000 && !win::connect_pipe(u"conversations1"); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    ~other_program() { end(); }
+    void end() {
+        if (process_ <= 0) return;
+        kill(process_, SIGKILL);
+        waitpid(std::exchange(process_, 0), nullptr, 0);
+    }
+
+  private:
+    pid_t process_;
+};
+
+const script_program& talks(bool alone) {
+    static const script_program together("windows/talks", {{"@ALONE@", "false"}});
+    static const script_program apart("windows/talks", {{"@ALONE@", "true"}});
+    return alone ? apart : together;
+}
+
+}  // namespace
+
+TEST_F(Talks, InOneProgram) {
+    script_run run(talks(false));
+    if (run) run.run_tests();
+}
+
+TEST_F(Talks, BetweenPrograms) {
+    for (const char* test : {"test_channels", "test_calls_by_name", "test_links", "test_ends"}) {
+        SCOPED_TRACE(test);
+        const other_program shop;
+        script_run run(talks(true));
+        ASSERT_TRUE(run);
+        EXPECT_EQ(run.call(test), "");
+    }
+}
+
+TEST_F(Talks, WithPartnersThatDoNotAnswer) {
+    other_program shop;
+    script_run run(talks(true));
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run.call("silence"), "string ack true");
+    shop.end();
+
+    other_program next;
+    std::thread killer([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(700));
+        next.end();
+    });
+    EXPECT_EQ(run.call("loss"), "string ack left true");
+    killer.join();
+}
+
+TEST(Shop, DISABLED_Serves) {
+    const char* const arguments[] = {"shop"};
+    EXPECT_EQ(FN_RunProgram(talks(true).library().c_str(), 1, arguments), 0);
+}
