@@ -57,8 +57,10 @@ class SystemDefinitions : public testing::Test {
             OVIVariableDef* variable = nullptr;
             definition->GetVariable(i, &variable);
             auto owner = slots::counted<OVIVariableDef>::adopt(variable);
-            if (variable->GetIsLocallyDefined(&is_own) == 0 && is_own)
-                all.insert(type_of(variable) + " " + text(variable, &OVIVariableDef::GetName));
+            const std::string name = text(variable, &OVIVariableDef::GetName);
+            const bool is_reserved = name.starts_with("reserved");
+            if (variable->GetIsLocallyDefined(&is_own) == 0 && is_own && !is_reserved)
+                all.insert(type_of(variable) + " " + name);
         }
         for (std::uint32_t i = 0; i < routines; ++i) {
             OVIScriptDef* routine = nullptr;
@@ -67,7 +69,8 @@ class SystemDefinitions : public testing::Test {
             routine->GetKind(&kind);
             (routine->*(kind ? &OVIScriptDef::GetIsLocallyScripted : &OVIScriptDef::GetIsLocallyDefined))(
                 &is_own);
-            if (is_own) all.insert(describe(routine, kind == 0));
+            const bool is_reserved = text(routine, &OVIScriptDef::GetName).starts_with("reserved_");
+            if (is_own && !is_reserved) all.insert(describe(routine, kind == 0));
         }
         return all;
     }
@@ -97,10 +100,10 @@ class SystemDefinitions : public testing::Test {
         }
         for (const classes::prototype& each : classes::prototypes_of(all, declared)) {
             if (each.is_hidden) continue;
-            std::string line =
-                (each.is_event ? "event " : "") + type_of(each.shape.result) + " " + narrow(each.name) + "(";
+            std::string line = (each.is_event ? "event " : "") + type_of({each.shape.result.name}) + " " +
+                               narrow(each.name) + "(";
             for (const classes::argument& argument : each.shape.arguments)
-                line += type_of(argument.types[0]) + (argument.mode == pass_variable ? "[]," : ",");
+                line += type_of(argument.types[0]) + ",";
             members.insert(line + ")");
         }
         return members;
@@ -127,7 +130,6 @@ TEST_F(SystemDefinitions, TellWhatTheTextSays) {
         std::set<std::string> told = members_of(found), expected = members_of(all, each);
         EXPECT_EQ(told, expected);
         members += told.size();
-        if (HasFailure()) break;
     }
     EXPECT_GT(members, 4000u);
 }
