@@ -176,7 +176,7 @@ dock_area::target dock_area::target_at(draw::point on_screen) {
     dock_area* const home = home_area();
     if (!home) return {};
     std::vector<dock_area*> areas = home->all_areas();
-    std::ranges::rotate(areas, areas.begin() + 1);  // floating windows stand above the frame
+    std::rotate(areas.begin(), areas.begin() + 1, areas.end());  // floating windows stand above the frame
     for (dock_area* const area : areas) {
         if (area == this && !drag_->window.empty()) continue;
         if (!IsWindowVisible(area->window()) || !inner_on_screen(area->window()).contains(on_screen))
