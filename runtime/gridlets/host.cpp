@@ -179,8 +179,7 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     return is_given;
 }
 
-bool session_host::read_entry(std::u16string_view name, std::u16string& definition) {
-    const std::u16string entry = std::u16string(name) + u".gto";
+bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     const char16_t* library = ob_grp_srch_in_appl(session_, entry.c_str());
     shr_lib* opened = library ? shr_lib_open_for_session(session_, session_->heap, library) : nullptr;
     if (!opened) return false;
