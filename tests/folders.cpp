@@ -2,5 +2,31 @@
 // cache.
 #include "folders.h"
 
+#include <cstdlib>
+#include <fstream>
+#include <system_error>
+
+namespace fs = std::filesystem;
+
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
 std::string source_folder(std::string_view below) { return SOURCE_FOLDER + std::string(below); }
+
+temporary_folder::temporary_folder() {
+    std::string name = fs::temp_directory_path() / "orvant-test-XXXXXX";
+    if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
+    path_ = name;
+}
+
+temporary_folder::~temporary_folder() {
+    std::error_code error;
+    fs::remove_all(path_, error);
+}
+
+std::string read_file(const fs::path& path) {
+    std::ifstream in(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+void write_file(const fs::path& path, std::string_view bytes) {
+    std::ofstream(path, std::ios::binary) << bytes;
+}

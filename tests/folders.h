@@ -1,8 +1,26 @@
-// Where the tests find their data and the project's sources.
+// Files of tests: their data, the project's sources, and folders of their own.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 
 std::string test_data(std::string_view below = "");  // "/scripts": a folder or file in tests/data
 std::string source_folder(std::string_view below = "");
+
+// Of a test, gone with it.
+class temporary_folder {
+  public:
+    temporary_folder();
+    ~temporary_folder();
+    temporary_folder(const temporary_folder&) = delete;
+    temporary_folder& operator=(const temporary_folder&) = delete;
+
+    const std::filesystem::path& path() const { return path_; }
+
+  private:
+    std::filesystem::path path_;
+};
+
+std::string read_file(const std::filesystem::path& path);
+void write_file(const std::filesystem::path& path, std::string_view bytes);

@@ -3,6 +3,7 @@
 #include "gridlet/exchange/json.h"
 #include "gridlet/exchange/state.h"
 #include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "object.h"
 #include "shr/textfile.h"
@@ -14,12 +15,12 @@ namespace gridlet {
 namespace {
 
 // As `savetype` counts them.
-enum save_type : std::int32_t { by_name, text = 1, csv = 2, xml = 15, report = 18 };
+enum save_type : std::int32_t { by_name, text = 1, csv = 2, xlsx = 7, other_xlsx = 8, xml = 15, report = 18 };
 
 save_type save_type_of(std::u16string_view file, std::int32_t given) {
     if (given != by_name) return static_cast<save_type>(given);
     constexpr std::pair<std::u16string_view, save_type> endings[] = {
-        {u".csv", csv}, {u".xml", xml}, {u".hvr", report}};
+        {u".csv", csv}, {u".xlsx", xlsx}, {u".xml", xml}, {u".hvr", report}};
     for (const auto& [ending, type] : endings)
         if (file.size() > ending.size() && same_name(file.substr(file.size() - ending.size()), ending))
             return type;
@@ -89,6 +90,10 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
         case csv:
             return save_text(file, write_text(definition_, rows(), comma_separated, has_headings), encoding);
         case xml: return save_text(file, write_xml(definition_, rows()), encoding);
+        case xlsx: {
+            const std::string book = write_workbook(definition_, rows(), has_headings);
+            return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
+        }
         case report: {
             const bytes state = write_state(definition_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
@@ -151,6 +156,8 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
     const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
     if (!bytes) return answer::failed;
+    if (known == xlsx || known == other_xlsx)
+        return import_rows([&] { return read_workbook(definition_, rows(), *bytes, range); });
     if (known != report) return import_text(decode(*bytes), known, range);
     const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));
     return done < 0 ? done : row_count();
@@ -170,6 +177,17 @@ std::int32_t object::import_json_row(std::u16string_view json, std::int32_t row,
 
 std::u16string object::export_json(const json_choice& choice) {
     return write_json(definition_, rows(), choice);
+}
+
+// The object alone.
+std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
+    if (find_row(row, in.value_or(buffer::main)) == rows::none) return {};
+    json_choice choice;
+    choice.buffers = {};
+    choice.buffers[static_cast<std::size_t>(in.value_or(buffer::main))] = true;
+    choice.first_row = choice.last_row = row;
+    const std::u16string list = write_json(definition_, rows(), choice);
+    return list.substr(1, list.size() - 2);
 }
 
 }  // namespace gridlet

@@ -12,7 +12,10 @@ namespace x11 {
 void toplevel::describe() {
     const atom_table& atoms = connection_.atoms();
     xcb_atom_t kind = atoms.kind_normal;
-    if (request_.kind == gui::surface_kind::dialog) kind = atoms.kind_dialog;
+    // Some window managers give everything else a button that makes it an icon.
+    const bool is_plain =
+        !request_.minimise && !request_.maximise && request_.kind == gui::surface_kind::window;
+    if (request_.kind == gui::surface_kind::dialog || is_plain) kind = atoms.kind_dialog;
     if (request_.kind == gui::surface_kind::tool) kind = atoms.kind_tool;
     if (popup()) kind = atoms.kind_popup;
     connection_.set(number_, atoms.kind, XCB_ATOM_ATOM, std::span(&kind, 1));

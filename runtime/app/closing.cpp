@@ -37,10 +37,16 @@ bool gridlet_refuses(const kept_control& holder) {
     });
 }
 
+// A docked sheet may float, and still belongs to its frame.
+bool lies_in(HWND outer, HWND window) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    return IsChild(outer, window) || (record && record->as_window && record->as_window->is_sheet());
+}
+
 bool inner_window_refuses(const kept_control& window) {
     const HWND outer = window->window;
     return std::ranges::any_of(FN_CtlDataListWindows(window->session, outer), [outer](HWND each) {
-        return IsWindow(each) && IsChild(outer, each) && !agree(each);
+        return IsWindow(each) && lies_in(outer, each) && !agree(each);
     });
 }
 

@@ -253,17 +253,3 @@ OV_EXPORT std::uint32_t fnExportJson(COB_THIS* session, std::uint32_t count) {
     const auto gridlet = find_defined(session);
     return sysfunc::give_text(session, gridlet ? gridlet->export_json(choice) : u"");
 }
-// The object alone.
-OV_EXPORT std::uint32_t fnExportRowAsJson(COB_THIS* session, std::uint32_t count) {
-    sysfunc::arguments given(session, count);
-    const std::int32_t row = given.long_number();
-    const std::int16_t in = given.has_more() ? given.enumerated() : std::int16_t{0};
-    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_string);
-    gridlet::json_choice choice;
-    choice.buffers = {in == 0, in == 1, in == 2};
-    choice.first_row = choice.last_row = row;
-    const auto gridlet = row > 0 ? find_defined(session) : nullptr;
-    const std::u16string list = gridlet ? gridlet->export_json(choice) : u"";
-    return sysfunc::give_text(session, list.size() > 2 ? std::u16string_view(list).substr(1, list.size() - 2)
-                                                       : std::u16string_view());
-}

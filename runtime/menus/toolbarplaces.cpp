@@ -114,6 +114,9 @@ LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam) {
 }
 
 void FN_WndShowToolbarsOf(FN_CTLDATA& window) {
+    FN_CTLDATA* const frame =
+        window.as_window->is_sheet() && !uses_frame(window) ? FN_CtlDataFromHwnd(window.opener) : nullptr;
+    if (frame) return FN_WndShowToolbarsOf(*frame);
     ToolBarSet* const set = set_of(window);
     if (!set) return;
     bool has_changed = false;
@@ -163,7 +166,7 @@ void FN_ToolBarApplicationAssigned(COB_THIS* session, std::uint32_t field) {
     using its_field = system_type::application::field;
     if (field > its_field::toolbaruserarranged || !windows_of(session)) return;
     windows_of(session)->controls.for_each([&](FN_CTLDATA& each) {
-        ToolBarSet* const set = each.as_window && !each.as_window->is_sheet() ? set_of(each) : nullptr;
+        ToolBarSet* const set = each.as_window && !uses_frame(each) ? set_of(each) : nullptr;
         if (!set) return;
         if (field == its_field::frametoolbartitle || field == its_field::sheettoolbartitle)
             retitle(*set, field == its_field::frametoolbartitle);

@@ -219,14 +219,20 @@ void take_settings(ToolBarSet& set) {
             !title.empty() && title == FN_FieldGetAppString(session, field::sheettoolbartitle);
 }
 
+bool uses_frame(const FN_CTLDATA& window) {
+    return window.as_window->kind == window_kind::docked_sheet
+               ? !visible_fields(window).is_true(attribute::sheettoolbars)
+               : window.as_window->is_sheet();
+}
+
 ToolBarSet* set_of(FN_CTLDATA& window) {
-    const FN_CTLDATA* const holder = window.as_window->is_sheet() ? frame_around(window) : &window;
+    const FN_CTLDATA* const holder = uses_frame(window) ? frame_around(window) : &window;
     const auto* const found = holder ? holder->attached.find<set_of_window>() : nullptr;
     return found ? found->set.get() : nullptr;
 }
 
 ToolBarSet* provide_set(FN_CTLDATA& window) {
-    FN_CTLDATA* const holder = window.as_window->is_sheet() ? frame_around(window) : &window;
+    FN_CTLDATA* const holder = uses_frame(window) ? frame_around(window) : &window;
     if (!holder) return nullptr;
     if (holder != &window) window.attached.get<set_of_window>().frame = kept_control(holder);
     auto& set = holder->attached.get<set_of_window>().set;
@@ -278,13 +284,12 @@ void arrange(ToolBarSet& set) {
 }  // namespace toolbars
 
 toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window) {
-    const ToolBarSet* const set =
-        window.as_window && !window.as_window->is_sheet() ? set_of(window) : nullptr;
+    const ToolBarSet* const set = window.as_window && !uses_frame(window) ? set_of(window) : nullptr;
     return set ? set->room : toolbar_room{};
 }
 
 void FN_WndToolBarSize(FN_CTLDATA& window) {
-    ToolBarSet* const set = window.as_window->is_sheet() ? nullptr : set_of(window);
+    ToolBarSet* const set = uses_frame(window) ? nullptr : set_of(window);
     if (set) arrange(*set);
 }
 

@@ -27,14 +27,6 @@ std::uint32_t decode(COB_THIS* session, std::uint32_t count, coding which) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnCoderObjectCreateObject(COB_THIS* session, std::uint32_t) {
-    return sysfunc::give_ulong(session, 1);
-}
-OV_EXPORT std::uint32_t fnCoderObjectDestroyObject(COB_THIS* session, std::uint32_t) {
-    ot_no_return_val(session);
-    return 1;
-}
-
 #define CODER_METHODS(name, which)                                                                \
     OV_EXPORT std::uint32_t fnCoderObject##name##Encode(COB_THIS* session, std::uint32_t count) { \
         return encode(session, count, coding::which);                                             \

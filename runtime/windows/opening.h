@@ -2,6 +2,7 @@
 #pragma once
 
 #include "controls.h"
+#include "gui/animation.h"
 #include "gui/docking.h"
 #include "windows.h"
 
@@ -16,6 +17,13 @@ struct window_request {
 const char16_t* class_of_window(window_type type);
 void center(HWND window);  // on the screen, or in what it stands in
 bool has_screen();         // tells the user once why there is none
+
+// How a window comes or goes; nothing when it does so at once.
+struct animation_steps {
+    gui::animation how;
+    std::int32_t milliseconds;
+};
+std::optional<animation_steps> animation_of(const visible_fields& fields, attribute which);
 
 gui::docking::wish docking_wish(const visible_fields& sheet, std::uint32_t placement,
                                 const docking_place* named);

@@ -40,11 +40,12 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
     const control_styles styles = FN_CtlStyles(fields, sheet->family);
     const std::int32_t state = fields.number(attribute::windowstate);
     const std::u16string title = fields.text(attribute::title);
+    const auto steps = windows::animation_of(fields, attribute::openanimation);
     windows::window_request request{sheet.get()};
     MDICREATESTRUCTW wish = place_of(fields, client, is_docked ? own_size : how);
     wish.szClass = windows::class_of_window(window_type::main);
     wish.szTitle = title.c_str();
-    wish.style = (styles.style & ~(WS_POPUP | states)) | WS_CHILD | WS_VISIBLE |
+    wish.style = (styles.style & ~(WS_POPUP | states)) | WS_CHILD | (steps ? 0 : WS_VISIBLE) |
                  (state == 1   ? WS_MINIMIZE
                   : state == 2 ? WS_MAXIMIZE
                                : 0);
@@ -53,7 +54,12 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
         is_docked
             ? gui::docking::open(client, wish, windows::docking_wish(fields, how, docking))
             : reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
-    return request.failed ? nullptr : made;
+    if (request.failed) return nullptr;
+    if (steps && sheet) {
+        gui::show_in_steps(made, SW_SHOWNA, steps->how, steps->milliseconds);
+        if (sheet) SendMessageW(GetParent(made), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(made), 0);
+    }
+    return made;
 }
 
 }  // namespace

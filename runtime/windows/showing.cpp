@@ -4,6 +4,7 @@
 #include "frames.h"
 #include "gui/frames.h"
 #include "gui/window.h"
+#include "opening.h"
 #include "sessionwindows.h"
 #include "systemtypes.h"
 #include "windows.h"
@@ -32,8 +33,24 @@ bool can_take_focus(HWND window, HWND control) {
 
 }  // namespace
 
+std::optional<windows::animation_steps> windows::animation_of(const visible_fields& fields, attribute which) {
+    using item = system_type::windowanimation::item;
+    const std::int32_t wanted = fields.number(which), time = fields.number(attribute::animationtime);
+    if (wanted == item::animationnone || time <= 0) return std::nullopt;
+    const auto last = static_cast<std::int32_t>(item::animationrollleft);
+    const gui::animation how = wanted == item::animationcenter ? gui::animation::from_centre
+                               : wanted > 0 && wanted <= last  ? static_cast<gui::animation>(wanted - 1)
+                                                               : gui::animation::fade;
+    return animation_steps{how, time};
+}
+
 LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
+    if (message == WM_CLOSE && record && record->as_window) {
+        if (const auto steps = windows::animation_of(visible_fields(*record), attribute::closeanimation))
+            gui::hide_in_steps(window, steps->how, steps->milliseconds);
+        record = FN_CtlDataFromHwnd(window);
+    }
     if (record && record->as_window && record->as_window->is_frame())
         return DefFrameProcW(window, FN_WndSheetArea(window), message, wparam, lparam);
     if (record && record->as_window && record->as_window->is_sheet())
@@ -44,7 +61,12 @@ LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
 void FN_WndShow(FN_CTLDATA& window) {
     if (!window.window || !visible_fields(window).is_true(attribute::visible)) return;
     const HWND handle = window.window;
-    ShowWindow(handle, show_command(window));
+    const auto steps = windows::animation_of(visible_fields(window), attribute::openanimation);
+    if (const int command = show_command(window);
+        steps && command != SW_SHOWMINIMIZED && !IsWindowVisible(handle))
+        gui::show_in_steps(handle, command, steps->how, steps->milliseconds);
+    else
+        ShowWindow(handle, command);
     UpdateWindow(handle);
 }
 

@@ -1,5 +1,6 @@
 #include "gridlet/exchange/json.h"
 #include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
@@ -76,6 +77,12 @@ TEST(GridletExchange, FindsEveryRowAgain) {
         }
     const std::u16string xml = gridlet::write_xml(all.definition, all.rows);
     read_back("XML", [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}); });
+    for (const bool has_headings : {true, false}) {
+        const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
+        read_back("workbook", [&](sample& back) {
+            return gridlet::read_workbook(back.definition, back.rows, book, {});
+        });
+    }
     for (const bool by_key : {true, false}) {
         const std::u16string json = gridlet::write_json(all.definition, all.rows, {});
         read_back("JSON", [&](sample& back) {

@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include "draw/painter.h"
+#include "gui/animation.h"
 #include "gui/framebar.h"
 #include "user.h"
 #include "win/win.h"
@@ -462,6 +463,34 @@ TEST_F(ShownWindows, FramesLookAsTheyDid) {
     EnableWindow(child(top, u"", {310, 160, 470, 260}, WS_VSCROLL, WS_EX_CLIENTEDGE), false);
     user.wait();
     tests::expect_picture(user.picture(top), "frames");
+}
+
+TEST_F(ShownWindows, ComeAndGoInSteps) {
+    const HWND top = form(u"Top"), sheet = child(top, u"Sheet", {10, 10, 200, 120}, framed);
+    gui::set_look(sheet, {.background = draw::white});
+    const auto shown = [&] {
+        const draw::picture now = user.picture(top);
+        return std::vector(now.pixels().begin(), now.pixels().end());
+    };
+    const auto with = shown();
+    ShowWindow(sheet, SW_HIDE);
+    const auto without = shown();
+    for (int kind = 0; kind <= static_cast<int>(gui::animation::from_centre); ++kind) {
+        const auto steps = static_cast<gui::animation>(kind);
+        gui::show_in_steps(sheet, SW_SHOWNA, steps, 25);
+        EXPECT_EQ(shown(), with) << kind;
+        gui::hide_in_steps(sheet, steps, 25);
+        EXPECT_FALSE(IsWindowVisible(sheet));
+        EXPECT_EQ(shown(), without) << kind;
+    }
+    gui::hide_in_steps(top, gui::animation::slide_left, 25);
+    EXPECT_FALSE(IsWindowVisible(top));
+    log.also = [&](HWND window, std::uint32_t message) {
+        if (message == WM_PAINT && window == sheet) DestroyWindow(sheet);
+    };
+    ShowWindow(top, SW_SHOW);
+    gui::show_in_steps(sheet, SW_SHOWNA, gui::animation::roll_down, 25);
+    EXPECT_FALSE(IsWindow(sheet));
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <string_view>
 
-#include "scripts/script.h"
+#include "folders.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include <fstream>
 
 #include "../../runtime/engine/translation/translations.h"
-#include "../folders.h"
 #include "../runtime/testvalues.h"
 #include "app.h"
 #include "lifetimes.h"
@@ -101,26 +100,6 @@ OB_OBJECT* create(COB_THIS* session, const std::string& class_name) {
 }
 
 }  // namespace
-
-temporary_folder::temporary_folder() {
-    std::string name = fs::temp_directory_path() / "orvant-test-XXXXXX";
-    if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
-    path_ = name;
-}
-
-temporary_folder::~temporary_folder() {
-    std::error_code error;
-    fs::remove_all(path_, error);
-}
-
-std::string read_file(const fs::path& path) {
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
-
-void write_file(const fs::path& path, std::string_view bytes) {
-    std::ofstream(path, std::ios::binary) << bytes;
-}
 
 script_program::script_program(const fs::path& source, const replacements& replaced)
     : main_name_(source.stem()) {

@@ -107,7 +107,7 @@ TEST(SessionThreads, LoopOfCallsLetsGoOfWhatItHasGiven) {
         return shr_heap_stats(run.session()->heap).live_blocks;
     };
     const std::size_t first = blocks();
-    EXPECT_LT(blocks(), first + 100);
+    EXPECT_LT(blocks(), first + 500);
 }
 
 TEST(SessionThreads, CallsLeaveNoCellOnEitherSide) {

@@ -1,4 +1,8 @@
 // Frames and their sheets, as a program opens them.
+#include <ctime>
+#include <limits>
+#include <random>
+
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "menus.h"
@@ -58,12 +62,115 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
         user.close(desk);
         EXPECT_TRUE(IsWindow(desk)) << "a sheet has refused";
         user.click(u"Full");
-        user.press("Ctrl+Tab");
-        user.click(u"Done");
+        user.click(u"Done");  // the page's toolbar goes, and what lies below it moves only then
         EXPECT_FALSE(user.sees(u"Done"));
         user.close(desk);
         EXPECT_FALSE(IsWindow(desk));
         if (IsWindow(desk)) DestroyWindow(desk);
     });
     EXPECT_EQ(tests::run("windows/sheets"), 0);
+}
+
+namespace {
+
+// What people see must be what the frame says.
+void expect_agreement(HWND desk) {
+    const HWND client = GetDlgItem(desk, 2000);
+    const auto active = reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0));
+    const std::vector<HWND> sheets = gui::sheets_in(client);
+    EXPECT_EQ(active == nullptr, sheets.empty());
+    if (!active) return;
+    EXPECT_EQ(sheets.front(), active) << "stands above the others";
+    EXPECT_TRUE(IsChild(active, GetFocus()) || GetFocus() == active || IsIconic(active));
+    const bool is_page = tests::text_of(active).starts_with(u"Page");
+    EXPECT_EQ(bar_of(desk), is_page ? of_page : of_desk);
+    const auto list = gui::menu_bar_of(desk)->items()[1].below;
+    list->fill();
+    std::size_t listed = 0, checked = 0;
+    for (const gui::menu_item& each : list->items()) {
+        listed += each.command >= gui::first_sheet_command && each.command < gui::last_sheet_command;
+        checked += each.checked && each.text.ends_with(tests::text_of(active));
+    }
+    EXPECT_EQ(listed, sheets.size());
+    EXPECT_EQ(checked, 1u);
+}
+
+}  // namespace
+
+TEST(Sheets, TheFrameFollowsWhateverPeopleDo) {
+    tests::user user;
+    user.takes_first = [](const MSG& message) {
+        const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
+        return FN_TranslateAccelerators(nullptr, &message) || TranslateMDISysAccel(client, &message);
+    };
+    user.then([&] {
+        const HWND desk = GetActiveWindow(), client = GetDlgItem(desk, 2000);
+        std::mt19937 random(11);
+        const char* const keys[] = {"Ctrl+P", "Ctrl+N", "Ctrl+Tab", "Ctrl+F4", "Ctrl+Shift+Tab", "Alt+S T"};
+        for (int step = 0; step < 150 && !HasFailure(); ++step) {
+            const std::vector<HWND> sheets = gui::sheets_in(client);
+            const std::size_t what = random() % 9;
+            const HWND any = sheets.empty() ? nullptr : sheets[random() % sheets.size()];
+            if (what < std::size(keys))
+                user.press(keys[what]);
+            else if (any && what == 6)
+                SendMessageW(client, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(any), 0);
+            else if (any)
+                ShowWindow(any, what == 7 ? SW_MAXIMIZE : SW_RESTORE);
+            user.wait();
+            expect_agreement(desk);
+        }
+        DestroyWindow(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets"), 0);
+}
+
+TEST(Sheets, EndThemselvesOrTheirFrameInAnyEvent) {
+    const script_program program("windows/collapse");
+    ASSERT_TRUE(program);
+    tests::user user;
+    for (const std::string frame : {"overlapping", "docking"})
+        for (const std::string way : {"closesheet", "destroysheet", "closeframe", "destroyframe"})
+            for (const std::string event : {"constructor", "open", "activate", "deactivate", "size",
+                                            "closequery", "close", "destructor", "focus", "left"}) {
+                const std::string line = event + "/" + way + "/" + frame;
+                SCOPED_TRACE(line);
+                const auto use = [&] {
+                    const HWND top = GetActiveWindow(), client = GetDlgItem(top, 2000);
+                    for (int step = 0; step < 4 && IsWindow(client); ++step) {
+                        SendMessageW(client, WM_MDINEXT, 0, 0);
+                        if (IsWindow(top)) MoveWindow(top, 0, 0, 600 + 20 * step, 400, true);
+                        user.wait();
+                    }
+                    if (IsWindow(top)) user.close(top);
+                    if (IsWindow(top)) DestroyWindow(top);
+                };
+                user.then(use);
+                const char* const arguments[] = {line.c_str()};
+                FN_RunProgram(program.library().c_str(), 1, arguments);
+                MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);
+                for (const auto& shown : gui::memory_screen::get()->windows())
+                    ADD_FAILURE() << "is still open: " << testing::PrintToString(shown.title);
+            }
+}
+
+TEST(Windows, OpenAsFastBesideManyOthers) {
+    tests::user user;
+    user.then([&] {
+        const HWND opener = GetActiveWindow();
+        const auto time = [&] {
+            std::clock_t best = std::numeric_limits<std::clock_t>::max();
+            for (int round = 0; round < 5; ++round) {
+                const std::clock_t begin = std::clock();
+                SendMessageW(user.find(u"Some"), BM_CLICK, 0, 0);
+                best = std::min(best, std::clock() - begin);
+            }
+            return static_cast<double>(best);
+        };
+        const double alone = time();
+        SendMessageW(user.find(u"Many"), BM_CLICK, 0, 0);
+        EXPECT_LT(time(), alone * 1.5);
+        DestroyWindow(opener);
+    });
+    EXPECT_EQ(tests::run("windows/many"), 0);
 }

@@ -33,8 +33,9 @@ std::intptr_t dock_page::handle(std::uint32_t number, std::uintptr_t first, std:
         case WM_MOVE: SendMessageW(sheet(), WM_MOVE, 0, 0); break;
         case WM_SETFOCUS: SetFocus(sheet()); return 0;
         case WM_PARENTNOTIFY:
-            if (sheet_holder* const area = (first & 0xFFFF) == WM_CREATE ? nullptr : holder_of(sheet()))
-                area->activate(sheet());
+            if ((first & 0xFFFF) != WM_CREATE)
+                SendMessageW(GetAncestor(window(), GA_PARENT), WM_MDIACTIVATE,
+                             reinterpret_cast<WPARAM>(sheet()), 0);
             return 0;
         default: break;
     }
@@ -42,6 +43,10 @@ std::intptr_t dock_page::handle(std::uint32_t number, std::uintptr_t first, std:
 }
 
 dock_area* dock_area::home_area() { return home_ ? control_of<dock_area>(home_) : this; }
+
+void dock_area::at_home(const std::function<void(dock_area&)>& call) {
+    if (dock_area* const home = home_area()) keep_control(home->window(), [&] { call(*home); });
+}
 
 std::vector<HWND> dock_area::sheets(std::uint32_t without) const {
     std::vector<HWND> found;
@@ -73,8 +78,8 @@ void dock_area::bring_up(HWND sheet, HWND, bool) {
     if (!area) return;
     node& group = *area->group_with(page);
     group.shown = static_cast<std::size_t>(area->place_of(page) - group.places.data());
-    area->arrange();
-    if (!gone() && area != this && IsWindow(page) && shares_focus(mine().active))
+    keep_control(area->window(), [&] { area->arrange(); });
+    if (!gone() && GetAncestor(page, GA_PARENT) != window() && IsWindow(page) && shares_focus(mine().active))
         BringWindowToTop(top_of(page));
 }
 
@@ -117,7 +122,7 @@ void dock_area::show_or_hide(HWND sheet, bool shown) {
     if (!area || area->place_of(page)->is_hidden == !shown) return;
     area->place_of(page)->is_hidden = !shown;
     docking::show_any(*area->group_with(page));
-    area->arrange();
+    keep_control(area->window(), [&] { area->arrange(); });
     if (!gone() && !shown && active() == sheet) activate(successor(sheet));
 }
 
@@ -219,9 +224,11 @@ void dock_area::settle() {
         }
     }
     for (const HWND each : std::vector(floating_)) {
-        auto* const area = control_of<dock_area>(each);
-        if (area) area->arrange();
-        if (area && IsWindow(each)) ShowWindow(each, area->root_.is_seen() ? SW_SHOWNOACTIVATE : SW_HIDE);
+        if (auto* const area = control_of<dock_area>(each))
+            keep_control(each, [&] {
+                area->arrange();
+                if (!area->gone()) ShowWindow(each, area->root_.is_seen() ? SW_SHOWNOACTIVATE : SW_HIDE);
+            });
         if (gone()) return;
     }
     arrange();
@@ -301,16 +308,15 @@ std::intptr_t dock_area::handle(std::uint32_t number, std::uintptr_t first, std:
                 return SendMessageW(top_of(home_), WM_SYSCOMMAND, first, second);
             break;
         case WM_NCACTIVATE:
-            if (dock_area* const home = home_ ? home_area() : nullptr) home->frame_activates(first);
+            if (home_) at_home([&](dock_area& home) { home.frame_activates(first); });
             break;
-        case WM_SETFOCUS: {
-            dock_area* const home = home_area();
-            const HWND shown = home_ ? first_sheet() : nullptr;
-            if (!home) return 0;
-            if (shown && !IsChild(window(), home->active())) home->activate(shown);
-            if (!gone() && home_area()) home_area()->focus_active();
+        case WM_SETFOCUS:
+            at_home([this](dock_area& home) {
+                const HWND shown = home_ ? first_sheet() : nullptr;
+                if (shown && !IsChild(window(), home.active())) home.activate(shown);
+                if (!home.gone()) home.focus_active();
+            });
             return 0;
-        }
         default: break;
     }
     return gone() ? 0 : sheet_holder::handle(number, first, second);

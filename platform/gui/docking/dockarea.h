@@ -4,6 +4,8 @@
 // still visible to its program. The area in the frame knows which sheet is active, and who floats where.
 #pragma once
 
+#include <functional>
+
 #include "gui/docking/layout.h"
 #include "gui/frames/sheetholder.h"
 #include "gui/theme/theme.h"
@@ -71,6 +73,8 @@ class dock_area final : public sheet_holder {
 
     // dockarea.cpp
     dock_area* home_area();
+    // The area in the frame lives on until the call has returned.
+    void at_home(const std::function<void(dock_area&)>& call);
     void bring_up(HWND sheet, HWND old, bool was_large) override;
     HWND successor(HWND sheet) const override;
     bool shares_focus(HWND active_top) const override;
@@ -117,6 +121,8 @@ class dock_area final : public sheet_holder {
     void release(draw::point at);
     void end_drag();
     void list_tabs(const docking::node& group);
+    void open_menu(draw::point at);
+    void take_command(std::size_t command);
     target target_at(draw::point on_screen);
     target target_in(draw::point on_screen, const drag& held);
     void show_target(const target& where);
@@ -136,6 +142,7 @@ class dock_area final : public sheet_holder {
     draw::point hot_place_;
     std::shared_ptr<drag> drag_;
     std::vector<HWND> listed_;  // in the menu of a group
+    HWND asked_ = nullptr;      // the page whose own menu is open
 };
 
 }  // namespace gui

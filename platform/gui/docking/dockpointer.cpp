@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gui/docking/dockarea.h"
+#include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/tips.h"
 #include "gui/window/parts.h"
@@ -15,6 +16,7 @@ using docking::side;
 
 namespace {
 
+constexpr std::uint16_t floats_or_docks = 0xF010;
 constexpr int far_enough = 5, along_sides = 14, beside_group = 70;
 
 // The side that the point is near to, if any.
@@ -104,8 +106,10 @@ void dock_area::press(draw::point at) {
         if (home_ && root_.is_group() && began->pages.size() == root_.places.size())
             began->window = outer_on_screen(window());
         const HWND sheet = GetWindow(pressed_.group->places[pressed_.tab].page, GW_CHILD);
-        if (dock_area* const home = home_area()) home->activate(sheet);
-        if (!gone() && IsWindow(sheet)) home_area()->focus_active();
+        at_home([&](dock_area& home) {
+            home.activate(sheet);
+            if (!home.gone()) home.focus_active();
+        });
         if (gone()) return;
     }
     drag_ = began;
@@ -157,7 +161,7 @@ void dock_area::release(draw::point at) {
         drag_ = held;
         const target where = target_at(on_screen);
         drag_.reset();
-        if (where.area || held->window.empty()) home_area()->drop(*held, where);
+        if (where.area || held->window.empty()) at_home([&](dock_area& home) { home.drop(*held, where); });
     }
 }
 
@@ -254,16 +258,15 @@ void dock_area::finish_move(HWND page) {
 
 // A double click takes a panel out of the frame, and back to where it was.
 void dock_area::toggle_floating(HWND page) {
-    dock_area *const home = home_area(), *const from = home ? home->area_with(page) : nullptr;
+    dock_area* const from = area_with(page);
     if (!from) return;
     const draw::rectangle area = from->group_with(page)->area.moved(inner_on_screen(from->window()).corner());
-    const place what = home->lift(page, true);
-    if (from == home)
-        home->float_at(what, area);
-    else if (!home->put_back(what))
-        home->put(what, {.how = what.is_document ? docking::way::document : docking::way::panel},
-                  area.area());
-    home->finish_move(page);
+    const place what = lift(page, true);
+    if (from == this)
+        float_at(what, area);
+    else if (!put_back(what))
+        put(what, {.how = what.is_document ? docking::way::document : docking::way::panel}, area.area());
+    finish_move(page);
 }
 
 void dock_area::list_tabs(const node& group) {
@@ -280,6 +283,31 @@ void dock_area::list_tabs(const node& group) {
     pop_up(shown, window(), {button.right, button.bottom}, menu_side::left);
 }
 
+void dock_area::open_menu(draw::point at) {
+    const spot found = spot_at(at);
+    if (found.what != part::bar && found.what != part::tab) return;
+    const HWND page = asked_ = found.group->places[found.tab].page, sheet = GetWindow(page, GW_CHILD);
+    const auto* const its_page = control_of<dock_page>(page);
+    const bool can_close = its_page && its_page->can_close;
+    const auto shown = std::make_shared<menu>();
+    shown->insert(
+        -1,
+        {.text = u"&Close", .command = SC_CLOSE, .shortcut = shortcut_control | VK_F4, .enabled = can_close});
+    shown->insert(-1, {.separator = true});
+    shown->insert(-1, {.text = home_ ? u"&Dock" : u"&Float", .command = floats_or_docks});
+    at_home([&](dock_area& home) { home.activate(sheet); });
+    if (!gone()) pop_up(shown, window(), at + inner_on_screen(window()).corner());
+}
+
+void dock_area::take_command(std::size_t command) {
+    if (command == SC_CLOSE)
+        PostMessageW(GetWindow(asked_, GW_CHILD), WM_SYSCOMMAND, SC_CLOSE, 0);
+    else if (command == floats_or_docks)
+        at_home([&](dock_area& home) { home.toggle_floating(asked_); });
+    else if (command && command <= listed_.size())
+        at_home([&](dock_area& home) { home.activate(listed_[command - 1]); });
+}
+
 std::optional<std::intptr_t> dock_area::answer_pointer(std::uint32_t number, std::uintptr_t first,
                                                        draw::point at) {
     switch (number) {
@@ -290,17 +318,16 @@ std::optional<std::intptr_t> dock_area::answer_pointer(std::uint32_t number, std
         case WM_LBUTTONDOWN: press(at); return 0;
         case WM_LBUTTONDBLCLK: {
             const spot pressed = spot_at(at);
-            if (pressed.what == part::bar) toggle_floating(pressed.group->places[pressed.tab].page);
+            const HWND page = pressed.what == part::bar ? pressed.group->places[pressed.tab].page : nullptr;
+            if (page) at_home([&](dock_area& home) { home.toggle_floating(page); });
             return 0;
         }
         case WM_LBUTTONUP: release(at); return 0;
         case WM_CAPTURECHANGED:
             if (drag_) end_drag();
             return 0;
-        case WM_COMMAND:
-            if (const std::size_t chosen = first & 0xFFFF; chosen && chosen <= listed_.size())
-                if (dock_area* const home = home_area()) home->activate(listed_[chosen - 1]);
-            return 0;
+        case WM_RBUTTONUP: open_menu(at); return 0;
+        case WM_COMMAND: take_command(first & 0xFFFF); return 0;
         default: return std::nullopt;
     }
 }

@@ -1,6 +1,7 @@
 #include "gui/frames/sheetholder.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
@@ -24,7 +25,7 @@ sheet_holder* holder_of(HWND sheet) {
 
 void forget_sheet(HWND parent, HWND child) {
     if (auto* const area = holder_of(child); area && !is_ending(parent) && !is_ending(area->window()))
-        area->forget(child);
+        keep_control(area->window(), [&] { area->forget(child); });
 }
 
 sheet_holder::~sheet_holder() {
@@ -155,7 +156,7 @@ std::intptr_t sheet_holder::handle(std::uint32_t number, std::uintptr_t first, s
             if (is_sheet()) DestroyWindow(sheet);
             return 0;
         case WM_MDIACTIVATE:
-            if (is_sheet()) home()->activate(sheet);
+            if (is_sheet()) activate(sheet);
             return 0;
         case WM_MDINEXT: go_on(is_sheet() ? sheet : nullptr, second); return 0;
         case WM_MDIGETACTIVE: return reinterpret_cast<std::intptr_t>(active_);
@@ -172,7 +173,7 @@ std::intptr_t sheet_holder::handle(std::uint32_t number, std::uintptr_t first, s
 
 void set_frame_menu(HWND client, std::shared_ptr<menu> bar, std::shared_ptr<menu> sheets) {
     if (auto* const area = control_of<sheet_holder>(client))
-        area->show_menus(std::move(bar), std::move(sheets));
+        keep_control(client, [&] { area->show_menus(std::move(bar), std::move(sheets)); });
 }
 
 std::vector<HWND> sheets_in(HWND client) {
@@ -182,8 +183,19 @@ std::vector<HWND> sheets_in(HWND client) {
 
 }  // namespace gui
 
+namespace {
+
+// An area lives on until the call has returned, whatever that sends.
+template <class Call>
+void with(gui::sheet_holder* area, const Call& call) {
+    if (area) gui::keep_control(area->window(), [&] { call(*area); });
+}
+
+}  // namespace
+
 LRESULT DefFrameProcW(HWND frame, HWND client, std::uint32_t message, WPARAM first, LPARAM second) {
-    auto* const area = gui::control_of<gui::sheet_holder>(client);
+    using gui::sheet_holder;
+    auto* const area = gui::control_of<sheet_holder>(client);
     if (!area) return DefWindowProcW(frame, message, first, second);
     switch (message) {
         case WM_SIZE: {
@@ -192,10 +204,10 @@ LRESULT DefFrameProcW(HWND frame, HWND client, std::uint32_t message, WPARAM fir
             return 0;
         }
         case WM_SETFOCUS: SetFocus(client); return 0;
-        case WM_NCACTIVATE: area->frame_activates(first); break;
+        case WM_NCACTIVATE: with(area, [&](sheet_holder& its) { its.frame_activates(first); }); break;
         case WM_SETTEXT: {
             const LRESULT result = DefWindowProcW(frame, message, first, second);
-            if (auto* const still = gui::control_of<gui::sheet_holder>(client)) still->show_in_frame();
+            with(gui::control_of<sheet_holder>(client), std::mem_fn(&sheet_holder::show_in_frame));
             return result;
         }
         case WM_SYSCOMMAND:
@@ -205,7 +217,7 @@ LRESULT DefFrameProcW(HWND frame, HWND client, std::uint32_t message, WPARAM fir
         case WM_COMMAND: {
             const std::size_t command = first & 0xFFFF;
             if (!second && command >= gui::first_sheet_command && command < gui::last_sheet_command)
-                area->choose_listed(command - gui::first_sheet_command);
+                with(area, [&](sheet_holder& its) { its.choose_listed(command - gui::first_sheet_command); });
             return 0;
         }
         default: break;
@@ -214,36 +226,38 @@ LRESULT DefFrameProcW(HWND frame, HWND client, std::uint32_t message, WPARAM fir
 }
 
 LRESULT DefMDIChildProcW(HWND sheet, std::uint32_t message, WPARAM first, LPARAM second) {
-    const auto area = [sheet] { return gui::holder_of(sheet); };
+    using gui::sheet_holder;
     constexpr std::uint32_t right_button_up_in_frame = WM_NCRBUTTONDOWN + 1;
+    sheet_holder* const area = gui::holder_of(sheet);
+    if (!area) return DefWindowProcW(sheet, message, first, second);
     switch (message) {
         case right_button_up_in_frame:
-            if (area() && first == HTCAPTION) gui::open_sheet_menu(sheet, gui::unpack(second));
+            if (first == HTCAPTION) gui::open_sheet_menu(sheet, gui::unpack(second));
             return 0;
         case WM_COMMAND:
-            if (!second && area() && gui::run_sheet_command(sheet, first & 0xFFFF)) return 0;
+            if (!second && gui::run_sheet_command(sheet, first & 0xFFFF)) return 0;
             break;
         case WM_CLOSE:
-            if (!area()) break;
-            SendMessageW(area()->window(), WM_MDIDESTROY, reinterpret_cast<WPARAM>(sheet), 0);
+            SendMessageW(area->window(), WM_MDIDESTROY, reinterpret_cast<WPARAM>(sheet), 0);
             return 0;
         case WM_SETFOCUS:
-            if (area() && area()->active() != sheet) area()->activate(sheet);
+            if (area->active() != sheet) with(area, [&](sheet_holder& its) { its.activate(sheet); });
             return 0;
         case WM_SIZE:
         case WM_SETTEXT: {
             const LRESULT result = DefWindowProcW(sheet, message, first, second);
-            if (area() && message == WM_SETTEXT) area()->retitled(sheet);
-            if (!area() || area()->active() != sheet) return result;
-            if (message == WM_SIZE && first == 1) area()->leave_icon();
-            if (area()) area()->show_in_frame();
+            with(gui::holder_of(sheet), [&](sheet_holder& its) {
+                if (message == WM_SETTEXT) its.retitled(sheet);
+                if (its.active() != sheet) return;
+                if (message == WM_SIZE && first == 1) its.leave_icon();
+                if (!its.gone()) its.show_in_frame();
+            });
             return result;
         }
-        case WM_WINDOWPOSCHANGING:
-            if (area()) area()->confine(sheet, *reinterpret_cast<WINDOWPOS*>(second));
-            break;
+        case WM_WINDOWPOSCHANGING: area->confine(sheet, *reinterpret_cast<WINDOWPOS*>(second)); break;
         case WM_WINDOWPOSCHANGED:
-            if (area()) area()->placed(sheet, *reinterpret_cast<const WINDOWPOS*>(second));
+            with(area,
+                 [&](sheet_holder& its) { its.placed(sheet, *reinterpret_cast<const WINDOWPOS*>(second)); });
             break;
         default: break;
     }

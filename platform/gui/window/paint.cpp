@@ -6,6 +6,7 @@
 // does.
 #include "draw/painter.h"
 #include "gui/window/parts.h"
+#include "gui/window/unveiled.h"
 
 namespace gui {
 
@@ -23,6 +24,7 @@ struct painted {
     HWND window;
     draw::rectangle outer, inner;
     int transparency;
+    draw::rectangle seen = {};  // all of it when this is empty
 };
 
 // The visible windows directly inside this one that touch the area, lowest first.
@@ -36,8 +38,15 @@ std::vector<painted> children_in(HWND window, draw::point inner_corner, const dr
         const auto& its_part = static_cast<const part&>(*child->part);
         const draw::rectangle outer = seen_outer(*child).moved(inner_corner);
         if ((outer & area).empty()) continue;
-        found.push_back({child->handle, outer, its_part.inner.moved(outer.corner()),
-                         its_part.has_look ? its_part.its_look.transparency : 0});
+        painted what{child->handle, outer, its_part.inner.moved(outer.corner()),
+                     its_part.has_look ? its_part.its_look.transparency : 0};
+        if (const unveiled* const seen = unveiled_part(*child)) {
+            if (seen->area.empty()) continue;
+            what.seen = seen->area.moved(outer.corner());
+            what.outer = what.outer.moved(seen->by);
+            what.inner = what.inner.moved(seen->by);
+        }
+        found.push_back(what);
     }
     return found;
 }
@@ -93,6 +102,7 @@ class pass_walk {
     }
 
     void paint_faded(const painted& what) {
+        const auto seen = pass_.painter.clip(what.seen.empty() ? what.outer : what.seen);
         if (!what.transparency) return paint(what);
         const auto faded = pass_.painter.fade(what.transparency);
         paint(what);

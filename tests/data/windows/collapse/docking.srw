@@ -1,0 +1,3 @@
+global type docking from overlapping
+    windowtype = windowdocking
+end type

@@ -1,0 +1,7 @@
+global type many from application
+end type
+
+event open
+    opener it
+    Open(it)
+end event

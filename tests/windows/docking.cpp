@@ -1,0 +1,51 @@
+// Docked sheets, as a program opens them and keeps their layout.
+#include "gui/docking.h"
+#include "gui/accessible.h"
+#include "gui/menu.h"
+#include "gui/user.h"
+#include "menus.h"
+#include "run.h"
+
+namespace {
+
+draw::point title(HWND area, std::u16string_view text) {
+    for (int part = 1; part <= gui::ask_window(area).parts; ++part)
+        if (const gui::accessible found = gui::ask_window(area, part); found.name == text)
+            return {(found.place.left + found.place.right) / 2, (found.place.top + found.place.bottom) / 2};
+    ADD_FAILURE() << "no sheet " << testing::PrintToString(std::u16string(text));
+    return {};
+}
+
+}  // namespace
+
+TEST(Docking, ALayoutComesBackWithTheProgram) {
+    const std::string registry = testing::TempDir() + "docking-registry.db";
+    std::filesystem::remove(registry);
+    setenv("ORVANT_REGISTRY", registry.c_str(), 1);
+    tests::user user;
+    user.takes_first = [](const MSG& message) { return FN_TranslateAccelerators(nullptr, &message); };
+    std::u16string layout;
+    user.then([&] {
+        const HWND frame = GetActiveWindow(), area = GetDlgItem(frame, 2000);
+        EXPECT_EQ(gui::sheets_in(area).size(), 5u);
+        tests::expect_picture(user.picture(frame), "docking-program");
+        user.press("Ctrl+F");
+        EXPECT_EQ(gui::sheets_in(area).size(), 6u);
+        user.click(user.find(u"Go"));
+        EXPECT_TRUE(user.sees(u"Went 2")) << "a panel";
+        user.drag(title(area, u"Output"), title(area, u"Document"));
+        user.press("Ctrl+K");
+        layout = gui::docking::save(area);
+        user.close(frame);
+        EXPECT_FALSE(IsWindow(frame));
+    });
+    EXPECT_EQ(tests::run("windows/docking"), 0);
+    user.then([&] {
+        const HWND frame = GetActiveWindow();
+        EXPECT_EQ(gui::docking::save(GetDlgItem(frame, 2000)), layout);
+        tests::expect_picture(user.picture(frame), "docking-again");
+        user.close(frame);
+    });
+    EXPECT_EQ(tests::run("windows/docking"), 0);
+    unsetenv("ORVANT_REGISTRY");
+}
