@@ -177,8 +177,8 @@ struct external_functions {
 };
 
 // Of the engine's library; null when it can't be loaded.
-using engine_function = external_functions&();
+using engine_function = external_functions*();
 
 }  // namespace gridlet
 
-OV_EXPORT gridlet::external_functions& gridlet_engine();
+OV_EXPORT gridlet::external_functions* gridlet_engine();

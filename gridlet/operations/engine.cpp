@@ -109,4 +109,4 @@ void end_gridlet(number ended) { the_engine().destroy(ended); }
 
 }  // namespace gridlet
 
-gridlet::external_functions& gridlet_engine() { return gridlet::the_engine(); }
+gridlet::external_functions* gridlet_engine() { return &gridlet::the_engine(); }

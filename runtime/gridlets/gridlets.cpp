@@ -61,7 +61,7 @@ gridlet::external_functions* FN_GTEngineLoad() {
             module
                 ? reinterpret_cast<gridlet::engine_function*>(shr_get_proc_address(module, "gridlet_engine"))
                 : nullptr;
-        return get ? &get() : nullptr;
+        return get ? get() : nullptr;
     }();
     return engine;
 }
