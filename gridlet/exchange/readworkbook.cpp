@@ -14,7 +14,8 @@ namespace {
 
 std::string read_part(std::string_view bytes, std::u16string_view name) {
     shr::archive_reader archive(bytes);
-    return shr::read_packed(archive, name).value_or("");
+    std::string part;
+    return shr::read_packed(archive, name, part) == shr::archive_failure::none ? part : "";
 }
 
 // Of the first sheet; and whether its days count from 1904.

@@ -51,6 +51,9 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
     gridlet::external_functions* engine = state ? FN_GTEngineLoad() : nullptr;
     const sql::transaction source = from ? sql::resolve(session, from) : nullptr,
                            target = sql::resolve(session, to);
+    // A class may begin with the name.
+    if (text_field(session, pipeline, pipeline_field::definitiontext).empty())
+        FN_PipelineLoadSyntax(session, pipeline);
     const std::u16string definition = text_field(session, pipeline, pipeline_field::definitiontext);
     if (!engine || !target || !target->connection || (from && (!source || !source->connection))) return -1;
     if (definition.empty()) return -1;

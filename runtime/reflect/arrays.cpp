@@ -82,13 +82,8 @@ class OVIArrayImpl final
     OVRESULT Clone(OVIArray** copy) override;
 
     OVRESULT GetItem(const std::int32_t* positions, std::uint32_t count, OVIValue** item) override {
-        value_record* found = item ? find(positions, count) : nullptr;
-        OVIValueRuntime* made = nullptr;
-        if (!found) return OVRESULT_FAIL;
-        if (OVRESULT status = CreateOVIValueRuntime(found, value_.link().session(), &made)) return status;
-        auto owner = slots::counted<OVIValueRuntime>::adopt(made);
-        *item = query<OVIValue>(made, OVIID_OVIValue).release();
-        return 0;
+        const value_record* found = item ? find(positions, count) : nullptr;
+        return found ? make_value(value_.link(), *found, item) : OVRESULT_FAIL;
     }
 
     // The value is converted to the type of the items.

@@ -255,28 +255,18 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         return OVRESULT_FAIL;
     }
 
-    OVRESULT hand_out(COB_THIS* runtime, value_record& record, OVIValue** value) {
-        OVIValueRuntime* made = nullptr;
-        OVRESULT status = CreateOVIValueRuntime(&record, link_.session(), &made);
-        if (status) return status;
-        auto owner = slots::counted<OVIValueRuntime>::adopt(made);
-        *value = query<OVIValue>(made, OVIID_OVIValue).release();
-        (void)runtime;
-        return 0;
-    }
-
     OVRESULT read(const char16_t* name, OVIValue** value) {
         runtime_use runtime(link_);
         const property* known = name && value && runtime && object_ ? find(name) : nullptr;
         if (!known) return OVRESULT_FAIL;
         value_record record{};
         if (known->field != no_index) {
-            return ob_get_field(runtime, object_, known->field, &record) ? hand_out(runtime, record, value)
+            return ob_get_field(runtime, object_, known->field, &record) ? make_value(link_, record, value)
                                                                          : OVRESULT_FAIL;
         }
         if (known->reader.empty() || run(runtime, known->reader.c_str(), nullptr, 0, &record, nullptr) < 0)
             return OVRESULT_FAIL;
-        OVRESULT status = hand_out(runtime, record, value);
+        OVRESULT status = make_value(link_, record, value);
         rtDataFree(runtime, &record);
         return status;
     }
@@ -317,7 +307,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         }
         OVRESULT status = 0;
         if (result) *result = nullptr;
-        if (result && (told.bits || !told.is_null())) status = hand_out(runtime, told, result);
+        if (result && (told.bits || !told.is_null())) status = make_value(link_, told, result);
         rtDataFree(runtime, &told);
         return status;
     }

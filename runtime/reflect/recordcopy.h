@@ -2,6 +2,7 @@
 #pragma once
 
 #include "convert.h"
+#include "interopvalues.h"
 #include "routineexec.h"
 #include "sessionlink.h"
 
@@ -46,3 +47,6 @@ class record_copy {
 
 // The variable, field or item behind a reference packet, or the record itself; null when it can't be had.
 value_record* referred_record(COB_THIS* runtime, const value_record* record);
+
+// An object over a copy of the record.
+OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value);

@@ -321,6 +321,10 @@ class OVIArgumentImpl final : public object<answers<OVIArgument, OVIID_OVIArgume
 
 }  // namespace
 
+OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value) {
+    return create<OVIValueImpl>(value, link, record);
+}
+
 OVRESULT CreateOVIValue(std::uint32_t type, OVISession* session, OVIValue** value) {
     if (type == OV_LONGPTR || type >= std::size(types) || !session || !value) return OVRESULT_FAIL;
     session_link link(session);

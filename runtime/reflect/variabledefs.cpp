@@ -38,11 +38,10 @@ void copy_scalar(COB_THIS* caller, const found_variable& found, value_record* va
         value->set_pointer(pool ? pool->item(value->as_ulong()) : nullptr);
         value->set_kind(storage_kind::heap);
     }
-    if (value->kind() != storage_kind::heap) return;
-    if (value->bits)
+    if (value->kind() == storage_kind::heap && value->bits)
         ot_dup_heap_cell(caller, value);
-    else
-        value->flags |= value_flag::null;
+    else if (!value->is_null())
+        ot_init_value_storage(caller, found.group, value);
 }
 
 // An array is made where its classes are known, and copied from there.

@@ -137,29 +137,29 @@ std::string make_token(COB_THIS* session) {
 
 }  // namespace
 
-#define TEXT_CLAIM(function, name)                                                                        \
-    OV_EXPORT std::uint32_t fnJWTSet##function(COB_THIS* session, std::uint32_t count) {                  \
+#define TEXT_CLAIM(setter, getter, name)                                                                  \
+    OV_EXPORT std::uint32_t setter(COB_THIS* session, std::uint32_t count) {                              \
         return set_text(session, count, name);                                                            \
     }                                                                                                     \
-    OV_EXPORT std::uint32_t fnJWTGet##function(COB_THIS* session, std::uint32_t) {                        \
+    OV_EXPORT std::uint32_t getter(COB_THIS* session, std::uint32_t) {                                    \
         return give_claim(session, name, missing::is_empty, &json::document::string, sysfunc::give_text); \
     }
-TEXT_CLAIM(Subject, u"sub")
-TEXT_CLAIM(Issuer, u"iss")
-TEXT_CLAIM(Audience, u"aud")
-TEXT_CLAIM(JWTId, u"jti")
+TEXT_CLAIM(fnJWTSetSubject, fnJWTGetSubject, u"sub")
+TEXT_CLAIM(fnJWTSetIssuer, fnJWTGetIssuer, u"iss")
+TEXT_CLAIM(fnJWTSetAudience, fnJWTGetAudience, u"aud")
+TEXT_CLAIM(fnJWTSetJWTId, fnJWTGetJWTId, u"jti")
 
-#define TIME_CLAIM(function, name)                                                       \
-    OV_EXPORT std::uint32_t fnJWTSet##function(COB_THIS* session, std::uint32_t count) { \
-        return set_time(session, count, name);                                           \
-    }                                                                                    \
-    OV_EXPORT std::uint32_t fnJWTGet##function(COB_THIS* session, std::uint32_t) {       \
-        return give_claim(session, name, missing::is_empty, &json::document::integer,    \
-                          sysfunc::give_longlong);                                       \
+#define TIME_CLAIM(setter, getter, name)                                              \
+    OV_EXPORT std::uint32_t setter(COB_THIS* session, std::uint32_t count) {          \
+        return set_time(session, count, name);                                        \
+    }                                                                                 \
+    OV_EXPORT std::uint32_t getter(COB_THIS* session, std::uint32_t) {                \
+        return give_claim(session, name, missing::is_empty, &json::document::integer, \
+                          sysfunc::give_longlong);                                    \
     }
-TIME_CLAIM(ExpiresAt, u"exp")
-TIME_CLAIM(NotBefore, u"nbf")
-TIME_CLAIM(IssueAt, u"iat")
+TIME_CLAIM(fnJWTSetExpiresAt, fnJWTGetExpiresAt, u"exp")
+TIME_CLAIM(fnJWTSetNotBefore, fnJWTGetNotBefore, u"nbf")
+TIME_CLAIM(fnJWTSetIssueAt, fnJWTGetIssueAt, u"iat")
 
 // A name with a value, or a whole JSON object.
 OV_EXPORT std::uint32_t fnJWTAddClaim(COB_THIS* session, std::uint32_t count) {

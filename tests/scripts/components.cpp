@@ -2,6 +2,8 @@
 #include <thread>
 
 #include "../folders.h"
+#include "interopblob.h"
+#include "interopdates.h"
 #include "interopdecimal.h"
 #include "interopdefinitions.h"
 #include "interopobject.h"
@@ -162,6 +164,96 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     }
 }
 
+template <typename Result, typename... Operations>
+void ask_all(const held<OVIValue>& value, Operations... operations) {
+    auto ask = [&value](auto operation) {
+        Result told{};
+        (value.get()->*operation)(&told);
+        EXPECT_LT((value.get()->*operation)(nullptr), 0);
+    };
+    (ask(operations), ...);
+}
+
+// Every value is asked for as every type, and set from every other.
+TEST(Components, MayAskValuesAnything) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    std::vector<held<OVIValue>> values;
+    for (std::uint32_t type = 0; type < 24; ++type) {
+        OVIValue* made = nullptr;
+        if (CreateOVIValue(type, used.session.get(), &made) == 0)
+            values.push_back(held<OVIValue>::adopt(made));
+    }
+    EXPECT_EQ(values.size(), 22u);
+    for (bool is_null : {true, false})
+        for (const held<OVIValue>& value : values) {
+            value->SetNull(is_null);
+            std::uint32_t type = 0, null = 9;
+            value->GetType(&type);
+            SCOPED_TRACE(type);
+            EXPECT_EQ(value->IsNull(&null), 0);
+            ask_all<std::int32_t>(value, &OVIValue::GetInt, &OVIValue::GetLong, &OVIValue::GetBoolean);
+            ask_all<std::uint32_t>(value, &OVIValue::GetUint, &OVIValue::GetUlong);
+            ask_all<std::int64_t>(value, &OVIValue::GetLongLong);
+            ask_all<double>(value, &OVIValue::GetDouble);
+            for (auto text = get(value, &OVIValue::GetString); text; text = {}) {
+                EXPECT_EQ(type, std::uint32_t{OV_STRING});
+                EXPECT_EQ(text_of(text), is_null ? "null" : "");
+            }
+            get(value, &OVIValue::GetDate);
+            get(value, &OVIValue::GetBlob);
+            get(value, &OVIValue::GetDecimal);
+            get(value, &OVIValue::GetObject);
+            get(value, &OVIValue::GetArray);
+            for (const held<OVIValue>& other : values) get(value, &OVIValue::Clone)->SetValue(other.get());
+            EXPECT_LT(value->SetValue(nullptr), 0);
+            EXPECT_LT(value->SetString(nullptr), 0);
+            EXPECT_LT(value->SetObject(nullptr), 0);
+        }
+}
+
+TEST(Components, UseArraysWithinTheirBounds) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    auto make = [&](std::initializer_list<std::pair<std::int32_t, std::int32_t>> bounds, std::uint32_t type) {
+        OVIArrayBoundsList* list = nullptr;
+        CreateOVIArrayBoundsList(&list);
+        auto owner = held<OVIArrayBoundsList>::adopt(list);
+        for (auto [lower, upper] : bounds) {
+            OVIArrayBounds* each = nullptr;
+            EXPECT_EQ(CreateOVIArrayBounds(lower, upper, used.session.get(), &each), 0);
+            list->Add(held<OVIArrayBounds>::adopt(each).get());
+        }
+        OVIArray* made = nullptr;
+        CreateOVIArray(list, type, used.session.get(), &made);
+        return held<OVIArray>::adopt(made);
+    };
+    EXPECT_FALSE(make({}, OV_LONG));
+    EXPECT_FALSE(make({{5, 4}}, OV_LONG));
+    EXPECT_FALSE(make({{INT32_MIN, INT32_MAX}}, OV_LONG));
+    EXPECT_FALSE(make({{1, 1 << 20}, {1, 1 << 20}}, OV_LONG));
+    EXPECT_FALSE(make({{1, 2}}, OV_ARRAY));
+
+    held<OVIArray> array = make({{1, 3}, {0, 1}}, OV_LONG);
+    ASSERT_TRUE(array);
+    held<OVIValue> number = used.value(OV_LONG);
+    for (std::int32_t i = 0; i < 6; ++i) {
+        const std::int32_t place[] = {i % 3 + 1, i / 3};
+        number->SetLong(i);
+        EXPECT_EQ(array->SetItem(place, 2, number.get()), 0);
+    }
+    const std::int32_t last[] = {3, 1}, outside[] = {0, 0};
+    OVIValue* item = nullptr;
+    ASSERT_EQ(array->GetItem(last, 2, &item), 0);
+    std::int32_t told = 0;
+    held<OVIValue>::adopt(item)->GetLong(&told);
+    EXPECT_EQ(told, 5);
+    EXPECT_LT(array->GetItem(outside, 2, &item), 0);
+    EXPECT_LT(array->GetItem(last, 1, &item), 0);
+}
+
 // They release what they have when the run has ended.
 TEST(Components, OutliveTheRuntime) {
     script_program program("reflection/components");
@@ -179,6 +271,16 @@ TEST(Components, OutliveTheRuntime) {
     EXPECT_FALSE(get(object, &OVIInstance::GetProperty, string(u"count").get()));
     EXPECT_FALSE(get(routine, &OVIScriptDef::GetName));
     EXPECT_TRUE(used.create(u"components"));
+}
+
+// The global variable of the program keeps a definition to the end.
+TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
+    script_program bank(source_folder("/examples/bank")), program("reflection/components");
+    ASSERT_TRUE(bank && program);
+    script_run run(program);
+    ASSERT_TRUE(run);
+    std::filesystem::copy(bank.library(), run.folder() / "bank.ovl");
+    EXPECT_EQ(run.call("look_into"), "string savings < account: owner balance fee rate withdraw");
 }
 
 TEST(ComponentThreads, CallObjectsOfOneRuntime) {

@@ -85,6 +85,8 @@ public subroutine test_variables ()
     found.readaccess = accesspublic             // => boolean true
     found.writeaccess = accessprivate           // => boolean true
     found.typeinfo.name                         // => decimal
+    found.initialvalue                          // => decimal 0.00
+    variable(shape, "proxyname").initialvalue   // => ""
     variable(shape, "most").isconstant          // => boolean true
     variable(shape, "paint").initialvalue = color.blue  // => boolean true
     variable(shape, "made").kind = variableshared  // => boolean true

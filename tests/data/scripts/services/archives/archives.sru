@@ -117,3 +117,15 @@ public subroutine test_events ()
     it.heard                                                        // => "failed 11 A file or folder to pack is missing, can't be read or has changed meanwhile., ended false, "
     it.cancel()                                                     // => unsignedlong 0
 end subroutine
+
+public subroutine test_target_that_goes ()
+    compressor packer
+    careless it
+    packer = create compressor
+    it = create careless
+    it.target = create holder
+    fill("kept", "text")
+    packer.compress("kept", "k.zip")                                // => 1
+    it.extract("k.zip", "kept", it.target.data)                     // => error 2
+    IsValid(it.target)                                              // => false
+end subroutine
