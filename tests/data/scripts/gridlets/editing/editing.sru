@@ -87,10 +87,10 @@ end subroutine
 public subroutine test_rows_become_texts ()
     begin()
     store.SetItem(1, "name", "A,b")
-    store.ExportJson()                                  // => '[{"id":1,"name":"A,b","amount":null,"born":null,"state":null},{"id":2,"name":null,"amount":null,"born":null,"state":null}]'
-    store.ExportJson(mainrows, 2, 2, 1, 1)              // => '[{"id":2}]'
-    store.ExportJson(mainrows, 2, 2, 1, 1, true)        // => '{"main":[{"status":3,"values":{"id":2}}]}'
-    store.ExportRowAsJson(1)                            // => '{"id":1,"name":"A,b","amount":null,"born":null,"state":null}'
+    store.ExportJson()                                  // => [{"id":1,"name":"A,b","amount":null,"born":null,"state":null},{"id":2,"name":null,"amount":null,"born":null,"state":null}]
+    store.ExportJson(mainrows, 2, 2, 1, 1)              // => [{"id":2}]
+    store.ExportJson(mainrows, 2, 2, 1, 1, true)        // => {"main":[{"status":3,"values":{"id":2}}]}
+    store.ExportRowAsJson(1)                            // => {"id":1,"name":"A,b","amount":null,"born":null,"state":null}
     store.ImportString("3~tCleo~t1.5~n4~tDan~n")        // => long 2
     store.ImportString(savecsv, '5,"E,v"')              // => long 1
     store.GetItemString(5, "name")                      // => E,v

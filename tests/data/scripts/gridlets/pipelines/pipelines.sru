@@ -29,7 +29,7 @@ public subroutine test_refused_rows_are_mended ()
     refused.GetItemNumber(1, "id")                      // => double 2
     decimal{2} all
     select sum(price) into :all from parts using there;
-    all                                                 // => decimal 30881
+    all                                                 // => decimal 30881.00
 
     pipe.stops = true
     execute immediate "delete from parts" using there;
