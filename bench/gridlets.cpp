@@ -1,9 +1,11 @@
-// A Gridlet with a million rows of ten columns, half of them texts. bench/compare/gridlets.py does the same.
+// A Gridlet with a million rows of ten columns, half of them texts.
 #include <benchmark/benchmark.h>
 
+#include <filesystem>
 #include <numeric>
 
 #include "gridlet/compute/calculator.h"
+#include "gridlet/database/access.h"
 
 namespace {
 
@@ -97,6 +99,33 @@ void filter(benchmark::State& state) {
     }
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
+
+// From SQLite, into rows that are kept.
+void retrieve(benchmark::State& state) {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "gridlets-bench.db";
+    std::filesystem::remove(file);
+    shr::db::connection books;
+    const auto run = [&](std::u16string_view sql) {
+        if (!shr::db::statement(books).execute(sql)) std::abort();
+    };
+    if (!books.open({file.u16string()})) std::abort();
+    run(u"create table bills (id integer primary key, city text, customer text, street text, state text, "
+        u"note text, "
+        u"amount numeric(12,2), pieces integer, since date, weight double)");
+    run(u"insert into bills with recursive n (i) as (select 1 union all select i + 1 from n where i < "
+        u"1000000) "
+        u"select i, 'City ' || i * 7 % 2600, 'Customer ' || i, 'Long Street ' || i % 60000, 's' || i % 4, i "
+        u"% 30, "
+        u"i % 600000 / 100.0, i % 100, '2026-01-02', i % 1000 / 8.0 from n");
+    bills into(0);
+    into.definition.select = u"select * from bills";
+    gridlet::database_access access([](auto...) { return 0; });
+    access.use(books);
+    for (auto _ : state)
+        if (access.retrieve(into.definition, into.rows, {}) != 1'000'000) std::abort();
+    std::filesystem::remove(file);
+}
+BENCHMARK(retrieve)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

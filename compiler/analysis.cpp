@@ -64,7 +64,7 @@ value_type script_compiler::analyse_name(name_use& use) {
         object->line = use.line;
         object->word = found.levels ? word::parent_ : word::this_;
         object->levels = found.levels;
-        use.reader = reader_of(use.line, object, use.word);
+        use.reader = reader_of(use.line, object, use.word, found);
         return analyse(use.reader);
     }
     return found.type;
@@ -79,12 +79,29 @@ name_use* script_compiler::make_name(std::uint32_t line, const name* word) {
 }
 
 // The function that reads such a field: get_NAME.
-call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word) {
+call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
+                                     const name_scope::meaning& found) {
     auto* call = unit_.memory.make<call_use>();
     call->kind = call_use::own_kind;
     call->line = line;
     call->object = object;
     call->word = unit_.names.find(u"get_" + std::u16string(word->text));
+    for (std::size_t i = 0; i < std::size(found.bounds); ++i)
+        if (found.bounds[i]) call->bounds[i] = unit_.names.find(found.bounds[i]);
+    return call;
+}
+
+// The function that gives one item of such a field: item_NAME, with the number of subscripts and these in an
+// array.
+call_use* script_compiler::reader_of_item(const item_use& use, const call_use& whole) {
+    auto* subscripts = unit_.memory.make<list_use>();
+    subscripts->kind = list_use::own_kind;
+    subscripts->line = use.line;
+    subscripts->items = use.subscripts;
+    auto* call = unit_.memory.make<call_use>(whole);
+    call->word = unit_.names.find(u"item" + std::u16string(whole.word->text.substr(3)));
+    call->arguments = unit_.memory.keep(std::vector<expression*>{
+        make_literal(unit_, use.line, {type_uint}, use.subscripts.size()), subscripts});
     return call;
 }
 
@@ -125,7 +142,7 @@ value_type script_compiler::analyse_member(member_use& use) {
     }
     use.place = found.place;
     if (!found.is_indirect) return found.type;
-    use.reader = reader_of(use.line, use.object, use.word);
+    use.reader = reader_of(use.line, use.object, use.word, found);
     return analyse(use.reader);
 }
 
@@ -140,6 +157,10 @@ value_type script_compiler::analyse_item(item_use& use) {
     std::size_t dimensions = std::max<std::size_t>(array.bounds.size(), 1);
     if (use.subscripts.size() != dimensions)
         fail(use.line, message::subscript_count, {digits(static_cast<std::int64_t>(dimensions))});
+    if (const call_use* whole = reader_behind(use.array); whole && whole->bounds[0]) {
+        use.reader = reader_of_item(use, *whole);
+        return analyse(use.reader);
+    }
     return array.item();
 }
 

@@ -28,7 +28,22 @@ bool is_lendable(std::uint16_t type) {
 
 }  // namespace
 
+// LowerBound and UpperBound of an array that a function gives ask its object instead.
+void script_compiler::count_without_array(call_use& use) {
+    const bool is_upper = use.word->text == u"upperbound";
+    if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty() ||
+        !(is_upper || use.word->text == u"lowerbound"))
+        return;
+    analyse(use.arguments[0]);
+    const call_use* whole = reader_behind(use.arguments[0]);
+    if (!whole || !whole->bounds[is_upper]) return;
+    use.word = whole->bounds[is_upper];
+    use.object = whole->object;
+    use.arguments = use.arguments.subspan(1);
+}
+
 value_type script_compiler::analyse_call(call_use& use) {
+    count_without_array(use);
     if (use.object && !analyse_callee(use)) return {};
     if (use.hands_on) hand_on_parameters(use);
     std::vector<ob_given_argument> arguments;

@@ -73,6 +73,23 @@ name_scope::meaning name_scope::find_shared(std::uint32_t line, const name* word
                       {variable_place::shared, false, index});
 }
 
+namespace {
+
+void find_bounds(name_scope::meaning& found, COB_THIS* session, ob_group* group, ob_class_id class_id,
+                 const name* word) {
+    constexpr std::size_t lower = 2, upper = 3, item = 4;
+    std::uint32_t count, status;
+    shr::heap_owner fields(session->heap,
+                           ob_get_type_field_info(session, group, class_id, &count, &status, 0));
+    for (const ob_field_info& each : std::span(fields.get(), fields ? count : 0)) {
+        if (!shr_text_same_name(each.name, word->c_str()) || !each.functions[item]) continue;
+        found.bounds[0] = each.functions[lower];
+        found.bounds[1] = each.functions[upper];
+    }
+}
+
+}  // namespace
+
 name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class_id, const name* word) {
     COB_THIS* session = compiled.session;
     ob_group *group = compiled.group, *start = group;
@@ -101,6 +118,7 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
     found.is_indirect = reference.attributes & field_attribute::indirect;
     found.is_of_system = group == session->system_typedef_group;
+    if (found.is_indirect && type.is_array) find_bounds(found, session, holder, declaring, word);
     constexpr unsigned read_shift = 4, write_shift = 6;
     auto allows = [&](unsigned shift) {
         std::uint32_t access = reference.attributes >> shift & 3;

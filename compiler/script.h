@@ -70,7 +70,10 @@ class script_compiler {
     name_use* make_name(std::uint32_t line, const name* word);
     value_type analyse_object(object_use& use);
     ob_class_id outer_class(std::uint16_t levels) const;
-    call_use* reader_of(std::uint32_t line, expression* object, const name* word);
+    call_use* reader_of(std::uint32_t line, expression* object, const name* word,
+                        const name_scope::meaning& found);
+    call_use* reader_of_item(const item_use& use, const call_use& whole);
+    void count_without_array(call_use& use);
     value_type analyse_member(member_use& use);
     value_type analyse_item(item_use& use);
     value_type analyse_sign(sign_use& use);

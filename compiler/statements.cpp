@@ -245,10 +245,7 @@ expression* script_compiler::appended_to(expression* target, expression* value) 
 
 // A field that is read by a function is written by one, too: set_NAME.
 call_use* script_compiler::writer_of(const assignment_statement& each) {
-    const call_use* reader = each.target->kind == expression_kind::name ? as<name_use>(*each.target).reader
-                             : each.target->kind == expression_kind::member
-                                 ? as<member_use>(*each.target).reader
-                                 : nullptr;
+    const call_use* reader = reader_behind(each.target);
     if (!reader) return nullptr;
     auto* writer = unit_.memory.make<call_use>(*reader);
     writer->word = unit_.names.find(u"s" + std::u16string(reader->word->text.substr(1)));

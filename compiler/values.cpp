@@ -296,6 +296,7 @@ void script_compiler::emit_position(const item_use& use) {
 }
 
 holding script_compiler::emit_item(const item_use& use) {
+    if (use.reader) return emit(*use.reader);
     settle_subscripts(use);
     emit(*use.array);
     emit_position(use);

@@ -9,6 +9,7 @@
 // there without a body in gridlet/operations/ does not link.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -68,6 +69,21 @@ struct argument_values {
     bool is_array = false;
 };
 
+// Which part of what is imported goes where. All count from 1; below that, the last ones are those that there
+// are.
+struct import_range {
+    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
+    std::int32_t gridlet_column = 1;  // where the first one goes
+    buffer to = buffer::main;
+};
+
+// What is exported as JSON.
+struct json_choice {
+    std::array<bool, 3> buffers{true, false, false};
+    bool names_buffers = false, only_changed = false, has_states = false;
+    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
+};
+
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
 // call.
 struct semantic_functions {
@@ -94,6 +110,25 @@ struct semantic_functions {
     virtual void use_login(const shr::db::settings& given) = 0;
     virtual const shr::db::settings* login() const = 0;  // null without one
     virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
+    // The Gridlet whose rows the column offers; 0 for none. It ends with this one.
+    virtual number child_of(std::u16string_view column) = 0;
+
+    // Rows on their way to another program: all of them with the definition, or changes alone.
+    virtual std::vector<std::byte> get_state(bool whole) = 0;
+    virtual std::int32_t set_state(bool whole, std::span<const std::byte> state) = 0;
+    // The types are those of `savetype`, 0 for what the file's name says; encodings those of `encoding`.
+    virtual std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
+                                 std::int32_t encoding) = 0;
+    // These give how many rows came in.
+    virtual std::int32_t import_file(std::u16string_view file, std::int32_t type,
+                                     const import_range& range) = 0;
+    virtual std::int32_t import_text(std::u16string_view text, std::int32_t type,
+                                     const import_range& range) = 0;
+    virtual std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
+                                     std::u16string& mistake) = 0;
+    virtual std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
+                                         std::u16string& mistake) = 0;
+    virtual std::u16string export_json(const json_choice& choice) = 0;
 
   protected:
     ~semantic_functions() = default;
@@ -122,8 +157,8 @@ struct external_functions {
 };
 
 // Of the engine's library; null when it can't be loaded.
-using engine_function = external_functions&();
+using engine_function = external_functions*();
 
 }  // namespace gridlet
 
-OV_EXPORT gridlet::external_functions& gridlet_engine();
+OV_EXPORT gridlet::external_functions* gridlet_engine();

@@ -3,7 +3,30 @@
 
 #include "interop.h"
 
-class OVIGeneratorDef;
+class OVIString;
+
+inline constexpr OVIID OVIID_OVIGeneratorDef{
+    0x8B1E5C34, 0x2F0D, 0x4C7A, {0xA3, 0x5B, 0x71, 0xD2, 0x0E, 0x96, 0x4F, 0xC8}};
+
+// What a generator tells of itself. Generators answer for it by OVIID_OVIGeneratorDef.
+class OV_INTERFACE OVIGeneratorDef : public OVIUnknown {
+  public:
+    virtual OVRESULT GetObjectType(std::uint32_t* object_type) = 0;
+    virtual OVRESULT GetName(OVIString** name) = 0;
+
+  protected:
+    ~OVIGeneratorDef() = default;
+};
+
+// A generator library exports CreateOVIGeneratorFactory(OVIGeneratorFactory**), which gives this with a
+// count.
+class OV_INTERFACE OVIGeneratorFactory : public OVIUnknown {
+  public:
+    virtual OVRESULT CreateGenerator(const OVCLSID& id, OVIUnknown** generator) = 0;
+
+  protected:
+    ~OVIGeneratorFactory() = default;
+};
 
 class OV_INTERFACE OVIGeneratorDefIterator : public OVIUnknown {
   public:
@@ -26,3 +49,5 @@ class OV_INTERFACE OVIGeneratorRegistry : public OVIUnknown {
   protected:
     ~OVIGeneratorRegistry() = default;
 };
+
+OV_EXPORT OVRESULT CreateOVIGeneratorRegistry(OVIGeneratorRegistry** registry);

@@ -20,7 +20,6 @@ void FN_MailSetState(std::uint32_t) {}
 bool shr_pretranslate_message(const MSG*) { return false; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
-const char16_t* FN_SysEvtName(std::uint32_t) { return nullptr; }
 
 // calls.h
 ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {

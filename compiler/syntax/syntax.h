@@ -96,7 +96,7 @@ struct item_use : expression {
     static constexpr expression_kind own_kind = expression_kind::item;
     expression* array;
     std::span<expression*> subscripts;
-    call_use* reader = nullptr;
+    call_use* reader = nullptr;  // of an item that a function gives without the whole array
 };
 struct call_use : expression {
     static constexpr expression_kind own_kind = expression_kind::call;
@@ -108,6 +108,9 @@ struct call_use : expression {
     const name* ancestor = nullptr;  // whose routine is meant
     const call_target* target = nullptr;
     const literal* known = nullptr;  // what the call gives in any case
+    // Of the reader of an array whose items can be had singly: the functions that tell its lower and upper
+    // bound.
+    const name* bounds[2] = {};
 };
 struct sign_use : expression {
     static constexpr expression_kind own_kind = expression_kind::sign;
@@ -165,6 +168,13 @@ T* when(expression* each) {
     return each && each->kind == T::own_kind ? static_cast<T*>(each) : nullptr;
 }
 
+// The function that reads a variable; null when it is read in place.
+inline call_use* reader_behind(expression* value) {
+    if (auto* name = when<name_use>(value)) return name->reader;
+    auto* member = when<member_use>(value);
+    return member ? member->reader : nullptr;
+}
+
 // Whether the test holds for the expression or for one within it.
 template <typename Test>
 bool any_part(const expression& whole, const Test& test) {
@@ -178,7 +188,8 @@ bool any_part(const expression& whole, const Test& test) {
         case expression_kind::member:
             return in(as<member_use>(whole).reader) || in(as<member_use>(whole).object);
         case expression_kind::item:
-            return in(as<item_use>(whole).array) || in_all(as<item_use>(whole).subscripts);
+            return in(as<item_use>(whole).reader) || in(as<item_use>(whole).array) ||
+                   in_all(as<item_use>(whole).subscripts);
         case expression_kind::call:
             return in(as<call_use>(whole).object) || in_all(as<call_use>(whole).arguments);
         case expression_kind::sign: return in(as<sign_use>(whole).operand);

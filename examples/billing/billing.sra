@@ -25,7 +25,7 @@ event open
         ledger.settle_oldest(clients.number_of("Ada Lovelace"))
         commit;
 
-        MessageBox("Open invoices", ledger.open_ones())
+        MessageBox("Open invoices", ledger.open_ones(clients))
         MessageBox("Customers", clients.overview())
         disconnect;
     catch (database_problem problem)
@@ -41,6 +41,7 @@ public subroutine sell (string customer, string article, long quantity, decimal{
         commit;
     catch (database_problem problem)
         rollback;
+        ledger.Retrieve()
         MessageBox("Not sold", String(quantity) + " x " + article + " to " + customer)
     end try
 end subroutine

@@ -17,6 +17,12 @@ public function long number_of (string name)
     return number
 end function
 
+public function string name_of (long number)
+    string name
+    select name into :name from customers where number = :number;
+    return name
+end function
+
 public function string overview ()
     string lines, name
     decimal{2} bought, owed

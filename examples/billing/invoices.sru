@@ -1,6 +1,14 @@
-// Invoices are numbered without gaps. One that is paid has the date of that.
-global type invoices from nonvisualobject
+// The bills are the rows of a data store: they are retrieved once, changed here, and written back together.
+global type invoices from datastore
+    string gridletname = "invoices"
 end type
+
+// What the database refuses, such as a quantity of 0.
+event dberror
+    database_problem problem = create database_problem
+    problem.text = sqlerrtext
+    throw problem
+end event
 
 public subroutine set_up ()
     execute immediate "create table if not exists invoices (" +
@@ -10,37 +18,38 @@ public subroutine set_up ()
                       "quantity integer not null check (quantity > 0), " +
                       "price numeric(12, 2) not null, " +
                       "paid date)";
+    SetTransObject(sqlca)
+    Retrieve()
 end subroutine
 
+// Invoices are numbered without gaps.
 public subroutine write (long customer, string article, long quantity, decimal{2} price)
-    long number
-    select coalesce(max(number), 0) + 1 into :number from invoices;
-    insert into invoices (number, customer, article, quantity, price)
-         values (:number, :customer, :article, :quantity, :price);
+    long row = InsertRow(0)
+    SetItem(row, "number", row)
+    SetItem(row, "customer", customer)
+    SetItem(row, "article", article)
+    SetItem(row, "quantity", quantity)
+    SetItem(row, "price", price)
+    Update()
 end subroutine
 
 public subroutine settle_oldest (long customer)
-    date day = Today()
-    update invoices set paid = :day
-     where number = (select min(number) from invoices where customer = :customer and paid is null);
+    long row = Find("customer = " + String(customer) + " and IsNull(paid)", 1, RowCount())
+    if row = 0 then return
+    SetItem(row, "paid", Today())
+    Update()
 end subroutine
 
-public function string open_ones ()
-    string lines, name, article
-    long number
-    decimal{2} amount
-    declare unpaid cursor for
-        select invoices.number, name, article, quantity * price
-          from invoices join customers on customer = customers.number
-         where paid is null
-         order by invoices.number;
-
-    open unpaid;
-    fetch unpaid into :number, :name, :article, :amount;
-    while sqlca.sqlstatus = 0
-        lines += String(number) + "  " + name + ", " + article + "  " + String(amount) + "~n"
-        fetch unpaid into :number, :name, :article, :amount;
-    end while
-    close unpaid;
+public function string open_ones (customers clients)
+    string lines
+    long row
+    SetFilter("IsNull(paid)")
+    Filter()
+    for row = 1 to RowCount()
+        lines += GetItemString(row, "number") + "  " + clients.name_of(GetItemNumber(row, "customer")) +
+                 ", " + GetItemString(row, "article") + "  " + String(GetItemDecimal(row, "amount")) + "~n"
+    end for
+    SetFilter("")
+    Filter()
     return lines
 end function

@@ -1,6 +1,9 @@
 #include "import.h"
 
+#include <cmath>
+
 #include "gridlet/rows/itemtext.h"
+#include "shr/number.h"
 
 namespace gridlet {
 
@@ -27,6 +30,30 @@ bool importer::take_heading(const text_row& given) {
     return !places_.empty();
 }
 
+bool importer::read(const std::u16string& text, value& item) const {
+    if (!first_year_ || item.type < type::date || !shr_is_number(text.c_str()))
+        return read_item(text, item.type, item);
+    constexpr double most_days = 2'958'466, day = 86'400'000;
+    const double days = shr_text_to_double(text.c_str());
+    if (!(days >= 0 && days < most_days)) return false;
+    const auto milliseconds = static_cast<std::int64_t>(std::round((days - std::floor(days)) * day));
+    auto whole = static_cast<std::int32_t>(days) + static_cast<std::int32_t>(milliseconds / 86'400'000);
+    // Workbooks believe that 1900 was a leap year.
+    if (first_year_ == 1900) whole -= whole > 60 ? 2 : 1;
+    shr_datetime start;
+    shr_datetime_set(&start, first_year_, 1, 1, 0, 0, 0, 0);
+    if (item.type == type::time)
+        item.moment = {};
+    else if (!shr_date_add_days(&item.moment, &start, whole))
+        return false;
+    const std::int64_t rest = milliseconds % 86'400'000;
+    item.moment.hour = static_cast<std::uint8_t>(rest / 3'600'000);
+    item.moment.minute = static_cast<std::uint8_t>(rest / 60'000 % 60);
+    item.moment.second = static_cast<std::uint8_t>(rest / 1000 % 60);
+    item.moment.microsecond = static_cast<std::uint32_t>(rest % 1000 * 1000);
+    return true;
+}
+
 bool importer::take(const text_row& given) {
     if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
     if (++row_ < range_.first_row || !(range_.last_row < range_.first_row || row_ <= range_.last_row))
@@ -41,7 +68,7 @@ bool importer::take(const text_row& given) {
         const std::size_t column = i < places_.size() ? places_[i] : start + i - first;
         if (column >= columns_.size()) return false;
         value item{columns_[column]->type.type, !given[i]};
-        if (given[i] && !read_item(*given[i], item.type, item)) return false;
+        if (given[i] && !read(*given[i], item)) return false;
         items.emplace_back(column, item);
     }
     return take(items);

@@ -9,14 +9,6 @@ namespace gridlet {
 // Nothing is null.
 using text_row = std::vector<std::optional<std::u16string>>;
 
-// Which part of what is read goes where. All count from 1; below that, the last ones are those that there
-// are.
-struct import_range {
-    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
-    std::int32_t gridlet_column = 1;  // where the first one goes
-    buffer to = buffer::main;
-};
-
 class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
@@ -26,6 +18,9 @@ class importer {
     [[nodiscard]] bool take(const text_row& given);
     // By the place of their column among the stored ones.
     [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
+    // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
+    // have them.
+    void take_days_from(int year) { first_year_ = year; }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
     void undo();
@@ -37,6 +32,7 @@ class importer {
 
   private:
     bool take_heading(const text_row& given);
+    bool read(const std::u16string& text, value& item) const;
 
     rows& rows_;
     const import_range range_;
@@ -44,6 +40,7 @@ class importer {
     std::vector<std::size_t> places_;  // of the columns that a heading names
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
+    int first_year_ = 0;
 };
 
 }  // namespace gridlet

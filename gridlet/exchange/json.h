@@ -9,13 +9,6 @@
 
 namespace gridlet {
 
-struct json_choice {
-    std::array<bool, 3> buffers{true, false, false};
-    bool names_buffers = false, only_changed = false, has_states = false;
-    // From 1; below that, the last ones are those that there are.
-    std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
-};
-
 std::u16string write_json(const definition& of, const rows& from, const json_choice& choice);
 // Either form. Items go by their keys, or by their order. Gives how many rows came in, or `failed` with the
 // mistake, and then nothing has changed.

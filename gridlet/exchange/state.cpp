@@ -204,7 +204,7 @@ std::int32_t check(const rows& to, std::span<const std::byte> state, bool is_who
 // Finds rows by their keys as these were retrieved.
 class key_index {
   public:
-    key_index(const definition& of, const rows& from) : from_(from) {
+    key_index(const definition& of, const rows& from) {
         std::size_t place = 0;
         for (const element& each : of.elements) {
             if (each.kind == kinds::column && each.is(property::key)) keys_.push_back(place);
@@ -235,7 +235,6 @@ class key_index {
         return text;
     }
 
-    const rows& from_;
     std::vector<std::size_t> keys_;
     std::unordered_map<std::u16string, rows::row> rows_;
 };

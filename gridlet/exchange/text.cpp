@@ -6,24 +6,6 @@ namespace gridlet {
 
 namespace {
 
-void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&
-                          (format.separator.empty() || text.find(format.separator) == text.npos) &&
-                          (format.quote.empty() || text.find(format.quote) == text.npos);
-    if (is_plain || format.quote.empty()) {
-        to += text;
-        return;
-    }
-    to += format.quote;
-    for (std::size_t at = 0, next; at <= text.size(); at = next + format.quote.size()) {
-        next = std::min(text.find(format.quote, at), text.size());
-        to += text.substr(at, next - at);
-        if (next < text.size()) (to += format.quote) += format.quote;
-        if (next == text.size()) break;
-    }
-    to += format.quote;
-}
-
 // Takes a text apart, line by line.
 class line_reader {
   public:
@@ -73,6 +55,24 @@ class line_reader {
 };
 
 }  // namespace
+
+void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
+    const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&
+                          (format.separator.empty() || text.find(format.separator) == text.npos) &&
+                          (format.quote.empty() || text.find(format.quote) == text.npos);
+    if (is_plain || format.quote.empty()) {
+        to += text;
+        return;
+    }
+    to += format.quote;
+    for (std::size_t at = 0, next; at <= text.size(); at = next + format.quote.size()) {
+        next = std::min(text.find(format.quote, at), text.size());
+        to += text.substr(at, next - at);
+        if (next < text.size()) (to += format.quote) += format.quote;
+        if (next == text.size()) break;
+    }
+    to += format.quote;
+}
 
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
                           bool has_headings) {

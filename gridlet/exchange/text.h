@@ -16,6 +16,8 @@ struct text_format {
 };
 inline const text_format comma_separated{u","};
 
+// With quotes where it needs them.
+void append_text(std::u16string& to, std::u16string_view text, const text_format& format);
 // The stored items of the rows that are shown.
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
                           bool has_headings);

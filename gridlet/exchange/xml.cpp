@@ -45,13 +45,8 @@ bool is_half(std::u16string_view text, std::size_t at) {
 }
 
 void append_text(std::u16string& to, std::u16string_view text) {
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        const char16_t unit = text[at];
-        const bool is_control = unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r';
-        if (is_control || unit >= 0xFFFE || is_half(text, at) ||
-            (unit == u'_' && escaped_at(text.substr(at)) >= 0))
-            append_escape(to, unit);
-        else if (unit == u'<')
+    for (const char16_t unit : with_escapes(text))
+        if (unit == u'<')
             to += u"&lt;";
         else if (unit == u'>')
             to += u"&gt;";
@@ -61,7 +56,6 @@ void append_text(std::u16string& to, std::u16string_view text) {
             to += u"&#13;";
         else
             to += unit;
-    }
 }
 
 std::u16string element_name(std::u16string_view name) {
@@ -76,16 +70,6 @@ std::u16string element_name(std::u16string_view name) {
             made += unit;
         else
             append_escape(made, unit);
-    }
-    return made;
-}
-
-std::u16string without_escapes(std::u16string_view text) {
-    std::u16string made;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        const int number = text[at] == u'_' ? escaped_at(text.substr(at)) : -1;
-        made += number < 0 ? text[at] : static_cast<char16_t>(number);
-        if (number >= 0) at += escape_length - 1;
     }
     return made;
 }
@@ -150,6 +134,30 @@ class reader {
 };
 
 }  // namespace
+
+std::u16string without_escapes(std::u16string_view text) {
+    std::u16string made;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const int number = text[at] == u'_' ? escaped_at(text.substr(at)) : -1;
+        made += number < 0 ? text[at] : static_cast<char16_t>(number);
+        if (number >= 0) at += escape_length - 1;
+    }
+    return made;
+}
+
+std::u16string with_escapes(std::u16string_view text) {
+    std::u16string made;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const char16_t unit = text[at];
+        const bool is_control = unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r';
+        if (is_control || unit >= 0xFFFE || is_half(text, at) ||
+            (unit == u'_' && escaped_at(text.substr(at)) >= 0))
+            append_escape(made, unit);
+        else
+            made += unit;
+    }
+    return made;
+}
 
 std::u16string write_xml(const definition& of, const rows& from) {
     std::vector<std::u16string> names;

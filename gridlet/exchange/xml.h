@@ -9,6 +9,9 @@
 
 namespace gridlet {
 
+std::u16string with_escapes(std::u16string_view text);
+std::u16string without_escapes(std::u16string_view text);
+
 std::u16string write_xml(const definition& of, const rows& from);
 // Items go by the names of their elements. Gives how many rows came in, or `failed`, and then nothing has
 // changed.

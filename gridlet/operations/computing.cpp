@@ -87,6 +87,7 @@ std::u16string object::get_column_name() {
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (row == row_) return answer::done;
+    if (accept_text() < 0) return answer::refused;
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
     if (has_ended() || find_row(row) == rows::none) return answer::failed;
     row_ = row;
@@ -98,8 +99,10 @@ std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
     if (column.number == column_) return answer::done;
+    const std::u16string name = chosen->name;
+    if (accept_text() < 0) return answer::refused;
     column_ = column.number;
-    notify(event::itemfocuschanged, {number_value(row_), text_value(chosen->name)});
+    notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
     return answer::done;
 }
 

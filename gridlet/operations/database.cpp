@@ -31,8 +31,9 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
     return answer::done;
 }
 
-std::int32_t object::update(std::optional<bool>, std::optional<bool> resets) {
-    if (!is_movable()) return answer::failed;
+std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
+    if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
+    if (has_ended() || !is_movable()) return answer::failed;
     const auto held = connection_;
     const row_lock lock(data_);
     return database_.update(definition_, data_->rows, resets.value_or(true));

@@ -20,11 +20,15 @@ class engine final : public external_functions {
     }
 
     void destroy(number gridlet) override {
-        const std::lock_guard guard(lock_);
-        const auto found = all_.find(gridlet);
-        if (found == all_.end()) return;
-        found->second->end();
-        all_.erase(found);
+        std::shared_ptr<object> ended;  // it ends others
+        {
+            const std::lock_guard guard(lock_);
+            const auto found = all_.find(gridlet);
+            if (found == all_.end()) return;
+            ended = std::move(found->second);
+            all_.erase(found);
+        }
+        ended->end();
     }
 
     std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
@@ -36,12 +40,16 @@ class engine final : public external_functions {
     }
 
     void session_ends(host& session) override {
-        const std::lock_guard guard(lock_);
-        std::erase_if(all_, [&](const auto& each) {
-            if (&each.second->host() != &session) return false;
-            each.second->end();
-            return true;
-        });
+        std::vector<std::shared_ptr<object>> ended;
+        {
+            const std::lock_guard guard(lock_);
+            std::erase_if(all_, [&](auto& each) {
+                if (&each.second->host() != &session) return false;
+                ended.push_back(std::move(each.second));
+                return true;
+            });
+        }
+        for (const auto& each : ended) each->end();
     }
 
     void connection_ends(host& session, const shr::db::connection& ended) override {
@@ -79,7 +87,9 @@ engine& the_engine() {
 }  // namespace
 
 std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
+number make_gridlet(host& session) { return the_engine().create(session); }
+void end_gridlet(number ended) { the_engine().destroy(ended); }
 
 }  // namespace gridlet
 
-gridlet::external_functions& gridlet_engine() { return gridlet::the_engine(); }
+gridlet::external_functions* gridlet_engine() { return &gridlet::the_engine(); }

@@ -1,6 +1,6 @@
 #include "object.h"
 
-#include "gridlet/definition/shown.h"
+#include "gridlet/rows/itemtext.h"
 #include "shr/text.h"
 
 namespace gridlet {
@@ -27,8 +27,11 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     mistakes = text_of(found);
     if (!mistakes.empty() || !is_movable()) return false;
     calculator_.reset();
+    end_children();
+    edited_.reset();
     definition_ = std::move(made);
     has_definition_ = true;
+    is_from_outside_ = false;
     std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed})
@@ -100,7 +103,8 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
                                  bool formatted, std::u16string& text) {
     value item;
     const std::int32_t found = get_item(row, column, in, retrieved, item);
-    if (found != answer::not_there) text = formatted ? shown_text(*find_column(column), item) : text_of(item);
+    if (found != answer::not_there)
+        text = formatted ? shown_text_of(*find_column(column), item) : text_of(item);
     return found;
 }
 

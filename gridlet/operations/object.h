@@ -40,10 +40,7 @@ class object final : public semantic_functions {
     object(gridlet::number number, gridlet::host& host);
 
     gridlet::host& host() const { return host_; }
-    void end() {
-        has_ended_ = true;
-        database_.end();
-    }
+    void end();
     void connection_ends(const shr::db::connection& ended);
 
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
@@ -62,6 +59,18 @@ class object final : public semantic_functions {
     void use_login(const shr::db::settings& given) override;
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
+    gridlet::number child_of(std::u16string_view column) override;
+    std::vector<std::byte> get_state(bool whole) override;
+    std::int32_t set_state(bool whole, std::span<const std::byte> state) override;
+    std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
+                         std::int32_t encoding) override;
+    std::int32_t import_file(std::u16string_view file, std::int32_t type, const import_range& range) override;
+    std::int32_t import_text(std::u16string_view text, std::int32_t type, const import_range& range) override;
+    std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
+                             std::u16string& mistake) override;
+    std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
+                                 std::u16string& mistake) override;
+    std::u16string export_json(const json_choice& choice) override;
 
   private:
     // What the script answers. It may have destroyed the Gridlet.
@@ -78,11 +87,16 @@ class object final : public semantic_functions {
     template <typename Work>
     auto compute(const Work& work) {
         const row_lock lock(data_);
-        if (!calculator_) calculator_.emplace(definition_, data_->rows, &host_);
+        if (!calculator_) calculator_.emplace(definition_, data_->rows, &host_, is_from_outside_);
         return work(*calculator_);
     }
     template <typename Work>
     std::int32_t arrange(const Work& work);
+    template <typename Read>
+    std::int32_t import_rows(const Read& read);
+    std::int32_t refuse_text(const element& of, std::u16string message);
+    // Whether the text being edited may stand in the item; its value is then in `item`.
+    std::int32_t check_text(const element& of, std::size_t place, value& item);
     void take_data(std::shared_ptr<row_data> taken);
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
@@ -95,6 +109,8 @@ class object final : public semantic_functions {
     }
     // Of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
+    void end_children();
+    std::u16string shown_text_of(const element& column, const value& item);
     std::optional<std::size_t> computed_element(column_place column) const;
     // There always is a current row when there are rows.
     void keep_current_row();
@@ -111,11 +127,27 @@ class object final : public semantic_functions {
     database_access database_;
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
+    std::map<std::u16string, gridlet::number> children_;  // by columns and entries
+    // The definition came with a state: it calls nothing that does more than compute.
+    bool is_from_outside_ = false;
+
+    // Of the item that is being edited; its row is known by the id.
+    struct edit {
+        std::uint32_t row;
+        std::int32_t column;
+        std::u16string text;
+    };
+    std::optional<edit> edited_;
+    bool is_accepting_ = false;
+    std::u16string message_;  // about the text that was refused last
+
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);
+number make_gridlet(host& session);
+void end_gridlet(number ended);
 
 }  // namespace gridlet

@@ -54,6 +54,7 @@ struct menu_look {
     std::shared_ptr<const draw::font> font;  // null: the usual one
     std::optional<draw::colour> text, background, chosen;
     std::u16string heading;
+    int columns = 0;  // above 0: a grid of the items' pictures, whose texts are tips
 };
 
 class menu : public std::enable_shared_from_this<menu> {  // made by std::make_shared

@@ -33,6 +33,7 @@ enum class archive_failure : std::uint8_t {
     circle,       // a link leads back into a folder that holds it
     same_names,   // two files would have one name in the archive
     no_password,  // only ZIP can have one
+    too_long,     // for memory: 2 GB or more
 };
 
 // Scripts know these numbers. The last three hold one file, or a tar of several.
@@ -82,10 +83,6 @@ class archive_reader {
     archive_failure failure_ = archive_failure::none;
 };
 
-// The file of this name, in which `\` counts as `/`. Nothing when there is none, or it has 2 GB or more; a
-// reader without a failure does not have it.
-std::optional<std::string> read_packed(archive_reader& archive, std::u16string_view name);
-
 // Hears of the work while it is done, on the same thread: the size of the archive, how much of it has been
 // read (with each block), and the name of each entry. False ends the work.
 class archive_watcher {
@@ -98,11 +95,16 @@ class archive_watcher {
     ~archive_watcher() = default;
 };
 
+// The file of this name, in which `\` counts as `/`; with an empty one the first file.
+archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
+                            archive_watcher* watcher = nullptr);
+
 // Writes the files and folders of an archive below a folder, which is made when it is missing; links that lie
 // in there are not followed. With names, only these and what lies below them. Each file takes the place of an
 // old one when it is whole.
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
-                               std::u16string_view folder, std::span<const std::u16string> names = {},
+                               std::u16string_view folder,
+                               std::optional<std::span<const std::u16string>> names = {},
                                archive_watcher* watcher = nullptr);
 
 struct packing {

@@ -6,6 +6,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "files.h"
+#include "listeners.h"
 #include "loader.h"
 #include "objects.h"
 #include "routineexec.h"
@@ -40,6 +41,7 @@ void clear_for_restart(COB_THIS* session) {
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
+    ob_stop_listeners(session);
     FN_FileCloseAll(session);
     session->request_queue->cancelAllRequests();
     ob_mgr_restart(session);

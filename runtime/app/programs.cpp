@@ -1,12 +1,13 @@
 // Programs that are started from the command line.
 //
-// A run ends with its last event: when "open" has ended, no posted event waits and no timing object runs.
-// Once it has shown a window, it ends with the last one, whatever timing objects do.
+// A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
+// nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
 #include "app.h"
+#include "listeners.h"
 #include "processmanager.h"
 #include "program.h"
 #include "sessionwindows.h"
@@ -111,7 +112,8 @@ std::u16string command_line(int count, const char* const* arguments) {
 
 bool waits_for_events(COB_THIS* session) {
     const session_windows& windows = *windows_of(session);
-    return windows.had_windows ? windows.controls.seen() != 0 : ob_has_running_timers(session) != 0;
+    return windows.had_windows ? windows.controls.seen() != 0
+                               : ob_has_running_timers(session) || ob_has_listeners(session);
 }
 
 // Step by step, since any event may end the run or stop the last timer.
@@ -144,6 +146,7 @@ int run(COB_THIS* session, const std::u16string& arguments) {
     // An error that nobody handled stops a run, too, but without its close event.
     bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     std::int32_t code = FN_AppClose(session, 1);
+    ob_stop_listeners(session);
     const FN_RTDATA& data = *session->rtdata;
     if (data.is_broken_off) tell("A script was broken off" + win::to_utf8(data.broken_off_at));
     return (is_broken || data.is_broken_off) && !code ? failed : code;

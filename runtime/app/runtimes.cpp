@@ -6,6 +6,7 @@
 #include "linker.h"
 #include "loader.h"
 #include "processmanager.h"
+#include "reflection.h"
 #include "systemtypes.h"
 #include "win/module.h"
 
@@ -25,18 +26,10 @@ bool start_application(COB_THIS* session, const char16_t* name) {
            FN_AppCreateObject(session, class_handle(group_id, class_id));
 }
 
-}  // namespace
-
-std::u16string FN_ApplicationName(COB_THIS* session) {
-    std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
-    return name.substr(0, name.rfind(u'.'));
-}
-
-COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char16_t* const* libraries,
-                           std::uint32_t count, shr_heap* heap, std::uint32_t host_flags,
-                           COB_THIS* type_owner, std::uint32_t* status) {
+// In run mode, over the libraries.
+COB_THIS* prepare_session(HMODULE host, const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
+                          std::uint32_t host_flags) {
     constexpr std::uint32_t plain_run = 3;
-    *status = 0;
     COB_THIS* session = heap ? ob_mgr_init(nullptr, heap) : nullptr;
     if (!session) return nullptr;
     ob_set_mode(session, mode_run);
@@ -47,6 +40,22 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
     FN_Init(session, heap, host, 1);
     ob_set_liblist(session, libraries, count, 0);
     rt_start_run(session);
+    return session;
+}
+
+}  // namespace
+
+std::u16string FN_ApplicationName(COB_THIS* session) {
+    std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
+    return name.substr(0, name.rfind(u'.'));
+}
+
+COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char16_t* const* libraries,
+                           std::uint32_t count, shr_heap* heap, std::uint32_t host_flags,
+                           COB_THIS* type_owner, std::uint32_t* status) {
+    *status = 0;
+    COB_THIS* session = prepare_session(host, libraries, count, heap, host_flags);
+    if (!session) return nullptr;
     session->exe_path = shr_heap_strdup(heap, win::module_path(host).c_str(), 0);
     ob_flag has_types = type_owner
                             ? ob_share_typedef_group(session, type_owner)
@@ -55,6 +64,17 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
         *status = 1;
         return session;
     }
+    FN_RuntimeDestroy(session);
+    return nullptr;
+}
+
+// While an application starts, variables with constructors get no objects. This one never ends starting.
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
+                                   shr_heap* heap) {
+    COB_THIS* session = prepare_session(nullptr, libraries, count, heap, 0);
+    if (!session) return nullptr;
+    session->rtdata->application_starts = 1;
+    if (ob_share_typedef_group(session, asking)) return session;
     FN_RuntimeDestroy(session);
     return nullptr;
 }

@@ -35,11 +35,20 @@ struct slot_place : class_place {
                                 : nullptr;
         return found && found->header->state == 1 ? found : nullptr;
     }
-    // Makes one when there is none.
+    // Makes one when there is none. The scripts of a class are found by their names, so it gets one, too.
     ob_routine* needed_routine() const {
         ob_prototype* own = prototype();
         if (!own || routine()) return routine();
-        std::uint16_t id = ob_add_routine(session_, record->routines, 0, entry->prototype, group->subpool);
+        std::uint16_t id;
+        if (own->module_index == no_index) {
+            std::uint32_t duplicate;
+            const std::u16string name = objmgr::plain_name(group, *own);
+            own->module_index =
+                ob_rout_declare(session_, group, record, name.c_str(), nullptr, own->is_event(), own->kind(),
+                                entry->prototype, entry->prototype, &id, group->subpool, 1, &duplicate);
+        } else {
+            id = ob_add_routine(session_, record->routines, 0, entry->prototype, group->subpool);
+        }
         own->routine_id = entry->routine_id = id;
         return routine();
     }
@@ -152,6 +161,7 @@ char16_t* ob_get_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint1
 
 ob_index ob_store_routine_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
                               std::uint32_t length) {
+    ob_load_group_source(session, group_of(handle));
     slot_place place(session, handle, slot);
     if (place.entry && !place.prototype()) {
         std::uint32_t status;
@@ -186,6 +196,7 @@ ob_flag ob_decl_and_store_routine_src(COB_THIS* session, ob_class_hndl handle, c
                                       const std::uint16_t* modes, const char16_t* const* names,
                                       const char16_t* const* types, const std::uint16_t* arrays,
                                       char16_t* text, std::uint32_t length) {
+    ob_load_group_source(session, group_of(handle));
     if (!text) return ob_delete_event(session, handle, name);
     if (ob_new_event(session, handle, name, nullptr, return_type, count, modes, types, names, arrays, 0) ==
         no_index) {
@@ -218,6 +229,7 @@ char16_t* ob_get_function_src(COB_THIS* session, ob_class_hndl handle, std::uint
 
 void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot, char16_t* text,
                            std::uint32_t length) {
+    ob_load_group_source(session, group_of(handle));
     slot_place place(session, handle, slot);
     if (ob_routine* routine = place.needed_routine()) keep_script(session, place, *routine, text, length);
     if (place.record) write_forward_prototypes(session, place.group, *place.record);
@@ -225,6 +237,7 @@ void ob_store_function_src(COB_THIS* session, ob_class_hndl handle, std::uint16_
 }
 
 ob_flag ob_delete_function(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
+    ob_load_group_source(session, group_of(handle));
     slot_place place(session, handle, slot);
     const ob_prototype* own = place.prototype();
     if (!own) return 0;

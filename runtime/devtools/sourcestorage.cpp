@@ -1,4 +1,5 @@
-// The texts of a group's source that are no scripts. Those of the whole group lie with types made for them.
+// The texts of a group's source that are no scripts. Those of the whole group lie with types made for them. A
+// group reads its source before it is given another text: whoever writes it back would lose all the rest.
 #include "editing.h"
 #include "loader.h"
 #include "sources.h"
@@ -33,6 +34,7 @@ ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holde
 void store_in_class(COB_THIS* session, ob_class_hndl handle, char16_t* text, std::uint32_t length,
                     char16_t* ob_class_entry::*slot, std::uint32_t ob_class_entry::*slot_length,
                     std::uint16_t flag) {
+    ob_load_group_source(session, group_of(handle));
     class_place place(session, handle);
     if (place.record) {
         keep_text(session, place.group, place.record->*slot, place.record->*slot_length, text, length);
@@ -47,6 +49,7 @@ void store_in_class(COB_THIS* session, ob_class_hndl handle, char16_t* text, std
 
 ob_flag store_in_group(COB_THIS* session, std::uint16_t group_id, const text_holder& where, char16_t* text,
                        std::uint32_t length) {
+    ob_load_group_source(session, group_id);
     ob_group* group = find_group(session, group_id);
     ob_class_entry* record = make_holder(session, group, where);
     if (record) {
@@ -88,6 +91,7 @@ void devtools::keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, st
 ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t) {
     std::u16string whole = u"forward\r\n" + std::u16string(text ? text : u"") + u"end forward\r\n";
     ob_free_memory(session, text);
+    ob_load_group_source(session, group_id);
     ob_group* group = find_group(session, group_id);
     ob_class_entry* record = make_holder(session, group, forward_declarations);
     if (!record) return 0;
@@ -106,6 +110,7 @@ ob_flag ob_store_shared_src(COB_THIS* session, std::uint16_t group_id, char16_t*
 }
 ob_flag ob_store_namespace_decl_src(COB_THIS* session, std::uint16_t group_id, char16_t* text,
                                     std::uint32_t length) {
+    ob_load_group_source(session, group_id);
     ob_group* group = find_group(session, group_id);
     ob_class_entry* record = make_holder(session, group, forward_declarations);
     if (record) {

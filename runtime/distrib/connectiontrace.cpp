@@ -85,7 +85,12 @@ void connection_trace::message(std::uint32_t categories, std::uint16_t number,
                                std::initializer_list<detail> details) {
     if (!is_on(categories)) return;
     const std::u16string_view format = win::find_string(number);
-    std::u16string line = fill(format, {details.begin(), details.size()});
+    line(categories, fill(format, {details.begin(), details.size()}));
+}
+
+void connection_trace::line(std::uint32_t categories, std::u16string_view text) {
+    if (!is_on(categories)) return;
+    std::u16string line(text);
     while (line.ends_with(u'\n') || line.ends_with(u'\r')) line.pop_back();
     if (line.size() > longest_line) line.resize(longest_line);
     const std::scoped_lock guard(lock_);

@@ -44,6 +44,7 @@ class connection_trace {
     bool is_on(std::uint32_t categories) const { return flags_.load(std::memory_order_relaxed) & categories; }
     // A text of the text table.
     void message(std::uint32_t categories, std::uint16_t number, std::initializer_list<detail> details);
+    void line(std::uint32_t categories, std::u16string_view text);
     void dump(std::uint32_t categories, std::string_view bytes);
     void indent(std::uint32_t categories) { indent_ += is_on(categories); }
     void outdent(std::uint32_t categories) { indent_ -= is_on(categories); }

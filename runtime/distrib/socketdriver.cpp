@@ -175,7 +175,7 @@ bool socket_end::read_message(std::uint32_t size, std::string& bytes) {
     constexpr std::size_t first_part = 1 << 20;
     while (bytes.size() < size) {
         const std::size_t start = bytes.size();
-        bytes.resize(std::min<std::size_t>(size, std::max(first_part, 2 * start)));
+        bytes.resize(std::min<std::size_t>(size, std::max(first_part, 8 * start)));
         if (!stream_->read_all(std::span(bytes).subspan(start))) return false;
     }
     return true;

@@ -8,6 +8,7 @@
 #include "systemtypes.h"
 #include "valueforms.h"
 #include "values.h"
+#include "valuetrace.h"
 
 namespace distrib {
 
@@ -45,6 +46,12 @@ std::uint16_t declaration_of(const value_record& value, std::uint16_t flags) {
 }
 
 failure value_reader::read(value_record* place, bool is_item) {
+    failure error = read_form(place, is_item);
+    if (!error) trace_value(objects_.trace(), session_, u"Read", *place);
+    return error;
+}
+
+failure value_reader::read_form(value_record* place, bool is_item) {
     *place = {};
     const std::uint8_t first = from_.read_byte();
     const bool is_null = first & form::null_bit;
@@ -94,7 +101,7 @@ void* value_reader::read_cell(std::uint8_t type) {
 failure value_reader::read_simple(std::uint8_t type, bool is_null, value_record* place) {
     if (type == type_cursor || type == type_dbproc || type == type_basictype || type > type_longptr)
         return fail(failures::internal);
-    value_record value{0, ot_flags_for_type(session_, class_handle(no_index, type)), type};
+    value_record value{0, objmgr::flags_of_received(session_, class_handle(no_index, type)), type};
     if (is_null) {
         value.flags |= value_flag::null;
         *place = value;
@@ -203,9 +210,11 @@ failure value_reader::read_array(value_record* place) {
     if (from_.failed()) return fail(failures::message_cut);
     if (!is_possible(bounds, count, from_.size_left())) return malformed();
 
-    const std::uint16_t null = given_flags & value_flag::null;
-    const std::uint16_t item_flags = ot_flags_for_type(session_, items) | null;
-    place->flags = value_word::array | null;
+    // The array's own flags tell of its items, too. Only the places of decimals are the sender's to say.
+    std::uint16_t item_flags = objmgr::flags_of_received(session_, items) | (given_flags & value_flag::null);
+    if (kind == type_decimal)
+        item_flags = (item_flags & ~value_flag::detail) | (given_flags & value_flag::detail);
+    place->flags = value_word::array | (item_flags & (value_flag::null | value_flag::detail));
     ob_array* const array = objmgr::make_received_array(session_, place, items, item_flags, bounds, count);
     if (!array) return fail(failures::no_memory);
     return read_items(array, kind == form::structure ? items : no_class_handle);

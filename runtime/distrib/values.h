@@ -14,6 +14,7 @@
 // it is for. What has no form (cursors, longlongs and bytes) is refused.
 #pragma once
 
+#include "connectiontrace.h"
 #include "failures.h"
 #include "message.h"
 #include "objects.h"
@@ -25,6 +26,7 @@ class object_exchange {
   public:
     virtual ~object_exchange() = default;
     virtual COB_THIS* session() = 0;
+    virtual connection_trace& trace() = 0;
     // The number under which the other end reaches it from now on; 0 without success.
     virtual std::uint32_t hand_out(OB_OBJECT* object) = 0;
     // A proxy that nobody holds yet; null without success. The class here is that of the first name that the
@@ -60,6 +62,7 @@ class value_reader {
     [[nodiscard]] failure read(value_record* place, bool is_item = false);
 
   private:
+    [[nodiscard]] failure read_form(value_record* place, bool is_item);
     [[nodiscard]] failure read_simple(std::uint8_t type, bool is_null, value_record* place);
     [[nodiscard]] failure read_enumerated(bool is_null, value_record* place);
     [[nodiscard]] failure read_array(value_record* place);

@@ -6,6 +6,7 @@
 #include "loader.h"
 #include "valueforms.h"
 #include "values.h"
+#include "valuetrace.h"
 
 namespace distrib {
 
@@ -26,6 +27,7 @@ std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
 }  // namespace
 
 failure value_writer::write(const value_record& value, const char16_t* declared_class) {
+    trace_value(objects_.trace(), session_, u"Write", value);
     if (value.is_array()) return write_array(value, declared_class);
     if (holds_object(value)) return write_object(value, declared_class);
     return is_class_type(value.type) ? write_enumerated(value) : write_simple(value);

@@ -46,7 +46,7 @@ gridlet::external_functions* FN_GTEngineLoad() {
             module
                 ? reinterpret_cast<gridlet::engine_function*>(shr_get_proc_address(module, "gridlet_engine"))
                 : nullptr;
-        return get ? &get() : nullptr;
+        return get ? get() : nullptr;
     }();
     return engine;
 }
@@ -97,8 +97,24 @@ void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     if (!host || !is_gridlet(session, object)) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
+    if (!is_store(session, object)) return;  // a child belongs to its parent
     host->remove(number);
     FN_GTEngineLoad()->destroy(number);
+}
+
+OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
+    const auto parent = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    const std::u16string_view column = given.text();
+    const sysfunc::variable variable = given.reference();
+    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
+    const gridlet::number child = parent ? parent->child_of(column) : 0;
+    OB_OBJECT* object = nullptr;
+    if (!child || !ob_instantiate_system_object(session, system_type::gridletchild::id, &object))
+        return sysfunc::give_success(session, false);
+    object->underlying = reinterpret_cast<void*>(std::uintptr_t{child});
+    variable.set({reinterpret_cast<std::uint64_t>(object), value_word::heap, system_type::gridletchild::id});
+    return sysfunc::give_success(session, true);
 }
 
 // Whatever was made of it without its name is made now, so that the script learns of a wrong one.

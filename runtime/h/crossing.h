@@ -45,6 +45,10 @@ void write_back(COB_THIS* session, ot_refpak* packet, value_record& value);
 // What a receiver makes. The place owns and holds it, also a part of it after a failure, and must not move.
 // Null for a class that the session has not.
 OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle);
+// The flags that scripts give a value of the type.
+inline std::uint16_t flags_of_received(COB_THIS* session, ob_class_hndl type) {
+    return ot_flags_for_type(session, type) | value_flag::declared;
+}
 void hold_received(value_record* place, OB_OBJECT* object, bool is_item);
 // Without bounds an unbounded one. The items are empty, and to be filled in place.
 ob_array* make_received_array(COB_THIS* session, value_record* place, ob_class_hndl item_class,

@@ -57,10 +57,11 @@ std::uint32_t ob_resolve_indirect_reference(COB_THIS* session, ob_group* group, 
 // Extra arguments are UTF-16 texts. While a program runs, this raises a runtime error.
 std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_group* group, ...);
 
-ob_flag ob_search_shared_or_global_var(COB_THIS* session, std::uint32_t qualified, ob_group* group,
-                                       const char16_t* name, ob_index* index, std::uint32_t* kind,
-                                       char16_t** qualified_name);
-void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+OV_EXPORT ob_flag ob_search_shared_or_global_var(COB_THIS* session, std::uint32_t qualified, ob_group* group,
+                                                 const char16_t* name, ob_index* index, std::uint32_t* kind,
+                                                 char16_t** qualified_name);
+// An event of the class itself stays; one that it inherits is the ancestor's again.
+OV_EXPORT void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
                                                std::uint16_t group_id, std::uint32_t flag,
                                                const char16_t* comment);

@@ -8,3 +8,8 @@
 void ob_free_reflection_caches(COB_THIS* session);
 // When a run ends: definitions that somebody still holds answer no more questions.
 void ob_free_reflection_sessions(COB_THIS* session);
+
+// A session that tells what the libraries hold, and runs no script of theirs. The system classes are those of
+// the session that asks.
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
+                                   shr_heap* heap);

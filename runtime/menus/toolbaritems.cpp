@@ -99,6 +99,16 @@ buttons_of_bars buttons_of(COB_THIS* session, std::deque<rtmen>& items) {
     return all;
 }
 
+std::optional<tool_colours> colours_of(FN_CTLDATA& window) {
+    OB_OBJECT* const menu = FN_WndGetMenuObject(window);
+    if (!menu) return {};
+    const visible_fields fields = menus::fields_of(window.session, menu);
+    if (fields.number(attribute::toolbarstyle) != 1) return {};
+    return tool_colours{colour_of_script(fields.number(attribute::toolbartextcolor)),
+                        colour_of_script(fields.number(attribute::toolbarbackcolor)),
+                        colour_of_script(fields.number(attribute::toolbarhighlightcolor))};
+}
+
 std::u16string title_of(COB_THIS* session, bool of_frame, std::uint16_t index) {
     using field = system_type::application::field;
     std::u16string title =
@@ -176,6 +186,7 @@ void make_toolbars(FN_CTLDATA& window) {
     ToolBarSet* const set = has_any ? provide_set(window) : set_of(window);
     if (!set) return;
     const kept_control holder(set->window);
+    const std::optional<tool_colours> colours = colours_of(window);
     std::vector<std::uint16_t> emptied;
     for (std::uint16_t index = 0; index < buttons.size(); ++index) {
         ToolBarGroup* group = set->find(window.window, index);
@@ -185,6 +196,7 @@ void make_toolbars(FN_CTLDATA& window) {
         }
         if (!group) group = &make_group(*set, window, index);
         group->items = std::move(buttons[index]);
+        group->colours = colours;
     }
     for (const std::uint16_t id : emptied)
         if (holder) drop_group(*set, id);

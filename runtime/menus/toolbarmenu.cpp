@@ -102,6 +102,14 @@ void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
                               .picture = each.picture,
                               .enabled = each.enabled,
                               .checked = each.checked});
+    // In several columns the pictures alone.
+    const rtmen* const dropper = FN_MenuDataFromId(set.window->session, command);
+    const std::int32_t columns =
+        dropper && dropper->object
+            ? menus::fields_of(set.window->session, dropper->object).number(attribute::dropdowncolumns)
+            : 0;
+    if (columns > 1)
+        menu->set_look({.columns = std::min(columns, static_cast<std::int32_t>(menu->items().size()))});
     const draw::rectangle& button = group.find(command)->place;
     const tool_side side = group.bar->side;
     POINT place{side == tool_side::left ? button.right : button.left,

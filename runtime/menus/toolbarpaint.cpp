@@ -17,12 +17,14 @@ draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
     return face;
 }
 
-void paint_label(draw::painter& on, const tool_metrics& metrics, const fn_toolitem& shown,
-                 const draw::rectangle& face, theme::state how) {
+void paint_label(draw::painter& on, const ToolBarGroup& group, const tool_metrics& metrics,
+                 const fn_toolitem& shown, const draw::rectangle& face, theme::state how) {
     if (!metrics.labels) return;
+    const bool is_own = group.colours && !(how & theme::state::disabled);
     on.write({face.left + 1, face.top + metrics.picture.y + tool_metrics::picture_size, face.right - 1,
               face.bottom},
-             shown.label, *metrics.labels, theme::text_colour(theme::part::tool_button, how),
+             shown.label, *metrics.labels,
+             is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how),
              {.across = draw::align::centre,
               .down = draw::level::middle,
               .single = true,
@@ -38,14 +40,17 @@ void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const f
         theme::when(enabled && is_hot && set.pressed == item.command, theme::state::pressed) |
         theme::when(shown.checked || shown.down || item.down, theme::state::checked);
     const draw::rectangle arrow = arrow_of(item, set.metrics, is_mirrored(set)), face = face_of(item, arrow);
-    theme::paint(on, theme::part::tool_button, how, item.place);
+    if (group.colours && how & (theme::state::hot | theme::state::checked))
+        on.fill(item.place, group.colours->chosen);
+    else
+        theme::paint(on, theme::part::tool_button, how, item.place);
     const bool is_down = !set.metrics.labels && (how & (theme::state::pressed | theme::state::checked));
     if (const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture)
         on.put(face.corner() + set.metrics.picture, *picture,
                {.area = {tool_metrics::picture_size, tool_metrics::picture_size},
                 .grey = !enabled,
                 .transparency = enabled ? 0 : 50});
-    paint_label(on, set.metrics, shown, face, how);
+    paint_label(on, group, set.metrics, shown, face, how);
     if (arrow.empty()) return;
     theme::paint(on, theme::part::arrow_down, how, arrow);
     if (how & theme::state::hot) {
@@ -58,6 +63,7 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
     const tool_side side = group.bar->side;
     const bool upright = side == tool_side::left || side == tool_side::right;
     const draw::rectangle& place = group.place;
+    if (group.colours) on.fill(place, group.colours->background);
     if (side != tool_side::floating && user_may_arrange(set.window->session)) {
         constexpr int from = 3, width = 6, inset = 4;
         const int left = is_mirrored(set) ? place.right - from - width : place.left + from;

@@ -10,10 +10,12 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "controls.h"
+#include "draw/colour.h"
 #include "draw/font.h"
 #include "draw/geometry.h"
 #include "draw/picture.h"
@@ -50,6 +52,11 @@ struct ToolBarBar {
     draw::rectangle floating;  // in the inner area of the window
 };
 
+// What the menu of a toolbar may choose.
+struct tool_colours {
+    draw::colour text, background, chosen;
+};
+
 struct ToolBarGroup {
     std::uint16_t id = 0;
     std::uint16_t index = 0;  // from 0
@@ -58,6 +65,7 @@ struct ToolBarGroup {
     ToolBarBar* bar = nullptr;
     bool active = false;  // no other sheet's is shown in its place
     std::vector<fn_toolitem> items;
+    std::optional<tool_colours> colours;
     draw::rectangle place;  // in the window that shows it
     int end = 0;            // along its row, as it was laid out last
     HWND float_window = nullptr;

@@ -27,7 +27,7 @@ OVRESULT OVVariableCardinalityDefLocal::UpperBound(std::int32_t* count) {
         case OV_UNBOUNDED_ARRAY: return give(count, 1);
         case OV_BOUNDED_ARRAY: break;
     }
-    return give(count, static_cast<std::int32_t>(bounds_.size()));
+    return give(count, bounds_.empty() ? -1 : static_cast<std::int32_t>(bounds_.size()));
 }
 
 template <typename Bound>

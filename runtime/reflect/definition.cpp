@@ -1,17 +1,61 @@
 #include "definition.h"
 
+#include "app.h"
+#include "classdefs.h"
 #include "group.h"
 #include "lifetimes.h"
 #include "objects.h"
 #include "reflection.h"
 
-reflection_session OVSession::of(COB_THIS* caller) {
-    OVSession*& kept = caller->lifetimes->reflection;
-    if (!kept) {
-        kept = new OVSession(caller);
-        kept->AddRef();
+namespace {
+
+// The thread's session stays as it was.
+class kept_current_session {
+  public:
+    ~kept_current_session() { rt_set_current_this(current_); }
+
+  private:
+    COB_THIS* current_ = rt_get_current_this();
+};
+
+COB_THIS* create_runtime(COB_THIS* caller, const reflection::library_names& libraries) {
+    kept_current_session current;
+    shr_heap* heap = shr_heap_create(0);
+    if (!heap) return nullptr;
+    std::vector<const char16_t*> names;
+    for (const std::u16string& each : libraries) names.push_back(each.c_str());
+    COB_THIS* made =
+        FN_RuntimeCreateForTypes(caller, names.data(), static_cast<std::uint32_t>(names.size()), heap);
+    if (!made) shr_heap_destroy(heap);
+    return made;
+}
+
+void end_runtime(COB_THIS* runtime) {
+    kept_current_session current;
+    shr_heap* heap = runtime->heap;
+    FN_RuntimeDestroy(runtime);
+    shr_heap_destroy(heap);
+}
+
+}  // namespace
+
+OVSession::OVSession(COB_THIS* runtime, reflection::library_names libraries)
+    : runtime_(runtime), libraries_(std::move(libraries)) {}
+OVSession::~OVSession() = default;
+
+reflection_session OVSession::of(COB_THIS* caller, const reflection::library_names& libraries) {
+    OVSession*& own = caller->lifetimes->reflection;
+    if (!own) {
+        own = new OVSession(caller, {});
+        own->AddRef();
     }
-    return reflection_session(kept);
+    if (libraries.empty()) return reflection_session(own);
+    for (const reflection_session& each : own->others_)
+        if (each->libraries_ == libraries) return reflection_session(each.get());
+    COB_THIS* runtime = create_runtime(caller, libraries);
+    if (!runtime) return {};
+    own->others_.emplace_back(new OVSession(runtime, libraries));
+    return reflection_session(own->others_.back().get());
 }
 
 std::uint32_t OVSession::Release() {
@@ -20,13 +64,35 @@ std::uint32_t OVSession::Release() {
     return count;
 }
 
-void ob_free_reflection_caches(COB_THIS*) {}
+// Definitions that go with the lists still give back their locks.
+void OVSession::close() {
+    forget_members();
+    COB_THIS* runtime = std::exchange(runtime_, nullptr);
+    for (const reflection_session& each : others_) each->close();
+    others_.clear();
+    if (!libraries_.empty() && runtime) end_runtime(runtime);
+}
+
+reflection::class_members& OVSession::members_of(ob_class_hndl handle) {
+    std::unique_ptr<reflection::class_members>& known = members_[handle];
+    if (!known) known = std::make_unique<reflection::class_members>();
+    return *known;
+}
+
+void OVSession::forget_members() {
+    std::exchange(members_, {}).clear();
+    sources_.clear();
+}
+
+void ob_free_reflection_caches(COB_THIS* session) {
+    if (OVSession* own = session->lifetimes->reflection) own->forget_members();
+}
 
 void ob_free_reflection_sessions(COB_THIS* session) {
-    OVSession* kept = std::exchange(session->lifetimes->reflection, nullptr);
-    if (!kept) return;
-    kept->close();
-    kept->Release();
+    OVSession* own = std::exchange(session->lifetimes->reflection, nullptr);
+    if (!own) return;
+    own->close();
+    own->Release();
 }
 
 // A script object of a run that has ended has gone with it.

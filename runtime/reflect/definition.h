@@ -4,52 +4,92 @@
 // runtime of its reflection session. When that runtime's run has ended, the session is closed: it stays until
 // the last definition has gone, and every question is answered with `not_found`.
 //
-// Components hold definitions by counts, and a script object holds one count. From the second count on, the
-// definition locks its group, so that nobody edits or unloads what several ask about. Groups that are kept
-// anyway refuse the lock, and need none.
+// Scripts and components ask the same operations, those of the public interfaces. Components hold definitions
+// by counts, and a script object holds one count. From the second count on, the definition locks its group,
+// so that nobody edits or unloads what several ask about. Groups that are kept anyway refuse the lock, and
+// need none.
 #pragma once
 
 #include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
 
 #include "interopdefinitions.h"
 #include "interopids.h"
 #include "levelobject.h"
+#include "scriptsources.h"
 #include "slots.h"
 #include "status.h"
 
 namespace reflection {
 
+inline constexpr ob_status not_supported = status::code(0x80040C80);   // by this kind of definition
+inline constexpr ob_status not_applicable = status::code(0x80040C82);  // to what this one tells of
 inline constexpr ob_status not_found = status::code(0x80040C83);
 inline constexpr ob_status no_items = status::code(0x80040C86);
+// What questions for access answer instead of 0.
+inline constexpr OVRESULT access_told = 1;
+
+// The definition itself, behind any of its interfaces.
+inline constexpr OVIID definition_id{
+    0x2C1D7F52, 0x63A4, 0x4B0E, {0x9E, 0x21, 0x5A, 0x77, 0x0C, 0x3D, 0x84, 0x16}};
+
+using library_names = std::vector<std::u16string>;
+struct class_members;
 
 }  // namespace reflection
 
-// A session that answers questions: the caller itself.
+// A session that answers questions: the caller itself, or a runtime over a library list, which runs no script
+// of these libraries.
 class OVSession {
   public:
-    // Made at the first question of a run.
-    static slots::counted<OVSession> of(COB_THIS* caller);
+    // Made at the first question of a run. Without libraries it is the caller's own; null when there can be
+    // no runtime over them.
+    static slots::counted<OVSession> of(COB_THIS* caller, const reflection::library_names& libraries = {});
 
     std::uint32_t AddRef() { return ++count_; }
     std::uint32_t Release();
     // Null when the run has ended.
     COB_THIS* runtime() const { return runtime_; }
-    void close() { runtime_ = nullptr; }
+    void close();
+
+    // Held by whoever uses the runtime for a component, since its stacks serve one thread.
+    std::recursive_mutex& lock() { return lock_; }
+
+    // What the class has, as far as somebody has asked.
+    reflection::class_members& members_of(ob_class_hndl handle);
+    void forget_members();
+    reflection::script_sources& sources() { return sources_; }
 
   private:
-    explicit OVSession(COB_THIS* runtime) : runtime_(runtime) {}
+    OVSession(COB_THIS* runtime, reflection::library_names libraries);
+    ~OVSession();
 
     COB_THIS* runtime_;
+    reflection::library_names libraries_;
+    std::vector<slots::counted<OVSession>> others_;  // the caller's, one for each library list
+    std::map<ob_class_hndl, std::unique_ptr<reflection::class_members>> members_;
+    reflection::script_sources sources_;
+    std::recursive_mutex lock_;
     std::atomic<std::uint32_t> count_{0};
 };
 using reflection_session = slots::counted<OVSession>;
 
 class OVLocalDef : public QuillonLevelObject {
   public:
+    // The interface of that id, without a count; null when the definition has no such one.
+    virtual void* answer_as(const OVIID& id) = 0;
+
     // The script object holds the definition, not the other way round.
     void setScriptObject(COB_THIS* session, OB_OBJECT* object) override;
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
+
+    // A component that found the definition without a session of its own leaves the session to it.
+    void keep(OVIUnknown* session) { kept_ = slots::counted<OVIUnknown>(session); }
 
   protected:
     // The group to lock, 65535 for none.
@@ -59,6 +99,7 @@ class OVLocalDef : public QuillonLevelObject {
 
     COB_THIS* runtime() const { return session_->runtime(); }
 
+    slots::counted<OVIUnknown> kept_;  // goes last
     reflection_session session_;
     std::uint16_t owner_group_;
 
@@ -73,9 +114,14 @@ class OVLocalDef : public QuillonLevelObject {
 template <typename Interface, const OVIID&... ids>
 class shown_definition : public OVLocalDef, public Interface {
   public:
+    void* answer_as(const OVIID& id) final {
+        if (id == reflection::definition_id) return static_cast<OVLocalDef*>(this);
+        return ((id == ids) || ...) ? static_cast<Interface*>(this) : nullptr;
+    }
     OVRESULT QueryInterface(const OVIID& id, void** result) final {
-        if (!result || !((id == ids) || ...)) return 0;
-        *result = static_cast<Interface*>(this);
+        void* found = answer_as(id);
+        if (!result || !found) return 0;
+        *result = found;
         return 1;
     }
     std::uint32_t AddRef() final { return OVLocalDef::AddRef(); }
@@ -85,3 +131,23 @@ class shown_definition : public OVLocalDef, public Interface {
     using OVLocalDef::OVLocalDef;
     ~shown_definition() = default;
 };
+
+namespace reflection {
+
+inline OVLocalDef* definition_behind(OVIUnknown* shown) {
+    void* found = nullptr;
+    return shown && shown->QueryInterface(definition_id, &found) == 1 ? static_cast<OVLocalDef*>(found)
+                                                                      : nullptr;
+}
+
+// Gives a definition, or none, with a count for the caller.
+template <typename Interface, typename Definition>
+OVRESULT give_definition(Interface** result, Definition* definition, OVRESULT without = not_found) {
+    if (!result) return OVRESULT_FAIL;
+    *result = definition;
+    if (!definition) return without;
+    static_cast<Interface*>(definition)->AddRef();
+    return 0;
+}
+
+}  // namespace reflection

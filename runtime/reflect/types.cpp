@@ -8,12 +8,6 @@
 
 using namespace reflection;
 
-namespace {
-
-constexpr char16_t internal_name = 1;
-
-}  // namespace
-
 ov_type_category type_questions::category() const {
     if (!is_class_type(type_.type) || type_.is_none()) return OV_SIMPLE_TYPE;
     ob_group* group = find_group(runtime_, type_.group_id);
@@ -25,7 +19,7 @@ std::optional<std::u16string> type_questions::name() const {
     if (type_.is_none()) return std::nullopt;
     ob_group* group = find_group(runtime_, type_.group_id);
     const char16_t* name = type_.type ? ot_get_class_name(runtime_, group, type_.type) : nullptr;
-    if (!name || *name == internal_name) return u"";
+    if (!name || is_internal(name)) return u"";
     ob_class_id class_id = type_.type;
     if (!is_group_class(class_id) || ob_class_indirect(runtime_, &group, &class_id) != 1 ||
         shr_text_same_name(group->name(), name))
@@ -86,6 +80,11 @@ class OVSimpleTypeDefinitionLocal final
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 };
 
+template <typename Definition>
+slots::counted<OVITypeDef> made(OVSession* session, described_type type) {
+    return slots::counted<OVITypeDef>(slots::make<Definition>(session, type));
+}
+
 }  // namespace
 
 OVEnumerationDefinitionLocal::OVEnumerationDefinitionLocal(OVSession* session, described_type type)
@@ -116,12 +115,14 @@ OVRESULT OVEnumerationDefinitionLocal::EnumUpperBound(std::uint32_t* count) {
     return given == 0 && items_.empty() ? no_items : given;
 }
 
-OVITypeDef* reflection::define_type(OVSession* session, described_type type) {
-    if (!session->runtime()) return nullptr;
+slots::counted<OVITypeDef> reflection::define_type(OVSession* session, described_type type) {
+    if (!session->runtime()) return {};
     switch (type_questions(session->runtime(), type).category()) {
-        case OV_SIMPLE_TYPE: return slots::make<OVSimpleTypeDefinitionLocal>(session, type);
-        case OV_ENUMERATION: return slots::make<OVEnumerationDefinitionLocal>(session, type);
+        case OV_SIMPLE_TYPE: return made<OVSimpleTypeDefinitionLocal>(session, type);
+        case OV_ENUMERATION: return made<OVEnumerationDefinitionLocal>(session, type);
         case OV_CLASS: break;
     }
-    return nullptr;
+    OVIClassDef* found;
+    define_class(session, type, &found);
+    return slots::counted<OVITypeDef>::adopt(found);
 }

@@ -8,20 +8,14 @@
 #include "definition.h"
 #include "interopobject.h"
 #include "interopstring.h"
-#include "value.h"
+#include "places.h"
 
 namespace reflection {
 
-// A type as a group knows it: a simple one, an enumeration or a class. Type 0xC000 stands for no type.
-struct described_type {
-    std::uint16_t group_id;
-    std::uint16_t type;
-
-    bool is_none() const { return type == no_class; }
-};
-
-// Null for classes, whose definitions are not built yet, and when the session is closed.
-OVITypeDef* define_type(OVSession* session, described_type type);
+// Null when the session is closed, and for a class that can't be had.
+slots::counted<OVITypeDef> define_type(OVSession* session, described_type type);
+// With a count for the caller.
+OVRESULT define_class(OVSession* session, described_type type, OVIClassDef** definition);
 
 // What a type definition is asked, in a runtime that is there.
 class type_questions {
@@ -59,6 +53,7 @@ inline OVRESULT give_answer(OVIString** result, const std::optional<std::u16stri
 // What the definitions of all types answer alike.
 template <typename Interface, const OVIID&... ids>
 class OVTypeDefinitionLocal : public shown_definition<Interface, ids...> {
+  protected:
     using type_questions = reflection::type_questions;
 
   public:

@@ -27,23 +27,15 @@ std::uint32_t decode(COB_THIS* session, std::uint32_t count, coding which) {
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnCoderObjectCreateObject(COB_THIS* session, std::uint32_t) {
-    return sysfunc::give_ulong(session, 1);
-}
-OV_EXPORT std::uint32_t fnCoderObjectDestroyObject(COB_THIS* session, std::uint32_t) {
-    ot_no_return_val(session);
-    return 1;
-}
-
-#define CODER_METHODS(name, which)                                                                \
-    OV_EXPORT std::uint32_t fnCoderObject##name##Encode(COB_THIS* session, std::uint32_t count) { \
-        return encode(session, count, coding::which);                                             \
-    }                                                                                             \
-    OV_EXPORT std::uint32_t fnCoderObject##name##Decode(COB_THIS* session, std::uint32_t count) { \
-        return decode(session, count, coding::which);                                             \
+#define CODER_METHODS(encoder, decoder, which)                                \
+    OV_EXPORT std::uint32_t encoder(COB_THIS* session, std::uint32_t count) { \
+        return encode(session, count, coding::which);                         \
+    }                                                                         \
+    OV_EXPORT std::uint32_t decoder(COB_THIS* session, std::uint32_t count) { \
+        return decode(session, count, coding::which);                         \
     }
-CODER_METHODS(Hex, hex)
-CODER_METHODS(Base64, base64)
-CODER_METHODS(Base64Url, base64_url)
-CODER_METHODS(Url, url)
-CODER_METHODS(Base32, base32)
+CODER_METHODS(fnCoderObjectHexEncode, fnCoderObjectHexDecode, hex)
+CODER_METHODS(fnCoderObjectBase64Encode, fnCoderObjectBase64Decode, base64)
+CODER_METHODS(fnCoderObjectBase64UrlEncode, fnCoderObjectBase64UrlDecode, base64_url)
+CODER_METHODS(fnCoderObjectUrlEncode, fnCoderObjectUrlDecode, url)
+CODER_METHODS(fnCoderObjectBase32Encode, fnCoderObjectBase32Decode, base32)

@@ -43,14 +43,6 @@ std::uint32_t give_digest(COB_THIS* session, sysfunc::arguments& given, shr::cry
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnCrypterObjectCreateObject(COB_THIS* session, std::uint32_t) {
-    return sysfunc::give_ulong(session, 1);
-}
-OV_EXPORT std::uint32_t fnCrypterObjectDestroyObject(COB_THIS* session, std::uint32_t) {
-    ot_no_return_val(session);
-    return 1;
-}
-
 OV_EXPORT std::uint32_t fnCrypterObjectSymmetricEncrypt(COB_THIS* session, std::uint32_t count) {
     return run(session, count, static_cast<cipher_step*>(shr::crypt::encrypt));
 }

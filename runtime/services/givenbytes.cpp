@@ -1,7 +1,5 @@
 #include "givenbytes.h"
 
-#include <cstring>
-
 #include "errornumbers.h"
 #include "shr/ansi.h"
 
@@ -19,12 +17,10 @@ given_bytes::given_bytes(COB_THIS* session, sysfunc::arguments& given) {
         std::optional<std::string> text =
             shr::to_ansi({static_cast<const char16_t*>(data), values::argument_length(session, *argument)});
         is_whole_ = text.has_value();
-        if (text) text_.swap(*text);
-        bytes_ = shr::crypt::bytes_of(text_);
+        if (text) text_.text.swap(*text);
+        bytes_ = shr::crypt::bytes_of(text_.text);
     }
 }
-
-given_bytes::~given_bytes() { explicit_bzero(text_.data(), text_.size()); }
 
 namespace {
 

@@ -2,10 +2,23 @@
 // runtime errors.
 #pragma once
 
+#include <cstring>
+
 #include "arguments.h"
 #include "shr/crypt.h"
 
 namespace services {
+
+// Keys and passwords, which are wiped afterwards.
+struct secret_text {
+    secret_text() = default;
+    explicit secret_text(std::string it) : text(std::move(it)) {}
+    ~secret_text() { explicit_bzero(text.data(), text.size()); }
+    secret_text(const secret_text&) = delete;
+    secret_text& operator=(const secret_text&) = delete;
+
+    std::string text;
+};
 
 // The bytes of a blob, which stay the caller's, or of a text in the user's code page, which are wiped
 // afterwards. Reads the next argument; without one, or for null, there are none.
@@ -13,16 +26,13 @@ class given_bytes {
   public:
     given_bytes() = default;
     given_bytes(COB_THIS* session, sysfunc::arguments& given);
-    ~given_bytes();
-    given_bytes(const given_bytes&) = delete;
-    given_bytes& operator=(const given_bytes&) = delete;
 
     // False for a text with a character that the code page lacks.
     bool is_whole() const { return is_whole_; }
     operator shr::crypt::input() const { return bytes_; }
 
   private:
-    std::string text_;
+    secret_text text_;
     shr::crypt::input bytes_;
     bool is_whole_ = true;
 };

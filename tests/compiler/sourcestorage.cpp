@@ -86,4 +86,100 @@ TEST_F(SourceStorage, ComesInPieces) {
     EXPECT_FALSE(ob_entryInheritsFromClass(session, library(), u"n_heir", u"n_base.udo"));
 }
 
+// As people write it: nothing in the order in which tools write.
+class HandWrittenSource : public entry_program {
+  protected:
+    HandWrittenSource() {
+        put(u"n_shop.sru",
+            "// A shop.\r\nglobal type n_shop from nonvisualobject\r\n  long rows\r\n  event sold (long "
+            "count)\r\n"
+            "end type\r\n\r\n"
+            "shared long sales\r\n\r\n"
+            "public function long total (long a)\r\n  return a\r\nend function\r\n\r\n"
+            "event sold\r\n  sales += count\r\nend event\r\n\r\n"
+            "event constructor\r\n  rows = 1\r\nend event\r\n\r\n"
+            "public function long total (string a, ref cell b[])\r\n  return 2\r\nend "
+            "function\r\n\r\n"
+            "type cell from structure\r\n  long n\r\nend type\r\n\r\n"
+            "shared long returns\r\n");
+        put(u"n_heir.sru", "global type n_heir from n_shop\r\nend type\r\n\r\n");
+        compile();
+    }
+    void compile() {
+        for (const char16_t* each : {u"n_shop.udo", u"n_heir.udo"})
+            ASSERT_EQ(ob_compile_lib_entry(session, library(), each, 0), compiled) << program.messages();
+        std::uint16_t group_id;
+        shop = ob_global_reference(session, u"n_shop", &group_id);
+        heir = ob_global_reference(session, u"n_heir", &group_id);
+    }
+    std::uint16_t event(ob_class_hndl handle, const char16_t* name) {
+        std::uint16_t slot;
+        ob_get_event_token_id(session, handle, name, &slot);
+        return slot;
+    }
+    char16_t* text(const char16_t* of) { return ob_dup_string_in_subpool(session, of, 0); }
+    static bool has(const std::string& text, const char* part) { return text.find(part) != text.npos; }
+    // The entry that is written, which must compile again.
+    std::string written(ob_class_hndl handle, const std::u16string& name) {
+        EXPECT_EQ(ob_write_group_entries(session, library(), group_of(handle), 1, u""), 0u);
+        compile();
+        return source(name);
+    }
+
+    ob_class_hndl shop, heir;
+};
+
+TEST_F(HandWrittenSource, GivesEachScriptItsText) {
+    std::string texts;
+    for (std::uint16_t slot = 0; ob_is_valid_event_index(session, shop, slot); ++slot)
+        if (const char16_t* script = ob_get_routine_src(session, shop, slot);
+            script && value_texts::narrow(script).starts_with("event"))
+            texts += value_texts::narrow(ob_get_routine_name(session, shop, slot)) + ": " +
+                     value_texts::narrow(script).substr(0, 40) + '|';
+    std::uint32_t count;
+    shr::heap_owner slots(session->heap, ob_get_function_vtable_ids(session, shop, 0, 1, &count));
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (const char16_t* script = ob_get_function_src(session, shop, slots.get()[i]))
+            texts += value_texts::narrow(script).substr(0, 36) + '|';
+    EXPECT_EQ(texts,
+              "constructor: event constructor\r\n  rows = 1\r\nend event|"
+              "sold: event sold\r\n  sales += count\r\nend event\r|"
+              "public function long total (long a)\r|public function long total (string a|");
+    std::uint32_t length;
+    EXPECT_EQ(value_texts::narrow(ob_get_shared_src(session, group_of(shop), &length)),
+              "shared long sales\r\nshared long returns\r\n");
+    const std::string whole = written(shop, u"n_shop.sru");
+    EXPECT_TRUE(has(whole, "event constructor\r\n  rows = 1")) << whole;
+}
+
+TEST_F(HandWrittenSource, KeepsWhatWasNotReadWhenATextIsStored) {
+    const char16_t* const script = u"event sold\r\n  sales = 0\r\nend event\r\n";
+    EXPECT_EQ(ob_store_routine_src(session, shop, event(shop, u"sold"), text(script), 39),
+              event(shop, u"sold"));
+    const std::string whole = written(shop, u"n_shop.sru");
+    EXPECT_TRUE(has(whole, "sales = 0") && has(whole, "return 2") && !has(whole, "sales += count")) << whole;
+}
+
+TEST_F(HandWrittenSource, WritesTheScriptsOfNewEventsAndOfThoseThatWereDeleted) {
+    EXPECT_EQ(
+        ob_decl_and_store_routine_src(session, shop, u"Closed", nullptr, 0, nullptr, nullptr, nullptr,
+                                      nullptr, text(u"event closed ()\r\n  rows = 9\r\nend event\r\n"), 41),
+        1);
+    const std::uint16_t sold = event(shop, u"sold");
+    ob_delete_routine(session, shop, sold);
+    EXPECT_EQ(ob_get_routine_src(session, shop, sold), nullptr);
+    ob_store_routine_src(session, shop, sold, text(u"event sold\r\n  rows = 8\r\nend event\r\n"), 36);
+    const std::string whole = written(shop, u"n_shop.sru");
+    EXPECT_TRUE(has(whole, "rows = 9") && has(whole, "rows = 8")) << whole;
+
+    const std::uint16_t inherited = event(heir, u"sold");
+    for (int i = 0; i < 2; ++i) {
+        ob_store_routine_src(session, heir, inherited, text(u"event sold\r\n  rows = 7\r\nend event\r\n"),
+                             36);
+        EXPECT_TRUE(has(written(heir, u"n_heir.sru"), "rows = 7"));
+        ob_delete_routine(session, heir, inherited);
+        EXPECT_FALSE(has(written(heir, u"n_heir.sru"), "rows = 7"));
+    }
+}
+
 }  // namespace

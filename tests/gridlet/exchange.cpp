@@ -1,5 +1,6 @@
 #include "gridlet/exchange/json.h"
 #include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
@@ -25,7 +26,7 @@ sample& awkward() {
         u"é 😀 \uFFFD", u"<a>&amp;]]>", u"_x0041_ _x", u"\\n null",           u"name",
         u"1e5"};
     const std::u16string_view rows[] = {
-        u"-2147483648|4294967295|-9223372036854775808|0.1|0.1|0.10|1.50|2026-01-31|00:00:00|2026-01-31 "
+        u"-2147483648|4294967295|-9223372036854775808|0.1|0.1|0.15|1.50|2026-01-31|00:00:00|2026-01-31 "
         u"00:00:00|1",
         u"2147483647|0|9223372036854775807|-1.5e300|3.4028235e38|-1234567890123456789012.3456789|0|9999-12-"
         u"31|"
@@ -76,6 +77,12 @@ TEST(GridletExchange, FindsEveryRowAgain) {
         }
     const std::u16string xml = gridlet::write_xml(all.definition, all.rows);
     read_back("XML", [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}); });
+    for (const bool has_headings : {true, false}) {
+        const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
+        read_back("workbook", [&](sample& back) {
+            return gridlet::read_workbook(back.definition, back.rows, book, {});
+        });
+    }
     for (const bool by_key : {true, false}) {
         const std::u16string json = gridlet::write_json(all.definition, all.rows, {});
         read_back("JSON", [&](sample& back) {

@@ -64,6 +64,13 @@ std::string listed(shr::archive_reader& archive) {
 
 std::string failed(archive_failure failure) { return "!" + std::to_string(static_cast<int>(failure)); }
 
+// The bytes, or the failure.
+std::string content(shr::archive_reader& archive, std::u16string_view name) {
+    std::string bytes;
+    const archive_failure failure = shr::read_packed(archive, name, bytes);
+    return failure == archive_failure::none ? bytes : failed(failure);
+}
+
 TEST_F(Archives, OfOtherProgramsAreRead) {
     for (const std::string command :
          {"bsdtar -cf x.zip --format zip", "7zz a x.7z", "tar -cf x.tar", "tar -czf x.tgz", "tar -cJf x.txz",
@@ -75,7 +82,7 @@ TEST_F(Archives, OfOtherProgramsAreRead) {
         for (const char* const locale : {"C", "C.UTF-8"}) {
             std::setlocale(LC_ALL, locale);
             shr::archive_reader text(path(name)), whole(path(name));
-            EXPECT_EQ(shr::read_packed(text, u"Übung\\größe.txt"), "umlauts");
+            EXPECT_EQ(content(text, u"Übung\\größe.txt"), "umlauts");
             const std::string all = listed(whole);
             EXPECT_NE(all.find("long.txt=700003 "), all.npos) << all;
             EXPECT_NE(all.find("empty=0 "), all.npos) << all;
@@ -285,7 +292,7 @@ TEST_F(Archives, InMemoryComeBack) {
             std::string packed;
             ASSERT_EQ(shr::pack_bytes(bytes, packed, {.format = format}), archive_failure::none);
             shr::archive_reader archive{std::string_view(packed)};
-            EXPECT_EQ(shr::read_packed(archive, u"data"), bytes) << static_cast<int>(format);
+            EXPECT_EQ(content(archive, u"data"), bytes) << static_cast<int>(format);
         }
 }
 

@@ -387,7 +387,7 @@ TEST_F(Classes, GetInheritedScriptsBack) {
         ob_delete_routine(session(), handle, clicked);
         EXPECT_EQ(record->vtable[clicked].group_id, base->id);
         EXPECT_NE(record->vtable[clicked].routine_id, no_index);
-        EXPECT_EQ(record->prototypes[0].routine_id, no_index);
+        EXPECT_EQ(record->ext->prototype_count, 1);  // of its own event
     }
     ob_delete_routine(session(), handle, own);
     EXPECT_EQ(record->vtable[own].group_id, derived->id);

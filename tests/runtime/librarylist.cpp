@@ -191,15 +191,17 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
     struct {
         std::vector<std::pair<std::uint32_t, const char16_t*>> blocks;
         std::uint32_t answer;
-    } const cases[] = {{{{10, u"vars"},
-                         {0, u"forward"},
-                         {0, u"global"},
-                         {0, u"main"},
-                         {2, u" more"},
-                         {0, u"own"},
-                         {0, u"button"}},
+    } const cases[] = {{{{source_namespaces, u"vars"},
+                         {source_declaration, u"forward"},
+                         {source_type, u"// type w_a\ntype cb_a from"},
+                         {source_variables, u"global long x"},
+                         {source_type, u"global type W_A from"},
+                         {source_continuation, u" more"},
+                         {source_instance_variables, u"own"},
+                         {source_variables, u"global long y"}},
                         0},
-                       {{{0, u"forward"}, {0, u"global"}, {0, u"main"}, {0, u"own"}}, 4}};
+                       {{{source_type, u"global type w_a"}, {source_type, u"type cb_b"}}, 4},
+                       {{{source_type, u"global type w_a"}, {source_event, u"event clicked"}}, 4}};
     for (const auto& each : cases) {
         std::vector<char16_t*> texts;
         std::vector<ob_source_block> blocks;
@@ -212,11 +214,11 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
                   each.answer);
         if (each.answer) continue;
         EXPECT_EQ(text(record(0x8002)->instvar_text) + text(record(0x8002)->source), "varsforward");
-        EXPECT_EQ(text(record(0x8003)->source), "global");
-        EXPECT_EQ(text(record(0x8000)->source), "main more");
-        EXPECT_EQ(record(0x8000)->source_length, 10u);
+        EXPECT_EQ(text(record(0x8003)->source), "global long xglobal long y");
+        EXPECT_EQ(text(record(0x8000)->source), "global type W_A from more");
+        EXPECT_EQ(record(0x8000)->source_length, 26u);
         EXPECT_EQ(text(record(0x8000)->instvar_text), "own");
-        EXPECT_EQ(text(record(nested)->source), "button");
+        EXPECT_EQ(text(record(nested)->source), "// type w_a\ntype cb_a from");
     }
     ob_del_group_structure(session, group);
 }

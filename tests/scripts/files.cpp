@@ -74,6 +74,10 @@ const std::pair<std::string, std::string> refused[] = {
     {"RegistryKeys(key, texts)", ""},
     {"RegistryValues(key, texts)", ""},
     {"XMLParseFile('f', text)", ""},
+    {"packer.compress('f', 'new')", "Compress"},
+    {"unpacker.extract('f', 'new')", "Extract"},
+    {"unpacker.getfilescount('f')", "GetFilesCount"},
+    {"unpacker.getfileslist('f', texts)", "GetFilesList"},
 };
 
 }  // namespace

@@ -44,4 +44,14 @@ TEST(Services, GetTokens) {
     kill(server, SIGTERM);
 }
 
+TEST(Services, SignTokensThatOthersAccept) {
+    const script_program program("services/signed.sru");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    ASSERT_EQ(run.call("write_tokens"), "");
+    const std::string command = "cd '" + run.folder().string() + "' && /usr/bin/python3 -B '" +
+                                test_data("/services/checktokens.py") + "'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+}
+
 }  // namespace

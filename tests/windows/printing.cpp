@@ -1,5 +1,11 @@
 #include "printserver.h"
 
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include <chrono>
+
 #include "gui/user.h"
 #include "run.h"
 
@@ -50,16 +56,78 @@ TEST(Printing, PutsEverythingInItsPlace) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
-// Nothing waits for long.
+namespace {
+
+// A print server that takes connections and never says anything.
+class silent_server {
+  public:
+    explicit silent_server(const std::filesystem::path& path) : socket_(socket(AF_UNIX, SOCK_STREAM, 0)) {
+        sockaddr_un address{};
+        address.sun_family = AF_UNIX;
+        path.string().copy(address.sun_path, sizeof address.sun_path - 1);
+        EXPECT_EQ(bind(socket_, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        EXPECT_EQ(listen(socket_, 10), 0);
+    }
+    ~silent_server() { close(socket_); }
+    silent_server(const silent_server&) = delete;
+
+  private:
+    const int socket_;
+};
+
+// While it lasts, no file of this program grows beyond so many bytes.
+class full_disk {
+  public:
+    explicit full_disk(rlim_t most) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit now{most, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &now);
+    }
+    ~full_disk() {
+        setrlimit(RLIMIT_FSIZE, &before_);
+        std::signal(SIGXFSZ, handler_);
+    }
+    full_disk(const full_disk&) = delete;
+
+  private:
+    rlimit before_{};
+    void (*const handler_)(int);
+};
+
+}  // namespace
+
+// No window stands still for long.
 TEST(Printing, FailsWithoutAPrinter) {
-    setenv("CUPS_SERVER", "/nowhere/socket", 1);
+    const temporary_folder folder;
+    const silent_server silent(folder.path() / "silent");
+    for (const std::filesystem::path& server : {folder.path() / "nowhere", folder.path() / "silent"}) {
+        SCOPED_TRACE(server);
+        setenv("CUPS_SERVER", server.c_str(), 1);
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Printing");
+            const auto begin = std::chrono::steady_clock::now();
+            user.click(u"Nowhere");
+            EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(12)) << "two questions";
+            EXPECT_EQ(tests::text_of(window), u"Printing");
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/printing"), 0);
+    }
+    unsetenv("CUPS_SERVER");
+}
+
+TEST(Printing, FailsWhenTheDiskIsFull) {
+    tests::print_server server;
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Printing");
-        user.click(u"Nowhere");
+        {
+            const full_disk full(2000);
+            user.click(u"Full");
+        }
         EXPECT_EQ(tests::text_of(window), u"Printing");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/printing"), 0);
-    unsetenv("CUPS_SERVER");
 }

@@ -8,14 +8,14 @@ namespace {
 // The window of windows/toolbars, which writes down in its title what happens.
 class tools : public testing::Test {
   protected:
-    void use(const std::function<void()>& steps) {
+    void use(const std::function<void()>& steps, const script_program::replacements& replaced = {}) {
         user.then([&] {
             window = user.find(u"Tools");
             read_ = 5;
             steps();
             if (IsWindow(window)) DestroyWindow(window);
         });
-        EXPECT_EQ(tests::run("windows/toolbars"), 0);
+        EXPECT_EQ(tests::run("windows/toolbars", replaced), 0);
     }
     std::u16string done() {
         const std::u16string all = tests::text_of(window);
@@ -127,6 +127,65 @@ TEST_F(tools, AButtonDropsItsItems) {
         user.right_click(button(1));
         show("labels");
     });
+}
+
+TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
+    use(
+        [&] {
+            user.then([&] {
+                user.press("Down Right");
+                show("grid");
+                user.press("Up Left Right Enter");
+            });
+            user.click({window, {145, 14}});
+            EXPECT_EQ(done(), u" far");
+            user.point_at(button(1));
+            const draw::picture seen = user.picture(window);
+            show("own_colours");
+            const auto has = [&](std::uint32_t colour) {
+                return std::ranges::count(seen.pixels(), 0xFF000000 | colour) > 100;
+            };
+            EXPECT_TRUE(has(0xFFEEDD));
+            EXPECT_TRUE(has(0xAABBCC));
+        },
+        {{"toolbarshowsitems = true", "toolbarshowsitems = true, dropdowncolumns = 2"},
+         {"global type m_tools from menu",
+          "global type m_tools from menu\n"
+          "    toolbarstyle = 1, toolbarbackcolor = 14544639, toolbarhighlightcolor = 13417386"}});
+}
+
+// Whatever is assigned to an item, while its menu is closed or open, looks as if it had always been so.
+TEST_F(tools, LookLikeNewOnesAfterAssignments) {
+    const std::string known = "toolbaritemtext = \"Save,Saves the order\"", script = "closes = true";
+    for (const std::string change :
+         {"text = \"&Keep\"", "checked = true", "enabled = false", "visible = false", "default = true",
+          "shortcut = 331", "toolbaritemvisible = false", "toolbarpicturename = \"Undo!\"",
+          "toolbaritemdown = true", "toolbarorder = 9", "toolbarspace = 2", "toolbarindex = 2"}) {
+        SCOPED_TRACE(change);
+        enum { always, closed, open };
+        std::vector<std::uint32_t> looks[3];
+        for (const int when : {always, closed, open}) {
+            const script_program::replacements replaced =
+                when == always ? script_program::replacements{{known, known + ", " + change}}
+                               : script_program::replacements{
+                                     {script, "m_tools menus = menuobject\n    menus.file.save." + change}};
+            use(
+                [&] {
+                    const HWND assigns = user.find(u"Fragile");
+                    SetFocus(assigns);
+                    if (when == closed) SendMessageW(assigns, BM_CLICK, 0, 0);
+                    user.press("Alt+F");
+                    if (when == open) SendMessageW(assigns, BM_CLICK, 0, 0);
+                    user.wait();
+                    const draw::picture seen = user.picture(window);
+                    looks[when].assign(seen.pixels().begin(), seen.pixels().end());
+                    user.press("Escape Escape");
+                },
+                replaced);
+        }
+        EXPECT_TRUE(looks[closed] == looks[always]);
+        EXPECT_TRUE(looks[open] == looks[always]);
+    }
 }
 
 TEST_F(tools, PushAsideWhatTheWindowHolds) {

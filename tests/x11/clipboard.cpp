@@ -20,7 +20,7 @@ bool offers(desktop& desk, const std::string& kind) {
 
 std::string numbers(std::size_t least) {
     std::string result;
-    for (int i = 0; result.size() < least; ++i) result += std::to_string(i) + " – ";
+    for (int i = 0; result.size() < least; ++i) result += std::to_string(i) + " – Größe\n";
     return result;
 }
 
@@ -41,7 +41,7 @@ TEST(X11Clipboard, TextsFromOthers) {
     EXPECT_EQ(fetched(desk, "image/png"), "nothing");
 
     const scratch_file file;
-    const std::string large = numbers(5'000'000);
+    const std::string large = numbers(10'000'000);
     std::ofstream(file.name) << large;
     run("xclip -selection clipboard -t image/png " + file.name + " >/dev/null 2>&1");
     EXPECT_TRUE(offers(desk, "image/png"));
@@ -50,7 +50,7 @@ TEST(X11Clipboard, TextsFromOthers) {
 
 TEST(X11Clipboard, TextsToOthers) {
     desktop desk({.manager = false});
-    const std::string large = numbers(5'000'000);
+    const std::string large = numbers(10'000'000);
     desk.offer({{text, "Größe"}, {"text/html", "<b>Größe</b>"}, {"image/png", large}});
     const auto take = [](const std::string& kind) {
         return run("xclip -selection clipboard -o -t '" + kind + "'");
@@ -63,6 +63,10 @@ TEST(X11Clipboard, TextsToOthers) {
               "e");
     EXPECT_EQ(take("text/html"), "<b>Größe</b>");
     EXPECT_TRUE(take("image/png") == large);
+
+    desk.offer({{text, large}});
+    EXPECT_TRUE(eventually([&] { return take("UTF8_STRING") == large; }));
+    desk.offer({{text, "Größe"}});
 
     // What we offer ourselves is there at once, and gone when another program offers something.
     EXPECT_EQ(fetched(desk, text), "Größe");

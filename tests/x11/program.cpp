@@ -235,3 +235,81 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     person.join();
     DestroyWindow(window);
 }
+
+namespace {
+
+struct menu_record {
+    std::uint16_t chosen = 0;
+    int opened = 0, closed = 0;
+} menus_seen;
+
+LRESULT form_with_menu(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    if (message == WM_COMMAND && !second) menus_seen.chosen = static_cast<std::uint16_t>(first);
+    if (message == WM_INITMENUPOPUP) ++menus_seen.opened;
+    if (message == WM_MENUSELECT && first >> 16 == 0xFFFF) ++menus_seen.closed;
+    return DefWindowProcW(window, message, first, second);
+}
+
+std::shared_ptr<gui::menu> bar_with(std::shared_ptr<gui::menu> file) {
+    for (std::uint16_t i = 1; i <= 12; ++i)
+        file->insert(-1, {.text = u"An item with a long text " + std::u16string(i, u'x'),
+                          .command = i,
+                          .shortcut = i == 2 ? gui::shortcut_control | 'Q' : 0});
+    auto bar = std::make_shared<gui::menu>();
+    bar->insert(-1, {.text = u"&File", .command = 100, .below = std::move(file)});
+    return bar;
+}
+
+// The window above the others that is no form.
+bool is_open_menu(void* place) {
+    RECT& found = *static_cast<RECT*>(place);
+    for (int x = 0; x < GetSystemMetrics(SM_CXSCREEN); x += 20)
+        for (int y = 0; y < GetSystemMetrics(SM_CYSCREEN); y += 20) {
+            const HWND window = WindowFromPoint({x, y});
+            if (window && !GetPropW(GetAncestor(window, GA_ROOT), u"form"))
+                return GetWindowRect(window, &found);
+        }
+    return false;
+}
+
+}  // namespace
+
+TEST(X11Program, MenusStayOnTheMonitorAndCloseByClicksElsewhere) {
+    server();
+    ASSERT_TRUE(gui::has_screen());
+    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
+    const HWND window = make(u"Menus", form_with_menu, WS_CAPTION | WS_SYSMENU,
+                             {width - 130, height - 200, width, height - 20}, nullptr);
+    SetPropW(window, u"form", window);
+    const auto file = std::make_shared<gui::menu>();
+    gui::set_menu_bar(window, bar_with(file));
+    POINT corner{8, -10};
+    ClientToScreen(window, &corner);
+    const std::string name = std::to_string(corner.x) + " " + std::to_string(corner.y);
+    const std::string open =
+        "xdotool search --sync --onlyvisible --name '^Menus$' mousemove " + name + " click 1";
+    meanwhile(open, [](void*) { return menus_seen.opened == 1; });
+    RECT place{};
+    EXPECT_TRUE(gui::run_messages_until(is_open_menu, &place));
+    EXPECT_GT(place.right - place.left, 150) << "the menu is open";
+    EXPECT_GE(place.left, 0);
+    EXPECT_GE(place.top, 0);
+    EXPECT_LE(place.right, width);
+    EXPECT_LE(place.bottom, height);
+    meanwhile("xdotool mousemove 20 20 click 1", [](void*) { return menus_seen.closed == 1; });
+
+    // The keyboard has no Latin letters: the place of Q counts.
+    run("setxkbmap ru");
+    SetFocus(window);
+    gui::run_messages_until([](void*) { return true; }, nullptr);
+    std::thread person([] { run("xdotool key ctrl+24"); });
+    for (MSG message; !menus_seen.chosen && GetMessageW(&message, nullptr, 0, 0) > 0;) {
+        if (gui::take_shortcut(window, gui::menu_bar_of(window), message)) continue;
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
+    person.join();
+    EXPECT_EQ(menus_seen.chosen, 2);
+    run("setxkbmap us");
+    DestroyWindow(window);
+}

@@ -6,6 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/menus/openmenus.h"
+#include "gui/tips.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -14,6 +15,7 @@ namespace {
 
 constexpr int frame = 3, picture_size = 16, picture_column = 28, before_right = 24, after_text = 22,
               separator_height = 7, around_text = 7, arrow_height = 14;
+constexpr draw::size cell{26, 24};  // of a grid
 
 draw::rectangle room_at(const draw::rectangle& area) {
     const screen* const shown_on = the_screen();
@@ -82,9 +84,30 @@ void open_menu::show(std::shared_ptr<menu> shown, const menu_anchor& anchor) {
 void open_menu::lay_out() {
     if (!std::exchange(changed_, false)) return;
     rows_.clear();
+    heading_ = right_width_ = 0;
+    if (columns())
+        lay_out_grid();
+    else
+        lay_out_rows();
+    if (current_ >= 0 && std::ranges::find(rows_, current_, &row::item) == rows_.end()) current_ = -1;
+}
+
+void open_menu::lay_out_grid() {
+    int count = 0;
+    for (int place = 0; place < static_cast<int>(shown_->items().size()); ++place) {
+        const menu_item& item = shown_->items()[static_cast<std::size_t>(place)];
+        if (item.hidden || item.separator) continue;
+        const int x = count % columns() * cell.width, y = count / columns() * cell.height;
+        rows_.push_back({place, y, y + cell.height, x, x + cell.width});
+        ++count;
+    }
+    length_ = rows_.empty() ? 0 : rows_.back().bottom;
+    width_ = columns() * cell.width + 2 * frame;
+}
+
+void open_menu::lay_out_rows() {
     const int text_height = std::max(font().height() + around_text, picture_size + 6);
     int texts = 0, y = 0;
-    right_width_ = 0;
     for (int place = 0; place < static_cast<int>(shown_->items().size()); ++place) {
         const menu_item& item = shown_->items()[static_cast<std::size_t>(place)];
         if (item.hidden) continue;
@@ -104,7 +127,22 @@ void open_menu::lay_out() {
     const int right = right_width_ ? before_right + right_width_ : 0;
     width_ = picture_column + texts + right + after_text + 2 * frame;
     if (heading_) width_ = std::max(width_, theme::caption_font()->width(heading) + 2 * (frame + 8));
-    if (current_ >= 0 && std::ranges::find(rows_, current_, &row::item) == rows_.end()) current_ = -1;
+}
+
+int open_menu::item_beside(int steps) {
+    lay_out();
+    const auto found = std::ranges::find(rows_, current_, &row::item);
+    if (found == rows_.end()) return rows_.empty() ? -1 : rows_.front().item;
+    const auto next = found - rows_.begin() + steps;
+    return next < 0 || next >= std::ssize(rows_) ? current_ : rows_[static_cast<std::size_t>(next)].item;
+}
+
+draw::rectangle open_menu::area_in_window(const row& which) const {
+    const draw::rectangle rows = rows_area();
+    const int top = rows.top - scrolled_ + which.top, bottom = rows.top - scrolled_ + which.bottom;
+    if (which.right == INT32_MAX) return {rows.left, top, rows.right, bottom};
+    return mirrored_ ? draw::rectangle{rows.right - which.right, top, rows.right - which.left, bottom}
+                     : draw::rectangle{rows.left + which.left, top, rows.left + which.right, bottom};
 }
 
 draw::size open_menu::wanted_size() {
@@ -151,6 +189,11 @@ void open_menu::set_current(int item) {
             if (changed >= 0) invalidate(area_of(changed).moved({-corner.x, -corner.y}));
     }
     const auto found = std::ranges::find(rows_, item, &row::item);
+    if (columns()) {
+        const bool has_tip = found != rows_.end();
+        offer_tip(window(), has_tip ? area_in_window(*found) : draw::rectangle(),
+                  has_tip ? shown_->items()[static_cast<std::size_t>(item)].text : std::u16string());
+    }
     if (found == rows_.end()) return;
     const int height = rows_area().height();
     if (found->top < scrolled_) scroll(found->top - scrolled_);
@@ -160,11 +203,8 @@ void open_menu::set_current(int item) {
 draw::rectangle open_menu::area_of(int item) {
     lay_out();
     const auto found = std::ranges::find(rows_, item, &row::item);
-    if (found == rows_.end()) return {};
-    const draw::rectangle rows = rows_area();
-    return draw::rectangle{rows.left, rows.top + found->top - scrolled_, rows.right,
-                           rows.top + found->bottom - scrolled_}
-        .moved(inner_on_screen(window()).corner());
+    return found == rows_.end() ? draw::rectangle()
+                                : area_in_window(*found).moved(inner_on_screen(window()).corner());
 }
 
 int open_menu::item_at(draw::point on_screen) {
@@ -173,7 +213,10 @@ int open_menu::item_at(draw::point on_screen) {
     const draw::rectangle rows = rows_area();
     if (!rows.contains(place)) return -1;
     const int y = place.y - rows.top + scrolled_;
-    const auto found = std::ranges::upper_bound(rows_, y, {}, &row::bottom);
+    auto found = std::ranges::upper_bound(rows_, y, {}, &row::bottom);
+    if (columns())
+        found = std::find_if(found, rows_.end(),
+                             [&](const row& each) { return area_in_window(each).contains(place); });
     return found == rows_.end() || shown_->items()[static_cast<std::size_t>(found->item)].separator
                ? -1
                : found->item;
@@ -217,10 +260,27 @@ void open_menu::paint(draw::painter& on) {
     const draw::rectangle seen = on.clipped();
     for (auto each = std::ranges::upper_bound(rows_, scrolled_, {}, &row::bottom); each != rows_.end();
          ++each) {
-        const int top = rows.top - scrolled_;
-        if (top + each->top >= seen.bottom) break;
-        paint_row(on, *each, {rows.left, top + each->top, rows.right, top + each->bottom});
+        const draw::rectangle place = area_in_window(*each);
+        if (place.top >= seen.bottom) break;
+        if (columns())
+            paint_cell(on, *each, place);
+        else
+            paint_row(on, *each, place);
     }
+}
+
+void open_menu::paint_cell(draw::painter& on, const row& which, const draw::rectangle& place) const {
+    const menu_item& item = shown_->items()[static_cast<std::size_t>(which.item)];
+    const theme::state state = theme::when(!item.enabled, theme::state::disabled) |
+                               theme::when(which.item == current_, theme::state::hot) |
+                               theme::when(item.checked, theme::state::checked);
+    theme::paint(on, theme::part::tool_button, state, place.shrunk(1));
+    if (item.picture)
+        on.put({place.left + (cell.width - picture_size) / 2, place.top + (cell.height - picture_size) / 2},
+               *item.picture,
+               {.area = {picture_size, picture_size},
+                .grey = !item.enabled,
+                .transparency = item.enabled ? 0 : 50});
 }
 
 void open_menu::paint_row(draw::painter& on, const row& which, const draw::rectangle& place) const {

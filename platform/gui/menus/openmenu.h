@@ -2,6 +2,8 @@
 // of `open_menus`.
 #pragma once
 
+#include <algorithm>
+
 #include "gui/control.h"
 #include "gui/menu.h"
 
@@ -32,16 +34,23 @@ class open_menu final : public control {
     int item_at(draw::point on_screen);
     draw::rectangle area_of(int item);
     int arrow_at(draw::point on_screen);  // -1 or 1 where a menu that is too long goes on
+    int columns() const { return std::max(0, shown_->look().columns); }
+    int item_beside(int steps);  // in a grid; the current one where it ends
     void scroll(int amount);
 
   private:
     struct row {
         int item;
-        int top, bottom;  // from the first one
+        int top, bottom;                  // from the first one
+        int left = 0, right = INT32_MAX;  // of a cell in a grid
     };
     void paint(draw::painter& on) override;
     void paint_row(draw::painter& on, const row& which, const draw::rectangle& place) const;
+    void paint_cell(draw::painter& on, const row& which, const draw::rectangle& place) const;
+    draw::rectangle area_in_window(const row& which) const;
     void lay_out();
+    void lay_out_rows();
+    void lay_out_grid();
     void refresh();
     draw::size wanted_size();
     draw::rectangle rows_area() const;  // between heading, frame and arrows

@@ -308,11 +308,24 @@ void open_menus::go_across(int step) {
     if (next != bar_item_ && item) go_to(next, opens, opens);
 }
 
+// The steps that a key goes in a grid, from left to right and from row to row.
+static int steps_in_grid(std::uint32_t key, int columns, bool mirrored) {
+    switch (key) {
+        case VK_LEFT: return mirrored ? 1 : -1;
+        case VK_RIGHT: return mirrored ? -1 : 1;
+        case VK_UP: return -columns;
+        case VK_DOWN: return columns;
+        default: return 0;
+    }
+}
+
 void open_menus::press_key(const input& what) {
     stop_timer();
-    const open_menu* const in = level(deepest());
+    open_menu* const in = level(deepest());
     const int current = in ? in->current() : -1;
     const bool mirrored = is_mirrored(owner_);
+    if (const int steps = in && in->columns() ? steps_in_grid(what.key, in->columns(), mirrored) : 0)
+        return choose(deepest(), in->item_beside(steps), false);
     switch (what.key) {
         case VK_MENU:
         case VK_F10: return close();

@@ -119,6 +119,8 @@ archive_failure collect(std::span<const std::u16string> paths, collector& all) {
     return all.sources.empty() ? no_source : none;
 }
 
+constexpr std::size_t block_size = 256 * 1024;
+
 // Compression takes and frees its memory anew for each file. The allocator gives that back to the system each
 // time, which costs more than packing a small file, until a larger block has been freed once.
 void keep_freed_memory() {
@@ -154,7 +156,7 @@ class packer {
   private:
     archive_writer& writer_;
     archive_watcher* watcher_;
-    std::string block_ = std::string(256 * 1024, '\0');
+    std::string block_ = std::string(block_size, '\0');
     std::int64_t done_ = 0;
 };
 
@@ -189,8 +191,15 @@ archive_failure pack_bytes(std::string_view bytes, std::string& target, const pa
     archive_writer writer(how, true);
     const packed_entry entry{.name = u"data", .size = static_cast<std::int64_t>(bytes.size())};
     std::string made;
-    if (!writer.open(made) || !writer.add(entry) || !writer.write(bytes) || !writer.finish())
-        return not_written;
+    if (!writer.open(made) || !writer.add(entry)) return not_written;
+    if (how.watcher && !how.watcher->total(entry.size)) return cancelled;
+    for (std::size_t written = 0; written < bytes.size();) {
+        const std::string_view block = bytes.substr(written, block_size);
+        if (!writer.write(block)) return not_written;
+        written += block.size();
+        if (how.watcher && !how.watcher->done(static_cast<std::int64_t>(written))) return cancelled;
+    }
+    if (!writer.finish()) return not_written;
     target = std::move(made);
     return none;
 }

@@ -139,17 +139,25 @@ std::int64_t archive_reader::position() const {
     return handle_ ? LIBARCHIVE(archive_filter_bytes)(handle_, -1) : 0;
 }
 
-std::optional<std::string> read_packed(archive_reader& archive, std::u16string_view name) {
+archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
+                            archive_watcher* watcher) {
+    using enum archive_failure;
+    if (watcher && archive.failure() == none && !watcher->total(archive.size())) return cancelled;
     const auto wanted = inner_path(name);
     auto entry = archive.next();
-    while (entry && (entry->kind != packed_kind::file || inner_path(entry->name) != wanted))
+    while (entry &&
+           (entry->kind != packed_kind::file || (!name.empty() && inner_path(entry->name) != wanted)))
         entry = archive.next();
-    if (!entry || !wanted || entry->size > INT32_MAX) return std::nullopt;
-    std::string bytes, block(block_size, '\0');
-    for (;;) {
+    if (!entry) return archive.failure() != none ? archive.failure() : not_there;
+    if (watcher && !watcher->begun(entry->name)) return cancelled;
+    if (entry->size > INT32_MAX) return too_long;
+    std::string block(block_size, '\0');
+    for (bytes.clear();;) {
         const std::int64_t count = archive.read(block);
-        if (count == 0) return bytes;
-        if (count < 0 || bytes.size() + static_cast<std::size_t>(count) > INT32_MAX) return std::nullopt;
+        if (count < 0) return archive.failure();
+        if (watcher && !watcher->done(archive.position())) return cancelled;
+        if (count == 0) return none;
+        if (bytes.size() + static_cast<std::size_t>(count) > INT32_MAX) return too_long;
         bytes.append(block, 0, static_cast<std::size_t>(count));
     }
 }

@@ -29,15 +29,17 @@ bool is_below(std::u16string_view path, std::u16string_view folder) {
     return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
 }
 
-// Which entries are wanted; all when nobody names any.
+// Which entries are wanted; without a list all.
 class choice {
   public:
-    explicit choice(std::span<const std::u16string> names) : found_(names.size()) {
-        for (const std::u16string& name : names) names_.push_back(inner_path(name).value_or(u""));
+    explicit choice(std::optional<std::span<const std::u16string>> names) : takes_all_(!names) {
+        if (!names) return;
+        found_.resize(names->size());
+        for (const std::u16string& name : *names) names_.push_back(inner_path(name).value_or(u""));
     }
 
     bool takes(std::u16string_view path) {
-        bool is_taken = names_.empty();
+        bool is_taken = takes_all_;
         for (std::size_t i = 0; i < names_.size(); ++i)
             if (!names_[i].empty() && is_below(path, names_[i])) is_taken = found_[i] = true;
         return is_taken;
@@ -45,6 +47,7 @@ class choice {
     bool has_found_all() const { return std::ranges::find(found_, false) == found_.end(); }
 
   private:
+    bool takes_all_;
     std::vector<std::u16string> names_;
     std::vector<bool> found_;
 };
@@ -151,7 +154,8 @@ archive_failure write_chosen(archive_reader& archive, choice& chosen, unpacker& 
 }  // namespace
 
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
-                               std::u16string_view folder, std::span<const std::u16string> names,
+                               std::u16string_view folder,
+                               std::optional<std::span<const std::u16string>> names,
                                archive_watcher* watcher) {
     choice chosen(names);
     std::int64_t bytes = 0;

@@ -1,8 +1,12 @@
-// Hands the blocks of a source text to the classes and routines that they belong to. The texts come in a
-// fixed order: instance variables and declarations of the group, structures, declaration texts, then each
-// class with its own declarations and its routines.
+// Hands the blocks of a source text to the classes and routines that they belong to. People write them in any
+// order: the first line of a type names it, what follows up to the next type is its own, and the first line
+// of a script names its event or function. Scripts that the compiler has added stand in no source.
+#include <map>
+
 #include "groups.h"
 #include "librarylist.h"
+#include "prototypes.h"
+#include "shr/text.h"
 #include "sourcetexts.h"
 #include "systemtypes.h"
 
@@ -10,104 +14,224 @@ using namespace objmgr;
 
 namespace {
 
+// The words with which a block begins, behind the comments before it.
+class block_head {
+  public:
+    explicit block_head(std::u16string_view text) : text_(text) { skip_blanks(); }
+
+    std::u16string_view word() {
+        std::size_t end = at_;
+        while (end < text_.size() && is_in_word(text_[end])) ++end;
+        return take(end - at_);
+    }
+    bool take(std::u16string_view word) {
+        if (!is_same(text_.substr(at_, word.size()), word)) return false;
+        if (at_ + word.size() < text_.size() && is_in_word(text_[at_ + word.size()])) return false;
+        take(word.size());
+        return true;
+    }
+    char16_t sign() const { return at_ < text_.size() ? text_[at_] : u'\0'; }
+    // What stands between the sign and the one that closes it.
+    void skip_enclosed(char16_t opening, char16_t closing) {
+        for (std::size_t depth = 0; sign() == opening || depth; take(1)) {
+            if (!sign()) return;
+            depth += sign() == opening;
+            depth -= sign() == closing;
+        }
+    }
+    void skip_sign() { take(sign() != 0); }
+
+    static bool is_same(std::u16string_view one, std::u16string_view other) {
+        return one.size() == other.size() &&
+               std::equal(one.begin(), one.end(), other.begin(),
+                          [](char16_t a, char16_t b) { return shr_fold_case(a) == shr_fold_case(b); });
+    }
+
+  private:
+    static bool is_in_word(char16_t unit) {
+        return unit > u' ' &&
+               std::u16string_view(u"()[]{}.,=/\"'`:;").find(unit) == std::u16string_view::npos;
+    }
+    std::u16string_view take(std::size_t length) {
+        std::u16string_view taken = text_.substr(at_, length);
+        at_ += length;
+        skip_blanks();
+        return taken;
+    }
+    void skip_blanks() {
+        for (;;) {
+            at_ = std::min(text_.find_first_not_of(u" \t\r\n\uFEFF", at_), text_.size());
+            const std::u16string_view begins = text_.substr(at_, 2);
+            if (begins == u"//")
+                at_ = std::min(text_.find(u'\n', at_), text_.size());
+            else if (begins == u"/*")
+                at_ = std::min(text_.find(u"*/", at_ + 2), text_.size() - 2) + 2;
+            else
+                return;
+        }
+    }
+
+    std::u16string_view text_;
+    std::size_t at_ = 0;
+};
+
+struct script_head {
+    std::u16string owner, name;  // the owner only where it is named
+    std::vector<std::u16string_view> parameters;
+
+    explicit script_head(block_head head) {
+        const bool is_global = head.take(u"global");
+        for (const char16_t* access : {u"public", u"private", u"protected", u"system"}) head.take(access);
+        if (head.take(u"on")) {
+            owner = head.word();
+            head.skip_sign();
+            name = head.word();
+            return;
+        }
+        const bool has_result = head.take(u"function") || (head.take(u"event") && head.take(u"type"));
+        if (has_result)
+            skip_type(head);
+        else
+            head.take(u"subroutine");
+        name = head.word();
+        if (is_global) owner = name;
+        if (head.sign() == u'(') read_parameters(head);
+    }
+
+  private:
+    // Its own name: a type may stand within another, or in a namespace.
+    static std::u16string_view skip_type(block_head& head) {
+        std::u16string_view type = head.word();
+        while (head.sign() == u'`' || head.sign() == u':') {
+            head.skip_sign();
+            if (head.sign() != u':') type = head.word();
+        }
+        head.skip_enclosed(u'{', u'}');
+        head.skip_enclosed(u'[', u']');
+        return type;
+    }
+    void read_parameters(block_head& head) {
+        do {
+            head.skip_sign();
+            if (!head.take(u"ref")) head.take(u"readonly");
+            const std::u16string_view type = skip_type(head);
+            if (!type.empty()) parameters.push_back(type);
+            head.word();
+            head.skip_enclosed(u'[', u']');
+        } while (head.sign() == u',');
+    }
+};
+
 class distribution {
   public:
     distribution(COB_THIS* session, ob_group* group, char16_t** texts, const ob_source_block* blocks,
                  std::uint32_t count)
-        : session_(session), group_(group), texts_(texts), blocks_(blocks), count_(count) {}
+        : session_(session), group_(group), texts_(texts, count), blocks_(blocks, count) {}
 
-    // Nothing changes unless there is a block for each text.
+    // Nothing changes unless each block has an owner.
     bool run() {
-        if (!walk()) return false;
-        assigns_ = true;
-        next_ = 0;
-        return walk();
+        for (std::size_t i = 0; i < blocks_.size(); ++i) {
+            if (!texts_[i]) continue;
+            if (blocks_[i].kind != source_continuation) latest_ = owner_of(blocks_[i].kind, texts_[i]);
+            if (!latest_.text) return false;
+            given_[latest_.text].first = latest_.length;
+            given_[latest_.text].second += texts_[i];
+        }
+        return !given_.empty() && give();
     }
 
   private:
-    bool walk() {
-        return initialization_text() && for_each_type([this](ob_class_entry& each) {
-                   return !is_structure(group_, each) || take(each.source, each.source_length);
-               }) &&
-               for_each_type([this](ob_class_entry& each) {
-                   return each.header->kind() != kind_declaration_text ||
-                          take(each.source, each.source_length);
-               }) &&
-               for_each_type([this](ob_class_entry& each) { return class_texts(each); });
-    }
+    struct place {
+        char16_t** text = nullptr;
+        std::uint32_t* length = nullptr;
+    };
 
-    template <typename Visit>
-    bool for_each_type(Visit visit) {
-        return for_each_declared_type(group_, visit);
-    }
-
-    bool next_is(std::uint32_t kind) const { return next_ < count_ && blocks_[next_].kind == kind; }
-
-    bool take(char16_t*& text, std::uint32_t& length) {
-        if (next_ == count_) return false;
-        char16_t* found = texts_[next_++];
-        if (!assigns_) return true;
-        text = found;
-        length = static_cast<std::uint32_t>(std::char_traits<char16_t>::length(text)) + 1;
-        return true;
-    }
-    bool take_if(const ob_class_entry& owner, std::uint16_t flag, char16_t*& text, std::uint32_t& length) {
-        return !(owner.header->flags & flag) || take(text, length);
-    }
-
-    // A text with the continuations behind it.
-    bool take_joined(char16_t*& text, std::uint32_t& length) {
-        if (!take(text, length)) return false;
-        if (!next_is(source_continuation)) return true;
-        std::u16string whole = texts_[next_ - 1];
-        std::uint32_t first = next_ - 1;
-        while (next_is(source_continuation)) whole += texts_[next_++];
-        if (!assigns_) return true;
-        char16_t* joined = shr_heap_strdup(session_->heap, whole.c_str(), group_->subpool);
-        if (!joined) return false;
-        for (std::uint32_t i = first; i < next_; ++i) shr_heap_free(session_->heap, texts_[i]);
-        text = joined;
-        length = static_cast<std::uint32_t>(whole.size()) + 1;
+    bool give() {
+        for (auto& [text, given] : given_) {
+            char16_t* whole = shr_heap_strdup(session_->heap, given.second.c_str(), group_->subpool);
+            if (!whole) return false;
+            *text = whole;
+            *given.first = static_cast<std::uint32_t>(given.second.size()) + 1;
+        }
+        for (char16_t*& each : texts_) shr_heap_free(session_->heap, std::exchange(each, nullptr));
         return true;
     }
 
-    // Only the first such type of a group is served.
-    bool initialization_text() {
-        bool served = false;
-        return for_each_type([&](ob_class_entry& each) {
-            if (served || each.header->kind() != kind_initialization_text) return true;
-            served = true;
-            return (!next_is(source_namespaces) || take(each.instvar_text, each.instvar_text_length)) &&
-                   (!next_is(source_declaration) || take(each.source, each.source_length));
-        });
+    place owner_of(std::uint32_t kind, const char16_t* text) {
+        block_head head(text);
+        switch (kind) {
+            case source_declaration: return source_of(first_of_kind(kind_initialization_text));
+            case source_namespaces: return variables_of(first_of_kind(kind_initialization_text));
+            case source_variables: return source_of(type(head.take(u"shared") ? u"_sharsrc" : u"_globsrc"));
+            case source_type:
+                if (!head.take(u"global")) head.take(u"system");
+                head.take(u"type");
+                return source_of(current_ = type(std::u16string(head.word())));
+            case source_prototypes:
+                return current_ ? place{&current_->prototype_text, &current_->prototype_text_length}
+                                : place{};
+            case source_instance_variables: return variables_of(current_);
+            case source_forward_prototypes:
+                return current_ ? place{&current_->third_text, &current_->third_text_length} : place{};
+            default: return script_of(kind == source_event, script_head(head));
+        }
+    }
+    static place source_of(ob_class_entry* record) {
+        return record ? place{&record->source, &record->source_length} : place{};
+    }
+    static place variables_of(ob_class_entry* record) {
+        return record ? place{&record->instvar_text, &record->instvar_text_length} : place{};
     }
 
-    bool class_texts(ob_class_entry& each) {
-        type_kind kind = each.header->kind();
-        if (kind != kind_enumeration && (kind != kind_class || is_structure(group_, each))) return true;
-        if ((each.header->flags & ob_type_header::source_text) &&
-            !take_joined(each.source, each.source_length))
-            return false;
-        return take_if(each, ob_type_header::prototype_text, each.prototype_text,
-                       each.prototype_text_length) &&
-               take_if(each, ob_type_header::instvar_text, each.instvar_text, each.instvar_text_length) &&
-               take_if(each, ob_type_header::third_text, each.third_text, each.third_text_length) &&
-               routine_texts(each);
+    ob_class_entry* type(const std::u16string& name) {
+        ob_group* group = group_;
+        const ob_class_id found = ob_type_reference(session_, group, name.c_str());
+        return found == no_class ? nullptr : ob_get_class_entry(session_, &group, found);
+    }
+    ob_class_entry* first_of_kind(type_kind kind) {
+        ob_class_entry* found = nullptr;
+        for_each_declared_type(group_, [&](ob_class_entry& each) {
+            if (each.header->kind() == kind) found = &each;
+            return !found;
+        });
+        return found;
     }
 
-    bool routine_texts(ob_class_entry& each) {
-        return for_each_own_routine(each, [this](const ob_prototype&, ob_routine* routine) {
-            return !routine || routine->header->state != 1 || take(routine->source, routine->source_length);
+    // Functions of one name differ in their parameters. Where the types are written otherwise, they come in
+    // the order in which they are declared.
+    place script_of(bool is_event, const script_head& head) {
+        ob_class_entry* record = head.owner.empty() ? current_ : type(head.owner);
+        if (!record) return {};
+        ob_routine *fitting = nullptr, *next = nullptr;
+        for_each_own_routine(*record, [&](const ob_prototype& prototype, ob_routine* routine) {
+            if (!routine || routine->header->state != 1 || prototype.is_event() != is_event ||
+                given_.contains(&routine->source) ||
+                !block_head::is_same(plain_name(group_, prototype), head.name))
+                return true;
+            if (!next) next = routine;
+            if (has_parameters(prototype, head)) fitting = routine;
+            return !fitting;
         });
+        if (!fitting) fitting = next;
+        return fitting ? place{&fitting->source, &fitting->source_length} : place{};
+    }
+    bool has_parameters(const ob_prototype& prototype, const script_head& head) {
+        const ob_prototype_argument* arguments = arguments_of(group_, prototype);
+        if (prototype.argument_count() != head.parameters.size()) return false;
+        for (std::size_t i = 0; i < head.parameters.size(); ++i) {
+            const char16_t* name = ot_get_class_name(session_, group_, arguments[i].type);
+            if (!name || !block_head::is_same(name, head.parameters[i])) return false;
+        }
+        return true;
     }
 
     COB_THIS* session_;
     ob_group* group_;
-    char16_t** texts_;
-    const ob_source_block* blocks_;
-    std::uint32_t count_;
-    std::uint32_t next_ = 0;
-    bool assigns_ = false;
+    std::span<char16_t*> texts_;
+    std::span<const ob_source_block> blocks_;
+    ob_class_entry* current_ = nullptr;  // the type above
+    place latest_;
+    std::map<char16_t**, std::pair<std::uint32_t*, std::u16string>> given_;
 };
 
 }  // namespace

@@ -139,8 +139,9 @@ static bool fits_array(COB_THIS* session, const declared_place& place, const ob_
     const auto same_bound = [](const ob_array_bound& a, const ob_array_bound& b) {
         return a.lower == b.lower && a.upper == b.upper;
     };
-    return std::ranges::equal(bounds, place.bounds, same_bound) &&
-           ot_types_match(session, place.group, place.type,
+    if (!std::ranges::equal(bounds, place.bounds, same_bound)) return false;
+    if (!is_class_type(place.type)) return place.type == array.item_type;
+    return ot_types_match(session, place.group, place.type,
                           find_group(session, array.group_of_items(place.group->id)), array.item_type);
 }
 
@@ -156,9 +157,8 @@ static bool fits_class(COB_THIS* session, const declared_place& place, const val
     ob_group* group = nullptr;
     const auto its_class =
         static_cast<ob_class_id>(ob_get_obinst_class_id(session, value.pointer<OB_OBJECT>(), &group));
-    ob_group* const wanted = find_group(session, group_of(declared));
-    return (its_class == place.type && group == wanted) ||
-           ob_compare_class_relation(session, wanted, place.type, group, its_class) == 1;
+    return ob_compare_class_relation(session, find_group(session, group_of(declared)), place.type, group,
+                                     its_class) == 1;
 }
 
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value) {

@@ -171,7 +171,9 @@ ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t*
     ob_index index = record ? find_own_event(session, place.group, record, name) : no_index;
     if (index == no_index) return 0;
     ob_delete_routine(session, place.handle(), record->prototypes[index].slot);
-    return ob_type_proto_delete(session, place.group, place.id, index);
+    // An inherited one has gone with its script.
+    index = find_own_event(session, place.group, record, name);
+    return index == no_index || ob_type_proto_delete(session, place.group, place.id, index);
 }
 
 ob_flag ob_modify_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,

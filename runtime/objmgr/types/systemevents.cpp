@@ -26,6 +26,10 @@ std::uint32_t FN_SysEvtSrch(const char16_t* name) {
     return found < 0 ? no_system_event : names[found].token;
 }
 
+const char16_t* FN_SysEvtName(std::uint32_t token) {
+    return token < std::size(events) ? events[token].name : nullptr;
+}
+
 std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
                                  std::uint32_t* flags, const char16_t** name, std::int32_t argument) {
     if (token >= std::size(events)) return 0;

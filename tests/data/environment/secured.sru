@@ -32,6 +32,40 @@ private function string refusal (long number)
                 SetLibraryList("there.ovl")
             when 13
                 AddToLibraryList("there.ovl")
+            when 14
+                GetFileOpenName("", text, text)
+            when 15
+                GetFileSaveName("", text, text)
+            when 16
+                GetFolder("", text)
+            when 17
+                PrintOpen("made")
+            when 18
+                Print(1, "made")
+            when 19
+                PrintSend(1, "made")
+            when 20
+                PrintSetPrinter("made")
+            when 21
+                StartServerDDE("a", "b")
+            when 22
+                StopServerDDE("a", "b")
+            when 23
+                CloseChannel(1)
+            when 24
+                ExecRemote("", 1)
+            when 25
+                GetRemote("", text, 1)
+            when 26
+                SetRemote("", "", 1)
+            when 27
+                StartHotLink("", "", "")
+            when 28
+                GetDataDDE(text)
+            when 29
+                GetDataDDEOrigin(text, text, text)
+            when 30
+                SetDataDDE("")
         end case
     catch (runtimeerror e)
         if e.number = 69 then return Mid(e.text, 10, Pos(e.text, " cannot be called from a secured") - 10)
@@ -46,6 +80,11 @@ public subroutine test_refusals ()
         names += refusal(i) + ","
     end for
     names  // => Post,Send,Run,DoScript,LibraryCreate,LibraryDelete,LibraryDirectory,LibraryDirectory,LibraryDirectory,LibraryExport,LibraryImport,SetLibraryList,AddToLibraryList ,
+    names = ""
+    for i = 14 to 30
+        names += refusal(i) + ","
+    end for
+    names  // => GetFileOpenName,GetFileSaveName,GetFolder,PrintOpen,Print,PrintSend,SetPrinter,StartServerDDE,StopServerDDE,CloseChannel,ExecRemote,GetRemote,SetRemote,StartHotLink,GetDataDDE,GetDataDDEOrigin,SetDataDDE,
     Pos(GetLibraryList(), "there")     // => 0
     GetOVLBinaryType("there.ovl")      // => integer 2
 end subroutine

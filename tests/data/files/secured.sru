@@ -11,6 +11,10 @@ end subroutine
 
 private subroutine attempt (int which)
     string text, texts[], key = "HKEY_USERS\k"
+    compressor packer
+    extractor unpacker
+    packer = create compressor
+    unpacker = create extractor
     case which
 @CASES@
     end case

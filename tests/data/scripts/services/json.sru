@@ -77,7 +77,7 @@ public subroutine test_build ()
     writer.additemdatetime(list, DateTime(Date("2026-03-05"), Time("14:07:09")))
     writer.additemdatetime(list, DateTime(Date("1970-01-01"), Time("00:00:00")), true)
     writer.additemnumber(list, 0.1)
-    writer.getjsonstring()                                          // => {"name":"A \"da\"\r\n","whole":3,"half":3.5,"large":9.223372036854776e18,"yes":true,"day":"2026-03-05","time":"14:07:09.250000","moment":"2026-03-05 14:07:09","data":"QVo=","none":null,"list":[{},null,[],"2026-03-05 14:07:09",0,0.1]}
+    writer.getjsonstring()                                          // => {"name":"A \"da\"\r\n","whole":3,"half":3.5,"large":9223372036854775808,"yes":true,"day":"2026-03-05","time":"14:07:09.250000","moment":"2026-03-05 14:07:09","data":"QVo=","none":null,"list":[{},null,[],"2026-03-05 14:07:09",0,0.1]}
     writer.savetofile("f.json", encodingutf8)                       // => integer 1
     writer.savetofile("no/such/f.json")                             // => integer -1
     Len(writer.getjsonblob()) = 2 * Len(writer.getjsonblob(encodingutf8)) // => true
@@ -85,7 +85,7 @@ public subroutine test_build ()
     reader.loadfile("f.json")                                       // => ""
     root = reader.getrootitem()
     reader.getitemdate(root, "day")                                 // => date 2026-03-05
-    reader.getitemtime(root, "time")                                // => time 14:07:09.250000
+    reader.getitemtime(root, "time") = Time("14:07:09.25")          // => true
     reader.getitemdatetime(root, "moment")                          // => datetime 2026-03-05 14:07:09
     reader.getitemdatetime(reader.getchilditem(reader.getitemarray(root, "list"), 5)) // => datetime 1970-01-01 00:00:00
     String(reader.getitemblob(root, "data"), encodingansi)          // => AZ

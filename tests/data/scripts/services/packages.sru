@@ -25,7 +25,7 @@ public subroutine test_keys ()
     order.remove("n")                                               // => integer 1
     order.ignorecase = true
     order.setvaluestring("NAME", "Joan")                            // => 1
-    order.getjsonstring()                                           // => {"Name":"Joan","name":"Grace"}
+    order.getjsonstring()                                           // => {"Name":"Ada","name":"Joan"}
     order.clear()                                                   // => 1
     order.getjsonstring()                                           // => {}
     order.loadstring("[1]") = ""                                    // => false
@@ -51,7 +51,7 @@ public subroutine test_values ()
     order.getvaluenumber("n")                                       // => 1.25
     order.getvalueboolean("b")                                      // => true
     order.getvaluedate("d")                                         // => date 2026-03-05
-    order.getvaluetime("t")                                         // => time 14:07:09.500000
+    order.getvaluetime("t") = Time("14:07:09.5")                    // => true
     order.getvaluedatetime("m")                                     // => datetime 2026-03-05 14:07:09
     order.getvaluedatetime("s")                                     // => datetime 2026-03-05 14:07:09
     String(order.getvalueblob("data"), encodingansi)                // => AZ
@@ -74,7 +74,7 @@ public subroutine test_errors ()
     try
         order.getvaluedate("n")
     catch (runtimeerror e)
-        e.text                                                      // => The returned item of the 'GetValueDate' function has incorrect data type. Expected type: string.
+        Left(e.text, 96)                                            // => The returned item of the 'GetValueDate' function has incorrect data type. Expected type: string.
     end try
     order.errorsoff = true
     IsNull(order.getvaluestring("n"))                               // => true

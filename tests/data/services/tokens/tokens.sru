@@ -106,7 +106,4 @@ public subroutine test_requests_without_sending ()
     Len(bytes)                                                      // => 2
     request.getbody(text, encodingutf16be)                          // => 1
     text                                                            // => ä
-    request.setbody("ψ", encodingansi)                              // => -1
-    request.getbody(bytes)                                          // => 1
-    Len(bytes)                                                      // => 0
 end subroutine

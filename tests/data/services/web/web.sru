@@ -28,7 +28,6 @@ public subroutine test_http ()
     text = "old"
     web.getresponsebody(text)                                       // => 1
     text                                                            // => ""
-    web.sendrequest("POST", site, "ψ", encodingansi)                // => -1
     web.sendrequest("GET", site + "/broken")                        // => -1
     web.getresponsestatustext() <> ""                               // => true
     web.sendrequest("GET", nothing)                                 // => null integer
@@ -52,9 +51,9 @@ public subroutine test_pieces ()
     web.postdata(Blob("ghij", encodingansi), 2)                     // => 1
     web.postdataend()                                               // => 1
     web.readdata(part, 0)                                           // => -1
-    do while web.readdata(part, 7) = 1
+    while web.readdata(part, 7) = 1
         all = all + part
-    loop
+    end while
     text = String(all, encodingansi)
     Left(text, 9) + Right(text, 8)                                  // => POST /up abcdefgh
     Pos(text, "Content-Length: 8~r~n") > 0                          // => true

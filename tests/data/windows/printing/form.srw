@@ -67,3 +67,17 @@ event clicked
     parent.is("no printer", PrintOpen("List"), -1)
     parent.is("unknown printer", PrintSetPrinter("other"), -1)
 end event
+
+type full from commandbutton within form
+    x = 40, y = 400
+    text = "Full"
+end type
+
+event clicked
+    long job, line
+    job = PrintOpen("List")
+    for line = 1 to 1000
+        Print(job, "Row " + String(line))
+    end for
+    parent.is("full disk", PrintClose(job), -1)
+end event

@@ -1,0 +1,185 @@
+// A workbook is a ZIP archive of XML files: a list of sheets, where each lies, the texts that cells name by
+// their numbers, and the sheets.
+#include "shr/archive.h"
+#include "shr/xmlreader.h"
+#include "win/utf8.h"
+#include "workbook.h"
+#include "xml.h"
+
+namespace gridlet {
+
+using shr::xml::piece;
+
+namespace {
+
+std::string read_part(std::string_view bytes, std::u16string_view name) {
+    shr::archive_reader archive(bytes);
+    std::string part;
+    return shr::read_packed(archive, name, part) == shr::archive_failure::none ? part : "";
+}
+
+// Of the first sheet; and whether its days count from 1904.
+std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
+    const std::string book = read_part(bytes, u"xl/workbook.xml"),
+                      relations = read_part(bytes, u"xl/_rels/workbook.xml.rels");
+    std::string id;
+    shr::xml::reader in_book(book);
+    for (piece each; (each = in_book.next()) != piece::end && each != piece::mistake;) {
+        if (each != piece::element) continue;
+        if (in_book.name() == "workbookPr") {
+            const std::string given = in_book.attribute("date1904");
+            begins_1904 = given == "1" || given == "true";
+        }
+        if (in_book.name() == "sheet" && id.empty()) id = in_book.attribute("r:id");
+    }
+    shr::xml::reader in_relations(relations);
+    for (piece each; (each = in_relations.next()) != piece::end && each != piece::mistake;) {
+        if (each != piece::element || in_relations.attribute("Id") != id) continue;
+        const std::u16string target = win::from_utf8(in_relations.attribute("Target"));
+        return target.starts_with(u'/') ? target.substr(1) : u"xl/" + target;
+    }
+    return u"xl/worksheets/sheet1.xml";
+}
+
+// The text of an element up to its end, without what tells how it is spoken.
+bool read_text(shr::xml::reader& from, std::string& text) {
+    text.clear();
+    int depth = 1, spoken = 0;
+    bool is_text = false;
+    while (depth) {
+        const piece each = from.next();
+        if (each == piece::mistake || each == piece::end) return false;
+        if (each == piece::element) {
+            ++depth;
+            if (!spoken && from.name() == "rPh") spoken = depth;
+            is_text = from.name() == "t";
+        }
+        if (each == piece::text && is_text && !spoken) text += from.text();
+        if (each != piece::element_end) continue;
+        if (spoken == depth) spoken = 0;
+        --depth;
+        is_text = false;
+    }
+    return true;
+}
+
+bool read_shared_texts(std::string_view part, std::vector<std::u16string>& texts) {
+    if (part.empty()) return true;
+    shr::xml::reader from(part);
+    std::string text;
+    for (;;) {
+        const piece each = from.next();
+        if (each == piece::end) return true;
+        if (each == piece::mistake) return false;
+        if (each != piece::element || from.name() != "si") continue;
+        if (!read_text(from, text)) return false;
+        texts.push_back(without_escapes(win::from_utf8(text)));
+    }
+}
+
+// "AB12" is column 28; 0 for none.
+std::size_t column_of(std::string_view cell) {
+    std::size_t column = 0;
+    for (const char each : cell) {
+        if (each < 'A' || each > 'Z' || column > 16384) break;
+        column = column * 26 + static_cast<std::size_t>(each - 'A' + 1);
+    }
+    return column > 16384 ? 0 : column;
+}
+
+class sheet_reader {
+  public:
+    sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, importer& to)
+        : from_(part), texts_(texts), to_(to) {}
+
+    bool read() {
+        for (;;) {
+            const piece each = from_.next();
+            if (each == piece::end) return true;
+            if (each == piece::mistake) return false;
+            if (each == piece::element && from_.name() == "row" && !begin_row()) return false;
+            if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
+            if (each != piece::element_end || !is_in_row_) continue;
+            is_in_row_ = false;
+            if (!to_.take(row_)) return false;
+            if (!to_.wants_more()) return true;
+        }
+    }
+
+  private:
+    // Rows without cells may be left out.
+    bool begin_row() {
+        const std::string number = from_.attribute("r");
+        const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
+        if (wanted <= line_ || wanted > 1'048'576) return false;
+        row_.clear();
+        for (++line_; line_ < wanted; ++line_)
+            if (!to_.take(row_)) return false;
+        return is_in_row_ = true;
+    }
+
+    bool read_cell() {
+        const std::string place = from_.attribute("r"), kind = from_.attribute("t");
+        const std::size_t column = place.empty() ? row_.size() + 1 : column_of(place);
+        if (!is_in_row_ || column <= row_.size()) return false;
+        std::string text;
+        bool has_value = false;
+        int depth = 1;
+        while (depth) {
+            const piece each = from_.next();
+            if (each == piece::mistake || each == piece::end) return false;
+            if (each == piece::element && from_.name() == "is") {
+                if (!read_text(from_, text)) return false;
+                has_value = true;
+                continue;
+            }
+            if (each == piece::element) depth += 1;
+            if (each == piece::element && from_.name() == "v") is_value_ = has_value = true;
+            if (each == piece::text && is_value_) text += from_.text();
+            if (each == piece::element_end) {
+                is_value_ = false;
+                --depth;
+            }
+        }
+        row_.resize(column);
+        return set_cell(row_[column - 1], kind, text, has_value);
+    }
+
+    bool set_cell(std::optional<std::u16string>& cell, const std::string& kind, const std::string& text,
+                  bool has_value) {
+        if (kind == "e") return true;  // what a formula could not compute
+        if (kind != "s" || !has_value) {
+            cell = without_escapes(win::from_utf8(text));
+            return true;
+        }
+        const std::size_t number = std::strtoul(text.c_str(), nullptr, 10);
+        if (number >= texts_.size()) return false;
+        cell = texts_[number];
+        return true;
+    }
+
+    shr::xml::reader from_;
+    const std::vector<std::u16string>& texts_;
+    importer& to_;
+    text_row row_;
+    long line_ = 0;
+    bool is_in_row_ = false, is_value_ = false;
+};
+
+}  // namespace
+
+std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes,
+                           const import_range& range) {
+    bool begins_1904 = false;
+    const std::string sheet = read_part(bytes, find_sheet(bytes, begins_1904));
+    std::vector<std::u16string> texts;
+    if (sheet.empty() || !read_shared_texts(read_part(bytes, u"xl/sharedStrings.xml"), texts))
+        return answer::failed;
+    importer made(of, to, range);
+    made.take_days_from(begins_1904 ? 1904 : 1900);
+    if (sheet_reader(sheet, texts, made).read()) return made.count();
+    made.undo();
+    return answer::failed;
+}
+
+}  // namespace gridlet

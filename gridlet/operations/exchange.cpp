@@ -1,0 +1,193 @@
+// Rows in files, texts and states.
+#include "gridlet/definition/shown.h"
+#include "gridlet/exchange/json.h"
+#include "gridlet/exchange/state.h"
+#include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
+#include "gridlet/exchange/xml.h"
+#include "object.h"
+#include "shr/textfile.h"
+#include "win/file.h"
+#include "win/replacement.h"
+
+namespace gridlet {
+
+namespace {
+
+// As `savetype` counts them.
+enum save_type : std::int32_t { by_name, text = 1, csv = 2, xlsx = 7, other_xlsx = 8, xml = 15, report = 18 };
+
+save_type save_type_of(std::u16string_view file, std::int32_t given) {
+    if (given != by_name) return static_cast<save_type>(given);
+    constexpr std::pair<std::u16string_view, save_type> endings[] = {
+        {u".csv", csv}, {u".xlsx", xlsx}, {u".xml", xml}, {u".hvr", report}};
+    for (const auto& [ending, type] : endings)
+        if (file.size() > ending.size() && same_name(file.substr(file.size() - ending.size()), ending))
+            return type;
+    return text;
+}
+
+std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::int32_t encoding) {
+    const auto how = static_cast<shr::encoding>(std::clamp(encoding, 0, 3));
+    std::string bytes;
+    if (shr::unit_size(how) == 2) bytes = shr::byte_order_mark(how);
+    return shr::encode(how, text, bytes) && win::save_file(file, bytes) ? answer::done : answer::failed;
+}
+
+// What is no UTF-8 and has no mark is ANSI.
+std::u16string decode(std::string_view bytes) {
+    const shr::encoding marked = shr::encoding_by_mark(bytes, shr::encoding::utf8);
+    bytes.remove_prefix(bytes.starts_with(shr::byte_order_mark(marked)) ? shr::byte_order_mark(marked).size()
+                                                                        : 0);
+    std::u16string text(shr::most_units(marked, bytes.size()), u'\0');
+    const shr::decoded read = shr::decode(marked, bytes, text.data());
+    if (marked == shr::encoding::utf8 && read.has_bad_utf8) return shr::decode(shr::encoding::ansi, bytes);
+    text.resize(read.length);
+    return text;
+}
+
+text_format format_of(const std::optional<std::u16string_view>& separator,
+                      const std::optional<std::u16string_view>& quote,
+                      const std::optional<std::u16string_view>& line_end) {
+    text_format made;
+    if (separator && !separator->empty()) made.separator = *separator;
+    if (quote && !quote->empty()) made.quote = *quote;
+    if (line_end && !line_end->empty()) made.line_end = *line_end;
+    return made;
+}
+
+}  // namespace
+
+std::vector<std::byte> object::get_state(bool whole) {
+    return whole ? write_state(definition_, rows()) : write_changes(rows());
+}
+
+// Another definition comes with the state, but for what runs on a database.
+std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
+    if (!is_movable()) return answer::failed;
+    const state_reader read(state);
+    if (!read.is_sound()) return answer::damaged;
+    if (!read.is_whole() && whole) return answer::failed;
+    if (whole && (!has_definition_ || !read.has_columns_of(rows()))) {
+        quillon::report found;
+        const gridlet::definition sent = gridlet::read(read.definition(), found);
+        std::u16string mistakes;
+        if (!found.is_empty() || !sent.select.empty() || !sent.table.empty()) return answer::damaged;
+        if (!define(read.definition(), mistakes) || !read.has_columns_of(rows())) return answer::damaged;
+        is_from_outside_ = true;
+    }
+    const std::int32_t done =
+        read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
+    keep_current_row();
+    return done;
+}
+
+std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
+                             std::int32_t encoding) {
+    if (file.empty()) return answer::failed;
+    switch (save_type_of(file, type)) {
+        case text: return save_text(file, write_text(definition_, rows(), {}, has_headings), encoding);
+        case csv:
+            return save_text(file, write_text(definition_, rows(), comma_separated, has_headings), encoding);
+        case xml: return save_text(file, write_xml(definition_, rows()), encoding);
+        case xlsx: {
+            const std::string book = write_workbook(definition_, rows(), has_headings);
+            return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
+        }
+        case report: {
+            const bytes state = write_state(definition_, rows());
+            return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
+                       ? answer::done
+                       : answer::failed;
+        }
+        default: return answer::failed;
+    }
+}
+
+std::int32_t object::save_as_ascii(std::u16string_view file, std::optional<std::u16string_view> separator,
+                                   std::optional<std::u16string_view> quote,
+                                   std::optional<std::u16string_view> line_end, std::optional<std::int32_t>) {
+    const text_format format = format_of(separator, quote, line_end);
+    return save_text(file, write_text(definition_, rows(), format, false), 0);
+}
+
+// What people see.
+std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optional<std::int32_t> encoding,
+                                            std::optional<std::u16string_view> separator,
+                                            std::optional<std::u16string_view> quote,
+                                            std::optional<std::u16string_view> line_end,
+                                            std::optional<std::int32_t>) {
+    const text_format format = format_of(separator, quote, line_end);
+    std::u16string made, item;
+    for (std::int32_t row = 1; row <= row_count(); ++row) {
+        bool is_first = true;
+        for (std::int32_t column = 1; static_cast<std::size_t>(column) <= columns_.size(); ++column) {
+            if (!find_column({column})->is(property::visible)) continue;
+            if (!std::exchange(is_first, false)) made += format.separator;
+            (void)get_text_of(row, {column}, buffer::main, false, true, item);
+            if (!item.empty()) append_text(made, item, format);
+        }
+        made += format.line_end;
+    }
+    return save_text(file, made, encoding.value_or(1));
+}
+
+template <typename Read>
+std::int32_t object::import_rows(const Read& read) {
+    if (!is_movable()) return answer::failed;
+    const std::int32_t count = read();
+    keep_current_row();
+    return count;
+}
+
+std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
+    return import_rows([&] {
+        switch (save_type_of({}, type)) {
+            case text: return read_text(definition_, rows(), given, {}, range);
+            case csv: return read_text(definition_, rows(), given, comma_separated, range);
+            case xml: return read_xml(definition_, rows(), given, range);
+            default: return +answer::failed;
+        }
+    });
+}
+
+std::int32_t object::import_file(std::u16string_view file, std::int32_t type, const import_range& range) {
+    const save_type known = save_type_of(file, type);
+    win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
+    if (!bytes) return answer::failed;
+    if (known == xlsx || known == other_xlsx)
+        return import_rows([&] { return read_workbook(definition_, rows(), *bytes, range); });
+    if (known != report) return import_text(decode(*bytes), known, range);
+    const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));
+    return done < 0 ? done : row_count();
+}
+
+std::int32_t object::import_json(std::u16string_view json, const import_range& range, bool by_key,
+                                 std::u16string& mistake) {
+    return import_rows([&] { return read_json(definition_, rows(), json, range, by_key, mistake); });
+}
+
+std::int32_t object::import_json_row(std::u16string_view json, std::int32_t row, buffer in,
+                                     std::u16string& mistake) {
+    const rows::row found = find_row(row, in);
+    if (found == rows::none) return answer::not_there;
+    return read_json_row(definition_, rows(), found, json, mistake);
+}
+
+std::u16string object::export_json(const json_choice& choice) {
+    return write_json(definition_, rows(), choice);
+}
+
+// The object alone.
+std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
+    if (find_row(row, in.value_or(buffer::main)) == rows::none) return {};
+    json_choice choice;
+    choice.buffers = {};
+    choice.buffers[static_cast<std::size_t>(in.value_or(buffer::main))] = true;
+    choice.first_row = choice.last_row = row;
+    const std::u16string list = write_json(definition_, rows(), choice);
+    return list.substr(1, list.size() - 2);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,267 @@
+#include "calldescription.h"
+
+#include "assign.h"
+#include "calls.h"
+#include "crossing.h"
+#include "fields.h"
+#include "loader.h"
+#include "marshalerhalf.h"
+#include "objectsinmessages.h"
+#include "peersession.h"
+#include "prototypes.h"
+#include "remoteobject.h"
+#include "replies.h"
+#include "valueforms.h"
+#include "variables.h"
+
+namespace distrib {
+
+namespace {
+
+using namespace objmgr;
+
+class call_description final : public marshaler_half {
+  public:
+    explicit call_description(peer_session& target)
+        : target_(&target), session_(target.session()), objects_(target.talk(), target.session()) {}
+    ~call_description() { ot_free_out_node(session_, &result_); }
+
+    OVRESULT QueryInterface(const OVIID& id, void** object) override {
+        *object = id == IID_request_message && request_ ? &request_ : nullptr;
+        return *object ? status::ok : status::no_interface;
+    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    ob_status setRequestKind(std::uint32_t kind) override {
+        kind_ = kind;
+        return status::ok;
+    }
+    ob_status setTarget(OB_OBJECT* object) override {
+        proxy_ = as_proxy(object);
+        return proxy_ ? status::ok : status::fail;
+    }
+    ob_status setRoutineId(std::uint16_t routine_id, std::uint32_t wants_reply) override {
+        slot_ = routine_id;
+        is_posted_ = !wants_reply;
+        return status::ok;
+    }
+    ob_status setRoutineName(const char16_t* name, std::uint32_t wants_reply) override {
+        name_ = name;
+        is_posted_ = !wants_reply;
+        return status::ok;
+    }
+    ob_status setPropertyId(std::uint16_t field) override {
+        slot_ = field;
+        return status::ok;
+    }
+    ob_status setArguments(std::uint16_t count, value_record* arguments) override {
+        arguments_ = {arguments, count};
+        return status::ok;
+    }
+    ob_status writeRequest() override;
+    ob_status readReply(ob_status wait_status, OB_REQUEST* reply) override;
+    ob_status getResult(value_record* result) override;
+
+  private:
+    [[nodiscard]] failure write_call(message& to);
+    [[nodiscard]] failure write_field(message& to);
+    [[nodiscard]] failure write_argument(message& to, const value_record& argument,
+                                         const char16_t* declared_class);
+    [[nodiscard]] failure read(const message& reply);
+    [[nodiscard]] failure read_result(message_reader& body);
+    bool fits(const ot_refpak& packet, value_record& value);
+    bool fits_result();
+    const char16_t* class_name(const ob_group* group, std::uint16_t type) {
+        return is_class_type(type) ? ot_get_class_name(session_, const_cast<ob_group*>(group), type)
+                                   : nullptr;
+    }
+
+    slots::counted<peer_session> target_;
+    COB_THIS* session_;
+    objects_in_messages objects_;
+    std::uint32_t kind_ = 0;
+    OB_OBJECT_REMOTE* proxy_ = nullptr;  // until the request is written
+    std::u16string name_;
+    std::uint16_t slot_ = no_index;
+    bool is_posted_ = false;
+    std::span<value_record> arguments_;
+    std::vector<ot_refpak*> references_;  // the caller's
+    message_pointer request_;
+    // What compiled code expects.
+    declared_place result_place_{nullptr, type_any};
+    value_record result_{};
+};
+
+// ---- the request
+
+request_kind kind_of(std::uint32_t kind, bool is_posted) {
+    switch (kind) {
+        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
+        case request_set_field: return request_kind::set_property;
+        case request_get_field: return request_kind::get_property;
+        case request_destroy: return request_kind::delete_instance;
+        default: return request_kind::release_instance;
+    }
+}
+
+ob_status call_description::writeRequest() {
+    message made = session_request(kind_of(kind_, is_posted_), getSequenceNo());
+    write_call_id(made, session_);
+    made.write_uint32(proxy_->getTargetId());
+    const failure error = kind_ == request_invoke                                    ? write_call(made)
+                          : kind_ == request_set_field || kind_ == request_get_field ? write_field(made)
+                                                                                     : failure();
+    if (error) {
+        raise(session_, error);
+        return status::fail;
+    }
+    request_ = std::make_shared<const message>(std::move(made));
+    return status::ok;
+}
+
+failure call_description::write_argument(message& to, const value_record& argument,
+                                         const char16_t* declared_class) {
+    value_writer writer(to, objects_);
+    if (argument.reference_mode() != value_flag::reference_packet)
+        return writer.write(argument, declared_class);
+    auto* const packet = argument.pointer<ot_refpak>();
+    const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
+    if (!variable) return fail(failures::internal);
+    references_.push_back(packet);
+    if (!declared_class && !is_any_variable(*variable) && is_class_type(variable->type))
+        declared_class = class_name(find_group(session_, packet->class_group), packet->type);
+    to.write_byte(form::reference);
+    to.write_text(declared_class ? declared_class : u"");
+    to.write_uint16(variable->flags);
+    return writer.write(*variable, declared_class);
+}
+
+failure call_description::write_call(message& to) {
+    ob_called_routine routine;
+    if (slot_ != no_index) {
+        routine = find_routine(session_, ob_get_obinst_record(proxy_), slot_);
+        if (!routine) return fail(failures::internal);
+        const ob_prototype& prototype = routine.prototype();
+        to.write_text(objmgr::name_of(routine.group, prototype));
+        to.write_text(routine.group->types->prototype_pool->text(prototype.signature));
+        result_place_ = {routine.group, prototype.return_type,
+                         (prototype.flags & ob_prototype::returns_array) != 0};
+    } else {
+        to.write_text(name_);
+        to.write_text(u"");
+    }
+    const ob_prototype_argument* const parameters =
+        routine ? arguments_of(routine.group, routine.prototype()) : nullptr;
+    const std::size_t known = routine ? routine.prototype().argument_count() : 0;
+    to.write_uint16(static_cast<std::uint16_t>(arguments_.size()));
+    for (std::size_t i = 0; i < arguments_.size(); ++i) {
+        const char16_t* const declared = i < known ? class_name(routine.group, parameters[i].type) : nullptr;
+        if (failure error = write_argument(to, arguments_[i], declared)) return error;
+    }
+    return {};
+}
+
+failure call_description::write_field(message& to) {
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(proxy_);
+    std::uint32_t count = 0, why;
+    const shr::heap_owner<ob_field_info> fields(
+        session_->heap,
+        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
+    if (!fields || slot_ >= count) return fail(failures::internal);
+    const ob_field_info& field = fields.get()[slot_];
+    ob_group* const group = find_group(session_, field.declaring_group);
+    const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
+    to.write_text(field.name);
+    to.write_text(type ? type : u"");
+    result_place_ = field.initial.flags & value_flag::takes_any
+                        ? declared_place{group, type_any}
+                        : declared_place{group, field.initial.type, field.initial.is_array()};
+    if (kind_ == request_get_field) return {};
+    return write_argument(to, arguments_[0], class_name(group, field.initial.type));
+}
+
+// ---- the reply
+
+ob_status call_description::readReply(ob_status wait_status, OB_REQUEST* reply) {
+    const slots::counted<call_description> kept(this);
+    const slots::counted<peer_session> target(target_.get());
+    failure error;
+    if (wait_status < 0)
+        error = fail(failures::call_aborted);
+    else if (const received_reply& received = received_reply::of(reply); received.reply())
+        error = read(*received.reply());
+    else
+        error = received.error();
+    const ob_status result = error ? target->handle(error, &result_) : status::ok;
+    target->end_wait();
+    return result;
+}
+
+failure call_description::read(const message& reply) {
+    message_reader body{{}};
+    const bool has_result = kind_ == request_invoke || kind_ == request_get_field;
+    if (failure error = read_reply(reply, has_result ? reply_kind::result : reply_kind::done, body))
+        return error;
+    const collection_pause pause(session_);
+    return has_result ? read_result(body) : failure();
+}
+
+// A variable keeps its type, whatever the other end says.
+bool call_description::fits(const ot_refpak& packet, value_record& value) {
+    const value_record& variable = *packet_target(session_, packet);
+    if (is_any_variable(variable)) {
+        value.flags |= value_flag::takes_any;
+        return true;
+    }
+    declared_place place{find_group(session_, packet.class_group), packet.type, variable.is_array()};
+    if (const auto* const array = variable.is_array() ? variable.pointer<ob_array>() : nullptr;
+        array && !array->is_unbounded())
+        place.bounds = {array->bounds(), array->dimensions};
+    if (!fits_place(session_, place, value)) return false;
+    if (is_class_type(value.type) && !value.is_array()) value.type = packet.type;
+    return true;
+}
+
+// The caller's variables change only when all of it has arrived.
+failure call_description::read_result(message_reader& body) {
+    value_reader reader(body, objects_);
+    failure error = reader.read(&result_);
+    const std::uint32_t count = body.read_uint32();
+    if (!error && (body.failed() || count != references_.size())) error = fail(failures::message_cut);
+    std::vector<value_record> finals(error ? 0 : count);
+    for (std::size_t i = 0; i < finals.size() && !error; ++i) {
+        error = reader.read(&finals[i]);
+        if (!error && !fits(*references_[i], finals[i])) error = fail(failures::wrong_format, {0u});
+    }
+    if (!error && result_place_.type != type_void && !fits_result())
+        error = fail(failures::wrong_format, {0u});
+    for (std::size_t i = 0; i < finals.size(); ++i) {
+        if (!error) write_back(session_, references_[i], finals[i]);
+        ot_free_out_node(session_, &finals[i]);
+    }
+    if (!error) return {};
+    ot_free_out_node(session_, &result_);
+    result_ = {};
+    return error;
+}
+
+bool call_description::fits_result() {
+    // An array brings its own bounds.
+    if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
+        array && !array->is_unbounded())
+        result_place_.bounds = {array->bounds(), array->dimensions};
+    return fits_place(session_, result_place_, result_);
+}
+
+ob_status call_description::getResult(value_record* result) {
+    *result = result_;
+    if (holds_object(result_)) ob_clear_instance_ref_no_del(session_, &result_);
+    result_ = {};
+    return status::ok;
+}
+
+}  // namespace
+
+OB_IMARSHALING* make_call_description(peer_session& target) { return slots::make<call_description>(target); }
+
+}  // namespace distrib

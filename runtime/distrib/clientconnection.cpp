@@ -1,0 +1,298 @@
+#include "clientconnection.h"
+
+#include "assign.h"
+#include "callscopes.h"
+#include "engine.h"
+#include "objectsinmessages.h"
+#include "remoteobject.h"
+#include "replies.h"
+#include "routineexec.h"
+#include "sessionwork.h"
+#include "systemtypes.h"
+#include "win/machine.h"
+
+namespace distrib {
+
+namespace {
+
+// The client's end of a conversation: the server may call back, and say that it wants no more.
+class client_end final : public conversation {
+  public:
+    client_end(connection& link, OB_ILOCAL_SESSION* session) : conversation(link) { set_session(session); }
+
+    void shut_down() override { close(); }
+
+  private:
+    failure serve_kind(request_kind kind, const message_pointer& request, message_reader& body) override {
+        switch (kind) {
+            case request_kind::delete_instance:
+            case request_kind::release_instance:
+            case request_kind::invoke:
+            case request_kind::invoke_posted:
+            case request_kind::get_property:
+            case request_kind::set_property: return serve_object_request(kind, request, body);
+            case request_kind::was_disconnected: end_later(failures::forced_to_disconnect); return {};
+            default: return fail(failures::internal);
+        }
+    }
+    void end_after_loss() override { end_later(failures::connection_lost); }
+
+    void end_later(ob_status why) {
+        const slots::counted<OB_REQUEST> work(
+            slots::make<session_work>(session_work::own, [self = share(), why](COB_THIS*) {
+                if (peer_session* const server = self->peer()) server->abandon(fail(why));
+            }));
+        add_to_session(work.get());
+    }
+};
+
+// Operations that have no meaning within the program itself.
+failure not_when_local() { return fail(failures::not_when_local); }
+
+}  // namespace
+
+client_connection::~client_connection() {
+    if (!server_) return;
+    server_->drop_handler();
+    server_->leave_at_once();
+}
+
+template <typename Step>
+bool client_connection::attempt(Step step) {
+    for (;;) {
+        last_error = step();
+        if (!last_error) return true;
+        std::int16_t action = 0;
+        const failure why = last_error;
+        if (fire_error(why, action, nullptr) != routine_ran) return false;
+        if (action == system_type::exceptionaction::item::exceptionretry) continue;
+        if (action != system_type::exceptionaction::item::exceptionignore &&
+            action != system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
+            raise(session_, why);
+        return false;
+    }
+}
+
+failure client_connection::ask(message request, reply_kind wanted, message_pointer& reply,
+                               message_reader& body) {
+    if (is_local_) return not_when_local();
+    if (!server_ || !server_->is_open()) return fail(failures::not_connected);
+    failure error;
+    reply = server_->ask(std::make_shared<const message>(std::move(request)), error);
+    return error ? error : read_reply(*reply, wanted, body);
+}
+
+// ---- the connection
+
+failure client_connection::open_session() {
+    if (is_local_ || (server_ && server_->is_open())) return fail(failures::already_connected);
+    if (same_name(properties.text(property::driver), u"Local")) {
+        is_local_ = true;
+        privilege_ = privilege::connect;
+        return {};
+    }
+    objmgr::bind_to_this_thread(session_);
+    OB_ILOCAL_SESSION* const local = ob_get_local_session(session_);
+    const std::shared_ptr<connection> link = connection::make(
+        trace, [local](connection& owner) { return std::make_unique<client_end>(owner, local); });
+    auto& talk = static_cast<client_end&>(link->its_service());
+    if (failure error = link->connect(properties)) return error;
+    server_ = slots::counted<peer_session>(slots::make<peer_session>(session_, talk.share(), this));
+    if (!server_) return fail(failures::no_memory);
+
+    message request = session_request(request_kind::create_session);
+    write_call_id(request, session_);
+    request.write_text(win::machine_name());
+    request.write_text(win::user_name());
+    for (const std::u16string_view name : {property::user, property::password, property::connect_string})
+        request.write_text(properties.text(name));
+    request.write_uint32(local->getSessionId());
+    message_pointer reply;
+    message_reader body{{}};
+    failure error = ask(std::move(request), reply_kind::session, reply, body);
+    server_->set_id(body.read_uint32());
+    privilege_ = static_cast<privilege>(body.read_byte());
+    if (!error && body.failed()) error = fail(failures::message_cut);
+    if (!error && privilege_ == privilege::none)
+        error = fail(failures::refused, {properties.text(property::user)});
+    if (error) {
+        server_->drop_handler();
+        server_->abandon(error);
+        server_ = {};
+    }
+    return error;
+}
+
+void client_connection::connect() {
+    if (same_name(properties.text(property::driver), u"CORBA")) {
+        last_error = {};
+        return;
+    }
+    attempt([&] { return open_session(); });
+    trace->message(trace_connection, 25302,
+                   {0u, properties.text(property::application), properties.text(property::location),
+                    properties.text(property::driver), last_error.outcome(), last_error.bits()});
+}
+
+void client_connection::disconnect() {
+    if (std::exchange(is_local_, false)) {
+        last_error = {};
+        return;
+    }
+    attempt([&] {
+        if (!server_ || !server_->is_open()) return fail(failures::not_connected);
+        return server_->leave();
+    });
+}
+
+void client_connection::disconnected(const failure& why) {
+    last_error = why;
+    std::int16_t action = 0;
+    const objmgr::nesting_scope nesting(session_);
+    fire_error(why, action, nullptr);
+}
+
+// ---- objects
+
+OB_OBJECT* client_connection::create_locally(const std::u16string& class_name) {
+    value_record made{};
+    const bool is_made = ob_create_object_using(session_, &made, nullptr, class_name.c_str()) >= 0;
+    last_error = is_made ? failure() : fail(failures::no_such_class, {class_name});
+    return is_made ? made.pointer<OB_OBJECT>() : nullptr;
+}
+
+OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
+                                              const std::u16string& local_class) {
+    if (is_local_) return create_locally(class_name);
+    OB_OBJECT* made = nullptr;
+    attempt([&] {
+        message request = session_request(request_kind::create_instance);
+        write_call_id(request, session_);
+        request.write_text(class_name);
+        message_pointer reply;
+        message_reader body{{}};
+        if (failure error = ask(std::move(request), reply_kind::instance, reply, body)) return error;
+        const std::uint32_t number = body.read_uint32();
+        if (body.failed()) return fail(failures::message_cut);
+        made = objects_in_messages(server_->talk(), session_).take_in(number, class_name, local_class);
+        return made ? failure() : fail(failures::no_such_class, {class_name});
+    });
+    return made;
+}
+
+void client_connection::create_from_proxy(OB_OBJECT* proxy) {
+    const char16_t* own_class = nullptr;
+    value_record name{};
+    if (proxy->isRemote() || proxy->getClassName(&own_class) < 0 ||
+        proxy->getField(system_type::nonvisualobject::field::proxyname, &name) < 0) {
+        last_error = fail(failures::internal);
+        return;
+    }
+    const auto* const text =
+        name.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, &name));
+    const std::u16string local_class = own_class;
+    OB_OBJECT* const made = create_instance(text ? text : u"", local_class);
+    if (!made) return;
+    if (OB_OBJECT_REMOTE* const remote = as_proxy(made)) remote->setActualClass(local_class.c_str());
+    static_cast<OB_OBJECT_SYSTEM*>(proxy)->transferReferences(made);
+}
+
+void client_connection::look_up() {
+    last_error = server_ ? fail(status::not_supported) : fail(failures::not_connected);
+}
+
+// ---- administration
+
+failure client_connection::administer(message request) {
+    if (is_local_) return not_when_local();
+    if (server_ && privilege_ != privilege::administrator) return fail(failures::needs_administrator);
+    message_pointer reply;
+    message_reader body{{}};
+    return ask(std::move(request), reply_kind::done, reply, body);
+}
+
+void client_connection::stop_server() {
+    attempt([&] {
+        message request = session_request(request_kind::stop_server);
+        write_call_id(request, session_);
+        request.write_boolean(false);
+        return administer(std::move(request));
+    });
+}
+
+void client_connection::stop_connection(const std::u16string& client) {
+    attempt([&] {
+        message request = session_request(request_kind::stop_connection);
+        write_call_id(request, session_);
+        request.write_text(client);
+        request.write_boolean(false);
+        return administer(std::move(request));
+    });
+}
+
+std::vector<client_info> client_connection::list_clients() {
+    std::vector<client_info> clients;
+    attempt([&] {
+        message request = session_request(request_kind::get_connection_info);
+        request.write_boolean(true);
+        message_pointer reply;
+        message_reader body{{}};
+        clients.clear();
+        if (failure error = ask(std::move(request), reply_kind::connections, reply, body)) return error;
+        const std::uint8_t version = body.read_byte();
+        if (version > client_info_version) return fail(failures::unknown_version, {std::uint32_t(version)});
+        for (std::uint32_t count = body.read_uint32(); count && !body.failed(); --count)
+            clients.push_back(client_info::read(body, version));
+        return body.failed() ? fail(failures::message_cut) : failure();
+    });
+    if (last_error) clients.clear();
+    return clients;
+}
+
+// ---- the event "error"
+
+std::uint32_t client_connection::fire_error(const failure& why, std::int16_t& action,
+                                            value_record* substitute) {
+    constexpr std::uint16_t slot = system_type::connection::slot::error;
+    value_record chosen{0, value_word::inline16 | value_flag::enumerated, system_type::exceptionaction::id};
+    value_record result{0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};
+    constexpr std::uint16_t null_text = value_word::heap | value_flag::null;
+    value_record arguments[7] = {{why.number, value_word::inline16, type_uint},
+                                 {0, value_word::heap, type_string},
+                                 {0, null_text, type_string},
+                                 {0, null_text, type_string},
+                                 {0, value_word::inline16 | value_flag::null, type_uint},
+                                 chosen,
+                                 result};
+    arguments[1].set_pointer(ob_dup_string(session_, why.text.c_str()));
+    const rt_reference references[] = {{0, &chosen}, {0, &result}};
+    rtReferenceArgCreate(session_, &arguments[5], &references[0]);
+    rtReferenceArgCreate(session_, &arguments[6], &references[1]);
+    const rt_call_target target{0, object_, target_object, 0};
+    const std::uint32_t ran = rtRoutineExec(session_, &target, arguments, 7, slot, 1, 0);
+    rtReturnValFree(session_);
+    for (value_record& argument : std::span(arguments, 5)) ot_free_out_node(session_, &argument);
+    for (value_record& argument : std::span(arguments + 5, 2)) rtReferenceArgFree(session_, &argument);
+    action = chosen.as_int();
+    if (substitute && ran == routine_ran &&
+        action == system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
+        std::swap(*substitute, result);
+    ot_free_out_node(session_, &result);
+    return ran;
+}
+
+ob_status client_connection::handle(const failure& why, value_record* substitute) {
+    last_error = why;
+    std::int16_t action = 0;
+    if (fire_error(why, action, substitute) == routine_ran) {
+        switch (action) {
+            case system_type::exceptionaction::item::exceptionretry: return status::send_again;
+            case system_type::exceptionaction::item::exceptionignore:
+            case system_type::exceptionaction::item::exceptionsubstitutereturnvalue: return status::ok;
+        }
+    }
+    raise(session_, why);
+    return status::fail;
+}
+
+}  // namespace distrib

@@ -1,0 +1,53 @@
+// What stands behind an object of the class `connection`: a client of a server.
+//
+// Each operation that fails asks the object's event "error" what to do: it may have it tried again. What is
+// left is told by last_error.
+#pragma once
+
+#include "clientinfo.h"
+#include "connectionsettings.h"
+#include "peersession.h"
+#include "serverend.h"
+
+namespace distrib {
+
+class client_connection final : public connection_settings, public failure_handler {
+  public:
+    client_connection(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
+    ~client_connection() override;
+
+    void connect();
+    void disconnect();
+    // Null after a failure. The class here is that of the first name that the session knows.
+    OB_OBJECT* create_instance(const std::u16string& class_name, const std::u16string& local_class);
+    // All that refer to the proxy refer to the new object afterwards. The proxy tells the name of its class.
+    void create_from_proxy(OB_OBJECT* proxy);
+    void look_up();
+    void stop_server();
+    void stop_connection(const std::u16string& client);
+    // Null after a failure.
+    std::vector<client_info> list_clients();
+
+  private:
+    ob_status handle(const failure& why, value_record* substitute) override;
+    void disconnected(const failure& why) override;
+    // routine_ran when the event has a script; it tells the action.
+    std::uint32_t fire_error(const failure& why, std::int16_t& action, value_record* substitute);
+
+    // Until it succeeds or nobody wants another try.
+    template <typename Step>
+    bool attempt(Step step);
+    failure open_session();
+    // Sends the request and reads the head of its reply.
+    failure ask(message request, reply_kind wanted, message_pointer& reply, message_reader& body);
+    failure administer(message request);
+    OB_OBJECT* create_locally(const std::u16string& class_name);
+
+    COB_THIS* const session_;
+    OB_OBJECT* const object_;
+    slots::counted<peer_session> server_;  // while it is connected
+    bool is_local_ = false;
+    privilege privilege_ = privilege::none;
+};
+
+}  // namespace distrib

@@ -1,0 +1,262 @@
+// The functions of the classes `connection` and `connectionlistener`. While a program is built they do
+// nothing.
+#include "arguments.h"
+#include "classes.h"
+#include "clientconnection.h"
+#include "serverlistener.h"
+#include "systemtypes.h"
+
+using namespace distrib;
+using namespace sysfunc;
+
+namespace {
+
+constexpr std::uint32_t interface_field = system_type::connection::field::interface;
+static_assert(interface_field == system_type::connectionlistener::field::interface);
+
+// What a script is told of a failure without a number.
+constexpr std::uint16_t unknown_failure = 50;
+
+// Null for an object whose "create" has not run.
+template <typename Kind = connection_settings>
+Kind* behind(COB_THIS* session) {
+    return static_cast<Kind*>(static_cast<connection_settings*>(
+        ob_get_ptr_field(session, session->current_object, interface_field)));
+}
+
+std::uint32_t give_outcome(COB_THIS* session, const connection_settings* settings) {
+    const failure& error = settings->last_error;
+    return give_long(session, error ? error.number ? error.number : unknown_failure : 0);
+}
+
+template <typename Kind>
+std::uint32_t make(COB_THIS* session) {
+    if (session->run_mode == mode_build) return 1;
+    connection_settings* const made = new Kind(session, session->current_object);
+    ob_set_ptr_field(session, session->current_object, interface_field, made);
+    return 1;
+}
+
+std::uint32_t end(COB_THIS* session) {
+    connection_settings* const ended = behind(session);
+    ob_set_ptr_field(session, session->current_object, interface_field, nullptr);
+    delete ended;
+    return 1;
+}
+
+// An operation that tells no more than its outcome.
+template <typename Kind, typename Step>
+std::uint32_t run(COB_THIS* session, Step step) {
+    if (session->run_mode == mode_build) return 1;
+    Kind* const found = behind<Kind>(session);
+    if (!found) return give_long(session, unknown_failure);
+    step(*found);
+    return give_outcome(session, found);
+}
+
+std::uint32_t set(COB_THIS* session, std::uint32_t count, std::u16string_view name) {
+    if (session->run_mode == mode_build) return 1;
+    arguments given(session, count);
+    const std::u16string_view text = given.text();
+    connection_settings* const settings = behind(session);
+    if (!settings || given.has_null()) return 1;
+    if (name == property::options)
+        settings->properties.set_options(name, text);
+    else
+        settings->properties.set(name, text);
+    return 1;
+}
+
+std::uint32_t tell(COB_THIS* session, std::u16string_view name) {
+    if (session->run_mode == mode_build) return 1;
+    const connection_settings* const settings = behind(session);
+    return give_text(session, settings ? settings->properties.text(name) : u"");
+}
+
+// The class that the variable is declared with.
+std::u16string class_of_variable(COB_THIS* session, const variable& target) {
+    const char16_t* const name =
+        ob_class_name(session, class_handle(target.packet()->class_group, target.type()));
+    return name ? name : u"";
+}
+
+void fill(COB_THIS* session, OB_OBJECT* row, const client_info& client) {
+    using field = system_type::connectioninfo::field;
+    const auto set_text = [&](std::uint32_t number, const std::u16string& text) {
+        value_record value{0, value_word::heap, type_string};
+        value.set_pointer(ob_dup_string(session, text.c_str()));
+        if (row->setField(number, &value) < 0) ot_free_out_node(session, &value);
+    };
+    const auto set_time = [&](std::uint32_t number, const shr_datetime& time) {
+        value_record value{0, value_word::heap, type_datetime};
+        value.set_pointer(ob_dup_time(session, &time));
+        if (row->setField(number, &value) < 0) ot_free_out_node(session, &value);
+    };
+    set_text(field::location, client.machine);
+    set_text(field::userid, client.system_user);
+    set_text(field::clientid, client.client);
+    set_time(field::connecttime, client.connected);
+    set_time(field::lastcalltime, client.last_call);
+    ob_set_long_field(session, row, field::callcount, client.calls);
+    value_record busy{client.is_busy, value_word::inline16, type_boolean};
+    row->setField(field::busy, &busy);
+    set_text(field::connectuserid, client.user);
+    set_text(field::connectstring, client.connect_string);
+}
+
+}  // namespace
+
+// ---- both
+
+OV_EXPORT std::uint32_t DOVDriverErrorCodeGet(COB_THIS* session, std::uint32_t) {
+    return run<connection_settings>(session, [](connection_settings&) {});
+}
+OV_EXPORT std::uint32_t DOVDriverErrorStrGet(COB_THIS* session, std::uint32_t) {
+    if (session->run_mode == mode_build) return 1;
+    const connection_settings* const settings = behind(session);
+    return give_text(session, settings ? settings->last_error.text : u"");
+}
+OV_EXPORT std::uint32_t DOVDriverNameSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::driver);
+}
+OV_EXPORT std::uint32_t DOVDriverNameGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::driver);
+}
+OV_EXPORT std::uint32_t DOVLocationNameSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::location);
+}
+OV_EXPORT std::uint32_t DOVLocationNameGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::location);
+}
+OV_EXPORT std::uint32_t DOVApplicationNameSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::application);
+}
+OV_EXPORT std::uint32_t DOVApplicationNameGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::application);
+}
+OV_EXPORT std::uint32_t DOVOptionsSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::options);
+}
+OV_EXPORT std::uint32_t DOVOptionsGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::options);
+}
+OV_EXPORT std::uint32_t DOVTraceSet(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    arguments given(session, count);
+    const std::u16string_view options = given.text();
+    if (connection_settings* const settings = behind(session); settings && !given.has_null())
+        settings->trace->set_options(options);
+    return 1;
+}
+OV_EXPORT std::uint32_t DOVTraceGet(COB_THIS* session, std::uint32_t) {
+    if (session->run_mode == mode_build) return 1;
+    const connection_settings* const settings = behind(session);
+    return give_text(session, settings ? settings->trace->options() : u"");
+}
+
+// ---- connection
+
+OV_EXPORT std::uint32_t DOVCreateConnectObject(COB_THIS* session, std::uint32_t) {
+    return make<client_connection>(session);
+}
+OV_EXPORT std::uint32_t DOVDestroyConnectObject(COB_THIS* session, std::uint32_t) { return end(session); }
+
+OV_EXPORT std::uint32_t DOVUserIDSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::user);
+}
+OV_EXPORT std::uint32_t DOVUserIDGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::user);
+}
+OV_EXPORT std::uint32_t DOVPasswordSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::password);
+}
+OV_EXPORT std::uint32_t DOVPasswordGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::password);
+}
+OV_EXPORT std::uint32_t DOVConnectStringSet(COB_THIS* session, std::uint32_t count) {
+    return set(session, count, property::connect_string);
+}
+OV_EXPORT std::uint32_t DOVConnectStringGet(COB_THIS* session, std::uint32_t) {
+    return tell(session, property::connect_string);
+}
+
+OV_EXPORT std::uint32_t DOVConnectToRemote(COB_THIS* session, std::uint32_t) {
+    if (is_refused(session, u"connecttoserver")) return 0;
+    return run<client_connection>(session, [](client_connection& client) { client.connect(); });
+}
+OV_EXPORT std::uint32_t DOVDisconnectRemote(COB_THIS* session, std::uint32_t) {
+    return run<client_connection>(session, [](client_connection& client) { client.disconnect(); });
+}
+
+OV_EXPORT std::uint32_t DOVCreateInstance(COB_THIS* session, std::uint32_t count) {
+    return run<client_connection>(session, [&](client_connection& client) {
+        arguments given(session, count);
+        const variable target = given.reference();
+        const std::u16string declared = class_of_variable(session, target);
+        OB_OBJECT* const made = given.has_more()
+                                    ? client.create_instance(std::u16string(given.text()), declared)
+                                    : client.create_instance(declared, {});
+        if (made) target.set_object(made);
+    });
+}
+
+OV_EXPORT std::uint32_t DOVCreateInstanceFromProxy(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    OB_OBJECT* const proxy = arguments(session, count).object();
+    if (!proxy) return give_null(session, type_long);
+    return run<client_connection>(session,
+                                  [&](client_connection& client) { client.create_from_proxy(proxy); });
+}
+
+// A home is the application server's; these connections know none.
+OV_EXPORT std::uint32_t DOVLookup(COB_THIS* session, std::uint32_t) {
+    return run<client_connection>(session, [](client_connection& client) { client.look_up(); });
+}
+
+OV_EXPORT std::uint32_t DOVGetConnectionInfo(COB_THIS* session, std::uint32_t count) {
+    if (session->run_mode == mode_build) return 1;
+    const variable target = arguments(session, count).reference();
+    client_connection* const client = behind<client_connection>(session);
+    const std::vector<client_info> clients = client ? client->list_clients() : std::vector<client_info>();
+    auto* const rows = target.look().pointer<ob_array>();
+    for (std::uint32_t i = 0; rows && i < clients.size(); ++i) {
+        const value_record* const row = ob_array_item(session, rows, i + 1);
+        if (row && row->bits) fill(session, row->pointer<OB_OBJECT>(), clients[i]);
+    }
+    return give_long(session, static_cast<std::int32_t>(clients.size()));
+}
+
+OV_EXPORT std::uint32_t DOVRemoteServerStopListen(COB_THIS* session, std::uint32_t) {
+    return run<client_connection>(session, [](client_connection& client) { client.stop_server(); });
+}
+OV_EXPORT std::uint32_t DOVRemoteServerStopUserConnection(COB_THIS* session, std::uint32_t count) {
+    return run<client_connection>(session, [&](client_connection& client) {
+        client.stop_connection(std::u16string(arguments(session, count).text()));
+    });
+}
+
+// ---- connectionlistener
+
+OV_EXPORT std::uint32_t DOVCreateListenerObject(COB_THIS* session, std::uint32_t) {
+    return make<server_listener>(session);
+}
+OV_EXPORT std::uint32_t DOVDestroyListenerObject(COB_THIS* session, std::uint32_t) { return end(session); }
+
+OV_EXPORT std::uint32_t DOVStartListening(COB_THIS* session, std::uint32_t) {
+    if (is_refused(session, u"startlistening")) return 0;
+    return run<server_listener>(session, [](server_listener& server) { server.start(); });
+}
+OV_EXPORT std::uint32_t DOVStopListening(COB_THIS* session, std::uint32_t) {
+    return run<server_listener>(session, [](server_listener& server) { server.stop(); });
+}
+OV_EXPORT std::uint32_t DOVIsListening(COB_THIS* session, std::uint32_t) {
+    const server_listener* const server = behind<server_listener>(session);
+    return give_boolean(session, server && server->is_listening());
+}
+OV_EXPORT std::uint32_t DOVTimeoutSet(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::uint32_t milliseconds = given.ulong_number();
+    if (server_listener* const server = behind<server_listener>(session); server && !given.has_null())
+        server->idle_limit = milliseconds;
+    return 1;
+}

@@ -1,0 +1,165 @@
+#include "peersession.h"
+
+#include "calldescription.h"
+#include "engine.h"
+#include "replies.h"
+
+namespace distrib {
+
+namespace {
+
+// A request of the session itself, as one that it may wait for.
+class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
+  public:
+    explicit message_request(message_pointer sent) : sent_(std::move(sent)) {
+        setSequenceNo(sent_->header().sequence);
+    }
+    OVRESULT QueryInterface(const OVIID& id, void** object) override {
+        *object = id == IID_request_message ? &sent_ : nullptr;
+        return *object ? status::ok : status::no_interface;
+    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS*) override { return status::fail; }
+
+  private:
+    message_pointer sent_;
+};
+
+}  // namespace
+
+void raise(COB_THIS* session, const failure& why) {
+    const rt_error_record error{session,
+                                why.text.c_str(),
+                                why.number,
+                                why.line,
+                                why.group_name.c_str(),
+                                why.class_name.c_str(),
+                                why.routine_name.c_str()};
+    rt_error_using_struct(session, &error, nullptr);
+}
+
+peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk, failure_handler* handler)
+    : session_(session), talk_(std::move(talk)), handler_(handler), factory_(*this) {
+    talk_->set_peer(this);
+}
+
+peer_session::~peer_session() {
+    if (talk_->peer() == this) talk_->set_peer(nullptr);
+}
+
+std::uint32_t peer_session::Release() {
+    if (--count_ == 0) destroy(slots::free_memory);
+    return 0;
+}
+
+OVRESULT peer_session::QueryInterface(const OVIID& id, void** object) {
+    *object = id == IID_OB_IMARSHALING_FACTORY ? &factory_ : nullptr;
+    if (!*object) return status::no_interface;
+    AddRef();
+    return status::ok;
+}
+
+ob_status peer_session::factory::createMarshaler(OB_ILOCAL_SESSION*, OB_IMARSHALING** marshaler) {
+    *marshaler = make_call_description(owner_);
+    if (!*marshaler) return status::out_of_memory;
+    (*marshaler)->AddRef();
+    return status::ok;
+}
+
+// ---- requests
+
+ob_status peer_session::addRequest(OB_REQUEST* request) {
+    void* found = nullptr;
+    if (request->QueryInterface(IID_request_message, &found) < 0) return status::fail;
+    const message_pointer& sent = *static_cast<message_pointer*>(found);
+    if (request->isSynchronous()) {
+        ++waits_;
+        talk_->ask(sent);
+        return status::ok;
+    }
+    const failure error = is_open_ ? talk_->send(sent) : fail(failures::not_connected);
+    return error ? error.code : status::ok;
+}
+
+void peer_session::end_wait() {
+    if (--waits_ || !std::exchange(leaves_later_, false)) return;
+    static_cast<void>(leave());
+}
+
+message_pointer peer_session::ask(message_pointer request, failure& error) {
+    const slots::counted<OB_REQUEST> asked(slots::make<message_request>(std::move(request)));
+    slots::counted<OB_REQUEST> reply;
+    bool was_sent = false;
+    const ob_status waited =
+        asked ? objmgr::send_and_wait(session_, this, asked.get(), reply, was_sent) : status::out_of_memory;
+    error = {};
+    message_pointer answer;
+    if (waited < 0 || !reply) {
+        error = fail(waited == status::no_reply ? failures::call_aborted : failures::internal);
+    } else {
+        answer = received_reply::of(reply.get()).reply();
+        error = received_reply::of(reply.get()).error();
+    }
+    if (was_sent) end_wait();
+    return answer;
+}
+
+ob_status peer_session::handle(const failure& why, value_record* substitute) {
+    if (handler_) return handler_->handle(why, substitute);
+    raise(session_, why);
+    return status::fail;
+}
+
+// ---- the end
+
+ob_status peer_session::destroyProxies() {
+    const slots::counted<peer_session> kept(this);
+    proxies_.destroy_all();
+    return status::ok;
+}
+
+message peer_session::farewell() {
+    destroyProxies();
+    is_open_ = false;
+    message request = session_request(request_kind::disconnect);
+    write_call_id(request, session_);
+    return request;
+}
+
+void peer_session::close_talk() {
+    talk_->close();
+    talk_->take_all_back();
+}
+
+failure peer_session::leave() {
+    if (!is_open_) return fail(failures::not_connected);
+    if (waits_) {
+        leaves_later_ = true;
+        return {};
+    }
+    const slots::counted<peer_session> kept(this);
+    failure error;
+    const message_pointer reply = ask(std::make_shared<const message>(farewell()), error);
+    if (!error) error = read_plain_reply(*reply);
+    close_talk();
+    return error;
+}
+
+void peer_session::leave_at_once() {
+    if (!is_open_) return;
+    leaves_later_ = waits_ != 0;
+    if (leaves_later_) return;
+    const slots::counted<peer_session> kept(this);
+    static_cast<void>(talk_->send(std::make_shared<const message>(farewell())));
+    close_talk();
+}
+
+void peer_session::abandon(const failure& why) {
+    if (!std::exchange(is_open_, false)) return;
+    const slots::counted<peer_session> kept(this);
+    destroyProxies();
+    close_talk();
+    if (handler_) handler_->disconnected(why);
+}
+
+}  // namespace distrib

@@ -1,0 +1,104 @@
+// The session at the other end of a connection, as the object manager sees it. Proxies of its objects send
+// their calls through it. Only the thread of this end's session uses it.
+#pragma once
+
+#include "conversation.h"
+#include "crossing.h"
+#include "marshaling.h"
+#include "value.h"
+
+namespace distrib {
+
+// Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
+class failure_handler {
+  public:
+    virtual ~failure_handler() = default;
+    // status::ok to go on with the value, status::send_again, or a failure when the error has been raised.
+    virtual ob_status handle(const failure& why, value_record* substitute) = 0;
+    // The other end has gone, or wants no more.
+    virtual void disconnected(const failure& why) = 0;
+};
+
+class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
+  public:
+    peer_session(COB_THIS* session, std::shared_ptr<conversation> talk, failure_handler* handler);
+    ~peer_session();
+
+    COB_THIS* session() const { return session_; }
+    conversation& talk() const { return *talk_; }
+    void set_id(std::uint32_t id) { id_ = id; }
+    bool is_open() const { return is_open_; }
+    // The handler goes.
+    void drop_handler() { handler_ = nullptr; }
+    failure_handler* handler() const { return handler_; }
+
+    // Sends a request in the session's chain of calls and waits for the reply; calls back are served
+    // meanwhile. Null with a failure.
+    message_pointer ask(message_pointer request, failure& error);
+
+    // Whoever has waited for a reply, and read it, says so.
+    void end_wait();
+    // Says that this end leaves; later, when it waits for replies. All proxies go.
+    failure leave();
+    // Without an answer: its object goes, which can't wait.
+    void leave_at_once();
+    // The other end is gone already.
+    void abandon(const failure& why);
+    ob_status handle(const failure& why, value_record* substitute);
+
+    OVRESULT QueryInterface(const OVIID& id, void** object) override;
+    std::uint32_t AddRef() override { return ++count_; }
+    std::uint32_t Release() override;
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    std::uint32_t getSessionId() override { return id_; }
+    std::uint32_t isBusy() override { return 0; }
+    ob_status close() override { return status::fail; }
+    ob_status createObject(const char16_t*, OB_OBJECT** object) override {
+        *object = nullptr;
+        return status::fail;
+    }
+    ob_status addRequest(OB_REQUEST* request) override;
+    ob_status addProxy(OB_OBJECT* object) override { return proxies_.add(object); }
+    ob_status removeProxy(OB_OBJECT* object) override { return proxies_.remove(object); }
+    ob_status destroyProxies() override;
+    void releaseAllReferences() override { destroyProxies(); }
+    OB_ISESSION* getTarget() override { return this; }
+
+  private:
+    class factory final : public OB_IMARSHALING_FACTORY {
+      public:
+        explicit factory(peer_session& owner) : owner_(owner) {}
+        OVRESULT QueryInterface(const OVIID&, void** object) override {
+            *object = nullptr;
+            return status::no_interface;
+        }
+        std::uint32_t AddRef() override { return owner_.AddRef(); }
+        std::uint32_t Release() override { return owner_.Release(); }
+        void* destroy(std::uint32_t) override { return this; }
+        ob_status createMarshaler(OB_ILOCAL_SESSION* caller, OB_IMARSHALING** marshaler) override;
+
+      private:
+        peer_session& owner_;
+    };
+
+    std::uint32_t count_ = 0;
+    COB_THIS* const session_;
+    const std::shared_ptr<conversation> talk_;
+    failure_handler* handler_;
+    std::uint32_t id_ = 0;
+    std::uint32_t waits_ = 0;
+    bool is_open_ = true, leaves_later_ = false;
+    message farewell();
+    void close_talk();
+    objmgr::proxy_set proxies_;
+    factory factory_;
+};
+
+// Makes a failure the runtime error that scripts know.
+void raise(COB_THIS* session, const failure& why);
+
+// What requests answer with their message, a message_pointer, when they are asked for this.
+inline constexpr OVIID IID_request_message{
+    0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x04}};
+
+}  // namespace distrib

@@ -1,0 +1,372 @@
+#include "receivedcall.h"
+
+#include "assign.h"
+#include "callscopes.h"
+#include "classes.h"
+#include "convert.h"
+#include "crossing.h"
+#include "engine.h"
+#include "fields.h"
+#include "linker.h"
+#include "loader.h"
+#include "marshalerhalf.h"
+#include "objectrequests.h"
+#include "objectsinmessages.h"
+#include "prototypes.h"
+#include "routineexec.h"
+#include "valueforms.h"
+#include "variables.h"
+
+namespace distrib {
+
+namespace {
+
+using namespace objmgr;
+
+// Reads the call and answers it. Nobody has checked what it says: only public members can be reached, and a
+// call by signature, which is run without conversions, must have the arguments that the routine expects.
+class serving_marshaler final : public marshaler_half {
+  public:
+    serving_marshaler(conversation& from, COB_THIS* session, request_kind kind, std::uint32_t sequence,
+                      OB_IREMOTE_REFERENCE* target)
+        : from_(from),
+          session_(session),
+          objects_(from, session),
+          kind_(kind),
+          sequence_(sequence),
+          target_(target) {}
+    ~serving_marshaler() { release_arguments(); }
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    [[nodiscard]] failure read(message_reader body);
+
+    ob_status writeReply(value_record* result, std::uint32_t free_result) override;
+    ob_status writeError(const rt_error_record* error) override;
+    ob_status releaseTarget() override {
+        from_.take_back(target_->getId());
+        return status::ok;
+    }
+    ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) override {
+        *reference = target_;
+        target_->AddRef();
+        return status::ok;
+    }
+    ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) override {
+        *routine_id = slot_;
+        *wants_reply = is_awaited();
+        return status::ok;
+    }
+    ob_status getRoutineName(const char16_t** name, std::uint32_t* wants_reply) override {
+        *name = name_.c_str();
+        *wants_reply = is_awaited();
+        return status::ok;
+    }
+    ob_status getPropertyId(std::uint16_t* field) override {
+        *field = slot_;
+        return status::ok;
+    }
+    ob_status getMemberName(const char16_t** name) override {
+        *name = name_.c_str();
+        return status::ok;
+    }
+    ob_status getArgumentCount(std::uint16_t* count) override {
+        *count = count_;
+        return status::ok;
+    }
+    ob_status getArguments(value_record** arguments) override {
+        *arguments = std::exchange(arguments_, nullptr);
+        return status::ok;
+    }
+
+  private:
+    // A variable that the caller has passed by reference.
+    struct reference {
+        value_record variable{};
+        ot_refpak* packet = nullptr;
+        std::u16string declared_class;
+    };
+
+    bool is_awaited() const { return kind_ != request_kind::invoke_posted; }
+    [[nodiscard]] failure read_call(message_reader& body);
+    [[nodiscard]] failure read_field(message_reader& body);
+    [[nodiscard]] failure read_arguments(message_reader& body, std::uint16_t count);
+    [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
+    [[nodiscard]] failure find_by_signature(const std::u16string& signature);
+    bool is_hidden();
+    bool fits(const ob_prototype_argument& parameter, ob_group* group, const value_record& argument);
+    void release_references();
+    void release_arguments();
+
+    conversation& from_;
+    COB_THIS* session_;
+    objects_in_messages objects_;
+    const request_kind kind_;
+    const std::uint32_t sequence_;
+    OB_IREMOTE_REFERENCE* const target_;
+    std::u16string name_, result_class_;
+    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
+    std::uint16_t count_ = 0;
+    value_record* arguments_ = nullptr;
+    std::vector<reference> references_;
+};
+
+// The runtime error that a script gets in such a case.
+failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* name) {
+    rt_error_record* const error = rt_build_error_struct(session, message, name);
+    failure told = failure_of(error);
+    rt_free_error_struct(session, error);
+    return told;
+}
+
+failure serving_marshaler::read(message_reader body) {
+    if (!target_->getObject()) return fail(failures::no_such_object);
+    switch (kind_) {
+        case request_kind::invoke:
+        case request_kind::invoke_posted: return read_call(body);
+        case request_kind::get_property:
+        case request_kind::set_property: return read_field(body);
+        default: return {};
+    }
+}
+
+// ---- calls
+
+failure serving_marshaler::read_call(message_reader& body) {
+    name_ = body.read_text().value_or(u"");
+    const std::u16string signature = body.read_text().value_or(u"");
+    const std::uint16_t count = body.read_uint16();
+    if (body.failed() || count > body.size_left()) return fail(failures::message_cut);
+    if (failure error = read_arguments(body, count)) return error;
+    if (!signature.empty()) return find_by_signature(signature);
+    return is_hidden() ? script_error(session_, error::not_accessible, name_.c_str()) : failure();
+}
+
+failure serving_marshaler::read_arguments(message_reader& body, std::uint16_t count) {
+    arguments_ = static_cast<value_record*>(shr_new(count * sizeof(value_record) + 1));
+    if (!arguments_) return fail(failures::no_memory);
+    std::fill_n(arguments_, count, value_record{});
+    count_ = count;
+    // Packets refer to the variables, which must not move.
+    references_.reserve(count);
+    value_reader reader(body, objects_);
+    for (value_record& argument : std::span(arguments_, count)) {
+        const bool is_reference = body.next_byte() == form::reference;
+        failure error = is_reference ? read_reference(body, reader, &argument) : reader.read(&argument);
+        if (error) return error;
+    }
+    return {};
+}
+
+failure serving_marshaler::read_reference(message_reader& body, value_reader& reader,
+                                          value_record* argument) {
+    body.read_byte();
+    reference& made = references_.emplace_back();
+    made.declared_class = body.read_text().value_or(u"");
+    const std::uint16_t flags = body.read_uint16();
+    value_record& variable = made.variable;
+    if (failure error = reader.read(&variable)) return error;
+    variable.flags |= declaration_of(variable, flags);
+    std::uint16_t class_group = session_->system_typedef_group_id;
+    if (variable.type == no_class) {
+        // A null item of an enumeration does not say of which.
+        std::uint16_t group_id;
+        const ob_class_hndl declared = ob_global_reference(session_, made.declared_class.c_str(), &group_id);
+        if (!ob_is_class_enum(session_, declared))
+            return fail(failures::no_such_enumeration, {made.declared_class});
+        variable.type = class_of(declared);
+    } else if (is_object_variable(variable)) {
+        std::uint16_t group_id;
+        const ob_class_hndl declared = ob_global_reference(session_, made.declared_class.c_str(), &group_id);
+        if (class_of(declared) != no_class) {
+            if (!fits_place(session_, {find_group(session_, group_of(declared)), class_of(declared)},
+                            variable))
+                return fail(failures::wrong_format, {0u});
+            variable.type = class_of(declared);
+            class_group = group_of(declared);
+        } else if (variable.bits) {
+            class_group = ob_get_obinst_record(variable.pointer<OB_OBJECT>())->group->id;
+        }
+    } else if (variable.is_array()) {
+        class_group = variable.pointer<ob_array>()->item_group;
+    }
+    made.packet = ot_build_simple_refpak(session_, &variable, class_group);
+    if (!made.packet) return fail(failures::no_memory);
+    carry_packet(argument, made.packet, variable.flags, variable.type);
+    return {};
+}
+
+bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* group,
+                             const value_record& argument) {
+    const declared_place place = declared_place::of_parameter(group, parameter);
+    const bool is_packet = argument.reference_mode() == value_flag::reference_packet;
+    if (parameter.mode() != pass_reference) return !is_packet && fits_place(session_, place, argument);
+    if (!is_packet) return false;
+    const value_record& variable = *packet_target(session_, *argument.pointer<ot_refpak>());
+    // The routine writes what it likes into the variable.
+    if (is_any_variable(variable) != (place.type == type_any && !place.is_array)) return false;
+    if (!is_object_variable(variable)) return fits_place(session_, place, variable);
+    return ot_types_match(session_, group, parameter.type,
+                          find_group(session_, argument.pointer<ot_refpak>()->class_group), variable.type);
+}
+
+failure serving_marshaler::find_by_signature(const std::u16string& signature) {
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(target_->getObject());
+    ob_group *group = its_class->group, *routine_group = nullptr;
+    ob_class_id class_id = its_class->class_id;
+    ob_prototype_slot* found = nullptr;
+    std::uint32_t why;
+    if (ob_find_class_routine_by_signature(session_, &group, &class_id, name_.c_str(), signature.c_str(),
+                                           &slot_, &routine_group, &found, &why, 1) < 0)
+        return script_error(session_, error::no_dynamic_function, name_.c_str());
+    const ob_prototype& prototype = *found->prototype;
+    const ob_prototype_argument* const parameters = arguments_of(routine_group, prototype);
+    const std::uint32_t count = prototype.argument_count();
+    const bool has_list = count && parameters[count - 1].mode() == pass_variable;
+    const std::uint32_t single = count - has_list;
+    bool is_right = count_ >= single && (has_list || count_ == single);
+    for (std::uint32_t i = 0; is_right && i < single; ++i)
+        is_right = fits(parameters[i], routine_group, arguments_[i]);
+    for (std::uint32_t i = single; is_right && i < count_; ++i)
+        is_right = arguments_[i].reference_mode() != value_flag::reference_packet;
+    if (!is_right) return script_error(session_, error::bad_arguments, name_.c_str());
+    if (is_class_type(prototype.return_type))
+        if (const char16_t* const name = ot_get_class_name(session_, routine_group, prototype.return_type))
+            result_class_ = name;
+    return {};
+}
+
+// Whether the name leads to a routine that is not public. One that it doesn't lead to is told by the call.
+bool serving_marshaler::is_hidden() {
+    OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(target_->getObject());
+    ob_group* group = its_class->group;
+    ob_class_id class_id = its_class->class_id;
+    const bool is_event = name_.starts_with(u'+');
+    std::uint16_t slot;
+    std::uint32_t has_script, why;
+    if (!rt_lookup_routine_by_args(session_, &group, &class_id, name_.c_str() + is_event, arguments_, count_,
+                                   is_event, &slot, &has_script, &why))
+        return false;
+    const ob_called_routine routine = find_routine(session_, its_class, slot);
+    return !routine || routine.prototype().access() != access_public;
+}
+
+// ---- fields
+
+failure serving_marshaler::read_field(message_reader& body) {
+    name_ = body.read_text().value_or(u"");
+    const std::u16string type_name = body.read_text().value_or(u"");
+    if (body.failed()) return fail(failures::message_cut);
+    OB_OBJECT* const object = target_->getObject();
+    const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
+    const bool is_set = kind_ == request_kind::set_property;
+    std::uint32_t count = 0, why;
+    const shr::heap_owner<ob_field_info> fields(
+        session_->heap,
+        ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
+    for (std::uint32_t i = 0; fields && i < count; ++i) {
+        const ob_field_info& field = fields.get()[i];
+        const char16_t* const type =
+            ot_get_class_name(session_, find_group(session_, field.declaring_group), field.initial.type);
+        const bool is_public = field.access == access_public &&
+                               (is_set ? field.write_access : field.read_access) == access_public;
+        if (!same_name(name_, field.name) || !is_public || !type || !same_name(type_name, type)) continue;
+        slot_ = static_cast<std::uint16_t>(i);
+        if (is_class_type(field.initial.type)) result_class_ = type;
+        if (!is_set) return {};
+        if (failure error = read_arguments(body, 1)) return error;
+        if (fits_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
+        break;
+    }
+    return script_error(session_, error::property_access_failed, name_.c_str());
+}
+
+// ---- answers
+
+ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free_result) {
+    failure error;
+    if (is_awaited()) {
+        message reply = session_reply(result ? reply_kind::result : reply_kind::done, sequence_);
+        if (result) {
+            value_writer writer(reply, objects_);
+            error = writer.write(*result, result_class_.c_str());
+            reply.write_uint32(static_cast<std::uint32_t>(references_.size()));
+            for (const reference& each : references_)
+                if (!error) error = writer.write(each.variable, each.declared_class.c_str());
+        }
+        if (error)
+            from_.answer_error(error, sequence_);
+        else
+            from_.answer(std::move(reply));
+    }
+    if (result && free_result) ot_free_out_node(session_, result);
+    return status::ok;
+}
+
+ob_status serving_marshaler::writeError(const rt_error_record* error) {
+    from_.answer_error(failure_of(error), sequence_);
+    return status::ok;
+}
+
+void serving_marshaler::release_references() {
+    for (reference& each : references_) {
+        shr_heap_free(session_->heap, std::exchange(each.packet, nullptr));
+        ot_free_out_node(session_, &each.variable);
+    }
+    references_.clear();
+}
+
+// Of a call that did not run.
+void serving_marshaler::release_arguments() {
+    for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
+        if (arguments_[i].reference_mode() != value_flag::reference_packet)
+            ot_free_out_node(session_, &arguments_[i]);
+    shr_delete(arguments_);
+    release_references();
+}
+
+template <typename Request, typename... Arguments>
+ob_status run(COB_THIS* session, serving_marshaler* marshaler, Arguments... arguments) {
+    const slots::counted<Request> request(slots::make<Request>(marshaler, arguments...));
+    return request ? request->execute(session) : status::out_of_memory;
+}
+
+}  // namespace
+
+received_call::received_call(std::shared_ptr<conversation> from, request_kind kind, message_pointer request,
+                             const message_reader& body, slots::counted<OB_IREMOTE_REFERENCE> target)
+    : from_(std::move(from)),
+      kind_(kind),
+      request_(std::move(request)),
+      body_(body),
+      target_(std::move(target)) {}
+
+ob_status received_call::abort(COB_THIS*) {
+    from_->answer_error(fail(failures::call_aborted), request_->header().sequence);
+    return status::fail;
+}
+
+ob_status received_call::execute(COB_THIS* session) {
+    const slots::counted<serving_marshaler> marshaler(
+        slots::make<serving_marshaler>(*from_, session, kind_, request_->header().sequence, target_.get()));
+    if (!marshaler) return abort(session);
+    failure error;
+    {
+        const collection_pause pause(session);
+        error = marshaler->read(body_);
+    }
+    if (error) {
+        from_->answer_error(error, request_->header().sequence);
+        return status::fail;
+    }
+    switch (kind_) {
+        case request_kind::invoke: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 1u);
+        case request_kind::invoke_posted: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 0u);
+        case request_kind::get_property: return run<OB_OREQ_GET_PROP>(session, marshaler.get());
+        case request_kind::set_property: return run<OB_OREQ_SET_PROP>(session, marshaler.get());
+        case request_kind::delete_instance: return run<OB_OREQ_DESTROY>(session, marshaler.get());
+        default: return run<OB_OREQ_RELEASE>(session, marshaler.get());
+    }
+}
+
+}  // namespace distrib

@@ -1,0 +1,34 @@
+// A call of the other end on an object that it has been given.
+#pragma once
+
+#include "conversation.h"
+#include "failures.h"
+
+namespace distrib {
+
+// Waits for the session's thread, and runs there. The caller gets an answer, unless he posted the call.
+class OV_INTERFACE received_call final : public OB_REQUEST {
+  public:
+    // The body goes on behind the number of the target.
+    received_call(std::shared_ptr<conversation> from, request_kind kind, message_pointer request,
+                  const message_reader& body, slots::counted<OB_IREMOTE_REFERENCE> target);
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override;
+    ob_status abort(COB_THIS* session) override;
+    void cancel(COB_THIS* session) override { abort(session); }
+    std::uint32_t isSynchronous() override {
+        return kind_ != request_kind::invoke_posted && kind_ != request_kind::release_instance;
+    }
+    std::uint32_t isLocalAsync() override { return 0; }
+    std::uint32_t isReply() override { return 0; }
+
+  private:
+    const std::shared_ptr<conversation> from_;
+    const request_kind kind_;
+    const message_pointer request_;
+    const message_reader body_;
+    const slots::counted<OB_IREMOTE_REFERENCE> target_;
+};
+
+}  // namespace distrib

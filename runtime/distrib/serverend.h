@@ -1,0 +1,65 @@
+// The server's end of a conversation. It makes a session for its client, with application, global variables
+// and thread of its own, and ends it when the client has gone.
+//
+// The application's event "connectionbegin" decides what the client may do; without a script everybody is
+// served. Nothing that a client has sent ahead of that decision runs. The event "connectionend" runs once,
+// for clients that were served, when all that they have sent has been done.
+#pragma once
+
+#include "clientinfo.h"
+#include "conversation.h"
+#include "peersession.h"
+
+namespace distrib {
+
+enum class privilege : std::uint8_t { none, connect, administrator };
+
+class server_end final : public conversation {
+  public:
+    using conversation::conversation;
+    ~server_end() override;
+
+    void shut_down() override;
+    bool is_busy() override;
+
+  private:
+    struct connect_texts {
+        std::u16string user, password, connect_string;
+    };
+
+    failure serve_kind(request_kind kind, const message_pointer& request, message_reader& body) override;
+    void end_after_loss() override;
+
+    // The client's session, which is this one's from then on; the work is the first that it does.
+    failure begin_session(std::function<void(COB_THIS* session)> work);
+    failure create_session(std::uint32_t sequence, message_reader& body);
+    failure run_web_request(std::uint32_t sequence, message_reader& body);
+    failure create_instance(const message_pointer& request, message_reader& body);
+    failure tell_connections(std::uint32_t sequence, message_reader& body);
+    failure stop_connection(std::uint32_t sequence, message_reader& body);
+    failure stop_server(std::uint32_t sequence);
+    client_info info();
+
+    // On the session's thread.
+    void begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session);
+    void make_instance(COB_THIS* session, std::uint32_t sequence, const std::u16string& class_name);
+    // The event with the three texts as its arguments; its result if it has a script.
+    failure fire(COB_THIS* session, std::uint16_t event, std::uint16_t& result);
+
+    enum class reason { client_leaves, client_is_lost, server_ends };
+    void end_later(reason why, std::uint32_t sequence = 0);
+    void end(COB_THIS* session, reason why, std::uint32_t sequence);
+    void let_go();
+
+    // The session has the thread that serves this client. Its count goes last.
+    slots::counted<OB_ILOCAL_SESSION> own_session_;
+    slots::counted<peer_session> client_;
+    connect_texts texts_;
+    std::atomic<privilege> privilege_{privilege::none};
+    std::atomic<bool> has_begun_{false}, is_ending_{false};
+
+    std::mutex info_lock_;
+    client_info info_;
+};
+
+}  // namespace distrib

@@ -1,0 +1,35 @@
+// What stands behind an object of the class `connectionlistener`. The object lives while it listens.
+#pragma once
+
+#include "connectionsettings.h"
+#include "listener.h"
+#include "objects.h"
+
+namespace distrib {
+
+class server_listener final : public connection_settings {
+  public:
+    server_listener(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
+    ~server_listener() override;
+
+    void start();
+    // All its clients are disconnected.
+    void stop();
+    bool is_listening() const { return listener_ != nullptr; }
+
+    std::uint32_t idle_limit = 0;  // milliseconds; 0 for none
+
+    static bool is_any_listening(COB_THIS* session);
+    static void stop_all(COB_THIS* session);
+
+  private:
+    failure open();
+    void end();
+
+    COB_THIS* const session_;
+    OB_OBJECT* const object_;
+    OB_OBJECT* held_ = nullptr;  // the same, while it listens
+    std::shared_ptr<listener> listener_;
+};
+
+}  // namespace distrib

@@ -1,0 +1,217 @@
+#include "webrequest.h"
+
+#include "crossing.h"
+#include "objectsinmessages.h"
+#include "prototypes.h"
+#include "routineexec.h"
+#include "shr/datetime.h"
+#include "shr/number.h"
+
+namespace distrib {
+
+namespace {
+
+enum class web_reply : std::uint8_t { text = 0xF0, blob = 0xF1, error = 0xF2 };
+
+message begin_reply(web_reply kind, std::uint32_t sequence, bool more = false) {
+    message made = message::reply(session_service_number, sequence, kind != web_reply::error, more);
+    made.write_byte(static_cast<std::uint8_t>(kind));
+    return made;
+}
+
+// Numbers arrive as decimals, and single characters as texts: the call converts them.
+std::uint16_t type_on_the_way(std::uint16_t type) {
+    if (type == type_any || type == type_char) return type_string;
+    return ot_type_attr(type) == 1 ? std::uint16_t{type_decimal} : type;
+}
+
+bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
+    switch (value.type) {
+        case type_string: value.set_pointer(ob_dup_string(session, text.c_str())); return true;
+        case type_boolean:
+            value.bits = shr_text_to_long(text.c_str()) != 0;
+            return shr_is_number(text.c_str());
+        case type_decimal: {
+            shr_dec number;
+            if (!shr_dec_from_string(&number, text.c_str())) return false;
+            value.set_pointer(ob_dup_dec(session, &number));
+            return true;
+        }
+        case type_blob: {
+            const std::size_t size = text.size() * sizeof(char16_t);
+            ob_blob* const blob = ob_alloc_blob(session, static_cast<std::uint32_t>(size));
+            if (blob) std::memcpy(blob->data, text.data(), size);
+            value.set_pointer(blob);
+            return blob;
+        }
+        case type_date:
+        case type_time:
+        case type_datetime: {
+            shr_datetime moment;
+            const int kind = value.type == type_date   ? shr_kind_date
+                             : value.type == type_time ? shr_kind_time
+                                                       : shr_kind_datetime;
+            if (shr_datetime_parse(&moment, text.c_str(), kind)) return false;
+            value.set_pointer(ob_dup_time(session, &moment));
+            return true;
+        }
+        default: return false;
+    }
+}
+
+// Null for what is no value of the type.
+value_record value_of(COB_THIS* session, std::uint16_t type, const std::u16string& text) {
+    value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};
+    if (text.empty() || !parse(session, text, value)) {
+        value.bits = 0;
+        value.flags |= value_flag::null;
+    }
+    return value;
+}
+
+}  // namespace
+
+// ---- reading
+
+void web_arguments::read(message_reader& body) {
+    for (std::uint32_t count = body.read_uint32(); count && !body.failed(); --count) {
+        const std::u16string name = body.read_text().value_or(u"");
+        const std::u16string value = body.read_text().value_or(u"");
+        has_unnamed_ |= name.empty();
+        const auto known = std::ranges::find_if(
+            all_, [&](const argument& each) { return !name.empty() && same_name(each.name, name); });
+        if (known == all_.end())
+            all_.push_back({name, {value}});
+        else
+            known->values.push_back(value);
+    }
+}
+
+const std::vector<std::u16string>* web_arguments::by_name(const char16_t* name) const {
+    for (const argument& each : all_)
+        if (!each.name.empty() && same_name(each.name, name)) return &each.values;
+    return nullptr;
+}
+
+const std::vector<std::u16string>* web_arguments::next_or_by_name(const char16_t* name) {
+    if (!has_unnamed_) return by_name(name);
+    return next_ < all_.size() ? &all_[next_++].values : nullptr;
+}
+
+failure web_request::read(message_reader& body) {
+    class_name_ = body.read_text().value_or(u"");
+    method_name_ = body.read_text().value_or(u"");
+    user_.read(body);
+    gateway_.read(body);
+    from_.link().trace().message(trace_web, 25328, {class_name_, method_name_});
+    return body.failed() ? fail(failures::message_cut) : failure();
+}
+
+void web_request::refuse(std::u16string_view why) {
+    std::u16string text;
+    for (std::size_t i = 0; i < why.size(); ++i) {
+        if (why[i] == u'%' && i + 1 < why.size())
+            text += why[++i] == u'1' ? method_name_ : class_name_;
+        else
+            text += why[i];
+    }
+    from_.link().trace().message(trace_web, 25334, {text});
+    message reply = begin_reply(web_reply::error, sequence_);
+    reply.write_text(text);
+    from_.answer(std::move(reply));
+}
+
+// ---- running
+
+value_record web_request::argument(COB_THIS* session, const ob_group* group,
+                                   const ob_prototype_argument& parameter) {
+    const char16_t* const name = group->types->name_pool->text(parameter.name);
+    const std::vector<std::u16string>* values = gateway_.by_name(name);
+    if (!values) values = user_.next_or_by_name(name);
+    static const std::vector<std::u16string> none;
+    if (!values) values = &none;
+    const std::uint16_t type = type_on_the_way(parameter.type);
+    if (!parameter.is_array()) return value_of(session, type, values->empty() ? u"" : values->front());
+
+    value_record list{0, value_word::array, type};
+    const std::uint16_t item_flags = objmgr::flags_of_received(session, class_handle(no_index, type));
+    ob_array* const array =
+        objmgr::make_received_array(session, &list, class_handle(no_index, type), item_flags, {},
+                                    static_cast<std::uint32_t>(values->size()));
+    for (std::uint32_t i = 0; array && i < values->size(); ++i)
+        *array_item(array, i) = value_of(session, type, (*values)[i]);
+    return list;
+}
+
+bool web_request::run_once(COB_THIS* session, OB_OBJECT* object, const method& called) {
+    const ob_prototype& prototype = *called.found->prototype;
+    const ob_prototype_argument* const parameters = objmgr::arguments_of(called.group, prototype);
+    std::vector<value_record> arguments(prototype.argument_count());
+    user_.start_again();
+    {
+        const objmgr::collection_pause pause(session);
+        for (std::size_t i = 0; i < arguments.size(); ++i)
+            arguments[i] = argument(session, called.group, parameters[i]);
+    }
+    const rt_call_target target{0, object, target_object, 1};
+    const std::uint32_t ran =
+        rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
+                      prototype.slot, prototype.is_event(), 1);
+    for (value_record& each : arguments) ot_free_out_node(session, &each);
+    if (!take_script_error(session) && ran == routine_ran) return true;
+    refuse(u"Runtime error calling method '%1' in object '%2'");
+    return false;
+}
+
+bool web_request::call(COB_THIS* session, OB_OBJECT* object, const method& called) {
+    const bool gives_text = called.found->prototype->return_type == type_string;
+    for (bool more = true; more;) {
+        if (!run_once(session, object, called)) return false;
+        const expr_stack_slot* const result = rtReturnValGet(session);
+        const void* const data =
+            result && !result->value.is_null() ? ot_get_valptr(session, &result->value) : nullptr;
+        const auto* const blob = gives_text ? nullptr : static_cast<const ob_blob*>(data);
+        more = blob && blob->length;
+        message reply = begin_reply(gives_text ? web_reply::text : web_reply::blob, sequence_, more);
+        if (gives_text)
+            reply.write_text(data ? std::optional(std::u16string_view(static_cast<const char16_t*>(data)))
+                                  : std::nullopt);
+        else
+            reply.write_blob(more ? std::string_view(reinterpret_cast<const char*>(blob->data), blob->length)
+                                  : std::string_view());
+        rtReturnValFree(session);
+        from_.answer(std::move(reply));
+    }
+    return true;
+}
+
+bool web_request::run(COB_THIS* session) {
+    const objmgr::nesting_scope nesting(session);
+    value_record holder;
+    OB_OBJECT* const object = make_for_others(session, class_name_, holder);
+    if (!object) {
+        static_cast<void>(take_script_error(session));
+        refuse(u"Could not create remote Orvant object '%2'");
+        return false;
+    }
+    method called{};
+    ob_prototype_slot* found = nullptr;
+    constexpr std::uint32_t public_ones = 1;
+    const ob_status result = ob_find_object_routine_by_name(
+        ob_get_local_session(session), object, method_name_.c_str(), &called.group, &found, public_ones);
+    called.found = found;
+    bool is_done = false;
+    if (result < 0)
+        refuse(result == status::routine_not_found
+                   ? u"Remote Orvant method '%1' not found in object '%2'"
+                   : u"Multiple versions of remote method '%1' in object '%2'");
+    else if (const std::uint16_t type = found->prototype->return_type;
+             type != type_string && type != type_blob)
+        refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
+    else
+        is_done = call(session, object, called);
+    if (holder.bits) object->destroy(0, 0);
+    return is_done;
+}
+
+}  // namespace distrib

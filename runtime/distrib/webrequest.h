@@ -1,0 +1,64 @@
+// Requests of web gateways. Each names a class and one of its public functions, which gives a text or, in as
+// many calls as it likes, a blob. Its arguments come as texts, by name or in their order; those of the
+// gateway itself go before those of the user.
+//
+// The body has class, function, and twice a count with so many names and values. A reply has a byte that says
+// what it is, then the text or the blob.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "conversation.h"
+#include "value.h"
+
+struct ob_prototype_argument;
+struct ob_prototype_slot;
+
+namespace distrib {
+
+class web_arguments {
+  public:
+    void read(message_reader& body);
+    // By name, if it has one. Others are handed out one after the other, when some came without a name.
+    const std::vector<std::u16string>* by_name(const char16_t* name) const;
+    const std::vector<std::u16string>* next_or_by_name(const char16_t* name);
+    void start_again() { next_ = 0; }
+
+  private:
+    struct argument {
+        std::u16string name;
+        std::vector<std::u16string> values;
+    };
+    std::vector<argument> all_;
+    bool has_unnamed_ = false;
+    std::size_t next_ = 0;
+};
+
+class web_request {
+  public:
+    web_request(conversation& from, std::uint32_t sequence) : from_(from), sequence_(sequence) {}
+
+    [[nodiscard]] failure read(message_reader& body);
+    // False when something went wrong, which has been told.
+    bool run(COB_THIS* session);
+    // %1 in the text is the name of the function, %2 that of the class.
+    void refuse(std::u16string_view why);
+
+  private:
+    struct method {
+        ob_group* group;
+        const ob_prototype_slot* found;
+    };
+
+    bool call(COB_THIS* session, OB_OBJECT* object, const method& called);
+    bool run_once(COB_THIS* session, OB_OBJECT* object, const method& called);
+    value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);
+
+    conversation& from_;
+    const std::uint32_t sequence_;
+    std::u16string class_name_, method_name_;
+    web_arguments user_, gateway_;
+};
+
+}  // namespace distrib

@@ -1,0 +1,64 @@
+// Definitions of classes, and the lists of what classes have.
+//
+// A list is made when somebody first asks, and kept by the session, since all definitions of a class share
+// it. The definitions in it have one count from there.
+#pragma once
+
+#include "propertied.h"
+#include "scriptdefs.h"
+#include "types.h"
+
+class OVClassDefLocal final
+    : public reflection::propertied<OVTypeDefinitionLocal<OVIClassDef, OVIID_OVIClassDef, OVIID_OVITypeDef>> {
+  public:
+    OVClassDefLocal(OVSession* session, reflection::described_type type) : propertied(session, type) {}
+    const char16_t* scriptClassName() override { return u"ClassDefinition"; }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetAncestor(OVIClassDef** ancestor) override;
+    OVRESULT GetWithInClass(OVIClassDef** enclosing) override;
+    OVRESULT GetIsAutoinstantiate(std::uint32_t* answer) override;
+    OVRESULT GetNestedClass(std::uint32_t index, OVIClassDef** nested) override;
+    OVRESULT GetNestedClassList(OVIClassDefList** nested) override;
+    OVRESULT GetVariable(std::uint32_t index, OVIVariableDef** variable) override;
+    OVRESULT GetVariableList(OVIVariableDefList** variables) override;
+    OVRESULT GetRoutine(std::uint32_t index, OVIScriptDef** routine) override;
+    OVRESULT GetRoutineList(OVIScriptDefList** routines) override;
+    OVRESULT FindMatchingFunction(OVIString* name, OVIString** argument_types, std::uint32_t count,
+                                  OVIScriptDef** function) override;
+    OVRESULT GetBinEntryText(OVIString** text) override;
+    OVRESULT GetNumNstClasses(std::uint32_t* count) override;
+    OVRESULT GetNumVariables(std::uint32_t* count) override;
+    OVRESULT GetNumScripts(std::uint32_t* count) override;
+
+  private:
+    reflection::found_class find() const;
+    template <typename List>
+    const List* known(std::optional<List> reflection::class_members::*part,
+                      std::optional<List> (*collect)(OVSession*, const reflection::found_class&)) const;
+    const std::vector<slots::counted<OVVariableDefLocal>>* variables() const;
+    const std::vector<slots::counted<OVScriptDefLocal>>* routines() const;
+    const std::vector<slots::counted<OVClassDefLocal>>* nested_classes() const;
+    const OB_PROPERTY_LIST* properties() const override;
+};
+
+namespace reflection {
+
+using variable_list = std::vector<slots::counted<OVVariableDefLocal>>;
+using routine_list = std::vector<slots::counted<OVScriptDefLocal>>;
+using class_list = std::vector<slots::counted<OVClassDefLocal>>;
+
+struct class_members {
+    std::optional<variable_list> variables;
+    std::optional<routine_list> routines;
+    std::optional<class_list> nested_classes;
+};
+
+// Those of the ancestors first. None when the class has an ancestor that can't be had.
+std::optional<variable_list> collect_variables(OVSession* session, const found_class& described);
+// Functions, then events; of several that have one slot the last, in the place of the first.
+std::optional<routine_list> collect_routines(OVSession* session, const found_class& described);
+// The classes in it, then the structures beside it; then those of its ancestors in other entries.
+std::optional<class_list> collect_nested_classes(OVSession* session, const found_class& described);
+
+}  // namespace reflection

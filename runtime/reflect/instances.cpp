@@ -1,0 +1,372 @@
+// Objects of the language that components use.
+//
+// A call runs on the caller's thread, and nobody else uses the runtime meanwhile. An exception that the
+// script did not handle goes to the caller, and the runtime goes on.
+#include "assign.h"
+#include "calls.h"
+#include "fields.h"
+#include "interopstring.h"
+#include "interopvalues.h"
+#include "names.h"
+#include "pendingexception.h"
+#include "prototypes.h"
+#include "recordcopy.h"
+
+using namespace interop;
+
+namespace {
+
+const char16_t* text_of(OVIString* string) {
+    const char16_t* text = nullptr;
+    return string && string->GetString(&text) >= 0 ? text : nullptr;
+}
+
+class OVIExceptionImpl final : public object<answers<OVIException, OVIID_OVIException>> {
+  public:
+    explicit OVIExceptionImpl(slots::counted<OVIString> message) : message_(std::move(message)) {}
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetMessage(OVIString** message) override {
+        if (!message) return OVRESULT_FAIL;
+        message_->AddRef();
+        if (OVIString* former = std::exchange(*message, message_.get())) former->Release();
+        return 0;
+    }
+    OVRESULT SetMessage(OVIString* message) override {
+        if (!message) return OVRESULT_FAIL;
+        message_ = slots::counted(message);
+        return 0;
+    }
+    OVRESULT Clone(OVIException** copy) override { return CreateOVIException(message_.get(), copy); }
+
+  private:
+    slots::counted<OVIString> message_;
+};
+
+struct error_info {
+    std::u16string description, source;
+};
+thread_local std::optional<error_info> last_error;
+
+// In place of the exception that the caller's variable names.
+void tell(OVIException** exception, const std::u16string& message) {
+    OVIString* text = nullptr;
+    OVIException* made = nullptr;
+    if (!exception || CreateOVIString(message.c_str(), &text)) return;
+    CreateOVIException(text, &made);
+    text->Release();
+    if (OVIException* former = std::exchange(*exception, made)) former->Release();
+}
+
+struct property {
+    std::uint32_t field;
+    std::u16string reader, writer;  // of one that functions read and write
+};
+
+// The public variables that the program has declared, by name.
+objmgr::name_map<property> properties_of(COB_THIS* runtime, OB_OBJECT* object) {
+    objmgr::name_map<property> all;
+    const OB_RUNTIME_CLASS* of_object = object->runtime_class;
+    std::uint32_t count = 0, status, first = 0, number = 0;
+    object->getFirstUserField(&first);
+    shr::heap_owner fields(runtime->heap, ob_get_type_field_info(runtime, of_object->group,
+                                                                 of_object->class_id, &count, &status, 0));
+    for (const ob_field_info& each : std::span(fields.get(), fields ? count : 0)) {
+        const bool is_indirect = each.flags & field_is_indirect;
+        if (each.flags & field_is_constant) continue;
+        const std::uint32_t field = is_indirect ? no_index : number++;
+        const bool is_hidden = each.access != access_public || (each.read_access && each.write_access);
+        if (is_hidden || (!is_indirect && field < first)) continue;
+        const auto text = [&each](int function) {
+            return each.functions[function] ? std::u16string(each.functions[function]) : std::u16string();
+        };
+        all.try_emplace(each.name, property{field, text(1), text(0)});
+    }
+    return all;
+}
+
+// Arguments as a call takes them. Those by reference lead to the caller's values; all others are copies.
+class call_arguments {
+  public:
+    call_arguments(COB_THIS* runtime, std::uint32_t count) : runtime_(runtime), records_(count) {}
+    ~call_arguments() {
+        for (std::uint32_t i = 0; i < added_; ++i) {
+            if (records_[i].reference_mode() == value_flag::reference_packet)
+                rtReferenceArgFree(runtime_, &records_[i]);
+            else
+                rtDataFree(runtime_, &records_[i]);
+        }
+    }
+    call_arguments(const call_arguments&) = delete;
+    call_arguments& operator=(const call_arguments&) = delete;
+
+    bool add(OVIArgument* argument) {
+        OVIValue* value = nullptr;
+        value_record* record = nullptr;
+        std::uint32_t mode;
+        if (!argument || argument->GetValue(&value) < 0 || !value) return false;
+        auto owner = slots::counted<OVIValue>::adopt(value);
+        auto inner = query<OVIValueRuntime>(value, OVIID_OVIValueRuntime);
+        if (!inner || inner->GetValueRecord(&record) < 0 || !record || argument->GetMode(&mode) < 0)
+            return false;
+        value_record& made = records_[added_];
+        if (mode == OV_BY_REFERENCE) {
+            const rt_reference reference{0, record};
+            if (!rtReferenceArgCreate(runtime_, &made, &reference)) return false;
+        } else {
+            rtDataCopy(runtime_, &made, record, 1);
+        }
+        ++added_;
+        return true;
+    }
+    value_record* data() { return records_.data(); }
+
+  private:
+    COB_THIS* runtime_;
+    std::vector<value_record> records_;  // never moves, since objects know who holds them
+    std::uint32_t added_ = 0;
+};
+
+// What a call that failed leaves behind: the exception's text and number, as the caller is told.
+std::u16string take_exception(COB_THIS* runtime) {
+    std::u16string text;
+    std::uint32_t number = 0;
+    if (OB_OBJECT* exception = runtime->pending_exception) {
+        if (rt_error_record* error = rt_exception_error_struct(runtime, exception)) {
+            text = error->text ? error->text : u"";
+            number = error->number;
+            rt_free_error_struct(runtime, error);
+        }
+        rt_set_pending_exception(runtime, nullptr);
+    }
+    if (text.empty()) text = u"Unknown Signaled By Component";
+    const std::string digits = std::to_string(number);
+    return text + u" : " + std::u16string(digits.begin(), digits.end()) + u" :";
+}
+
+class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstance>,
+                                            answers<OVIInstanceRuntime, OVIID_OVIInstanceRuntime>> {
+  public:
+    OVIInstanceImpl(const session_link& link, OB_OBJECT* object) : link_(link), object_(object) {
+        ob_insert_instance_ref(link_.runtime(), object_, &object_);
+    }
+    // An object that has ended has forgotten its places.
+    ~OVIInstanceImpl() {
+        if (!object_ || !link_) return;
+        std::lock_guard lock(link_.definitions()->lock());
+        if (link_) ob_clear_instance_ref(link_.runtime(), &object_);
+    }
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT GetProperty(OVIString* name, OVIValue** value) override {
+        return name ? read(text_of(name), value) : OVRESULT_FAIL;
+    }
+    OVRESULT SetProperty(OVIString* name, OVIValue* value) override {
+        return name ? write(text_of(name), value) : OVRESULT_FAIL;
+    }
+    OVRESULT GetPropertyByID(std::uint32_t id, OVIValue** value) override { return read(name_of(id), value); }
+    OVRESULT SetPropertyByID(std::uint32_t id, OVIValue* value) override { return write(name_of(id), value); }
+
+    OVRESULT Invoke(OVIString* name, OVIArgument** arguments, std::uint32_t count, OVIValue** result,
+                    OVIException** exception, std::uint32_t* failing_argument) override {
+        const char16_t* text = text_of(name);
+        if (text) return call(text, arguments, count, result, exception, failing_argument);
+        tell(exception, u"Badly formed member name value");
+        return OVRESULT_FAIL;
+    }
+    OVRESULT InvokeByID(std::uint32_t id, OVIArgument** arguments, std::uint32_t count, OVIValue** result,
+                        OVIException** exception, std::uint32_t* failing_argument) override {
+        const char16_t* text = name_of(id);
+        if (text) return call(text, arguments, count, result, exception, failing_argument);
+        tell(exception, u"No method for the member id");
+        return OVRESULT_FAIL;
+    }
+
+    OVRESULT EnterCallLevel() override {
+        runtime_use runtime(link_);
+        if (!runtime) return OVRESULT_FAIL;
+        ++link_.runtime()->nesting_depth;
+        return 0;
+    }
+    OVRESULT LeaveCallLevel() override {
+        runtime_use runtime(link_);
+        if (!runtime) return OVRESULT_FAIL;
+        if (link_.runtime()->nesting_depth > 0) objmgr::leave_level(runtime);
+        return 0;
+    }
+
+    OVRESULT GetIDsOfNames(OVIString** names, std::int32_t count, std::uint32_t* ids) override {
+        const char16_t* first = names && count > 0 && ids ? text_of(names[0]) : nullptr;
+        if (!first || !has_member(first)) return OVRESULT_FAIL;
+        auto known = std::find(names_.begin(), names_.end(), first);
+        ids[0] = static_cast<std::uint32_t>(known - names_.begin()) + 1;
+        if (known == names_.end()) names_.emplace_back(first);
+        for (std::int32_t i = 1; i < count; ++i) ids[i] = static_cast<std::uint32_t>(i) + 2;
+        return 0;
+    }
+
+    OVRESULT GetSession(OVISession** session) override { return link_.give(session); }
+    OVRESULT GetReserved(std::uint32_t* value) override { return give(value, 0u); }
+    OVRESULT GetContext(OVIContext** context) override { return link_.session()->GetContext(context); }
+    OVRESULT Clone(OVIInstance** copy) override {
+        return CreateOVIInstanceByID(object_, link_.session(), copy);
+    }
+
+    OVRESULT IsSameObject(OB_OBJECT* object, std::uint32_t* same) override {
+        return object_ ? give(same, std::uint32_t{object == object_}) : OVRESULT_FAIL;
+    }
+    OVRESULT GetObjectInstance(OB_OBJECT** object) override { return give(object, object_); }
+
+  private:
+    const char16_t* name_of(std::uint32_t id) const {
+        return id - 1 < names_.size() ? names_[id - 1].c_str() : nullptr;
+    }
+
+    // Only while the runtime is in use.
+    const property* find(const char16_t* name) {
+        if (!properties_) properties_ = properties_of(link_.runtime(), object_);
+        auto found = properties_->find(name);
+        return found == properties_->end() ? nullptr : &found->second;
+    }
+
+    bool has_member(const char16_t* name) {
+        runtime_use runtime(link_);
+        if (!runtime || !object_) return false;
+        ob_group *group = object_->runtime_class->group, *holder;
+        ob_class_id class_id = object_->runtime_class->class_id;
+        std::uint16_t slot;
+        ob_prototype_slot* prototype;
+        std::uint32_t status;
+        return find(name) || ob_find_class_routine_by_signature(runtime, &group, &class_id, name, u"", &slot,
+                                                                &holder, &prototype, &status, 1) >= 0;
+    }
+
+    // Runs the function. What it throws becomes the thread's error, and the exception if there is one to
+    // fill.
+    ob_status run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
+                  value_record* result, OVIException** exception) {
+        objmgr::nesting_scope nesting(runtime);
+        ob_status done =
+            object_->runtime_class->invoke(runtime, object_, {no_index, name}, count, arguments, result);
+        if (!runtime->pending_exception) return done;
+        const std::u16string error = take_exception(runtime);
+        last_error = error_info{error, u"Orvant Generated Component"};
+        tell(exception, error);
+        return OVRESULT_FAIL;
+    }
+
+    OVRESULT read(const char16_t* name, OVIValue** value) {
+        runtime_use runtime(link_);
+        const property* known = name && value && runtime && object_ ? find(name) : nullptr;
+        if (!known) return OVRESULT_FAIL;
+        value_record record{};
+        if (known->field != no_index) {
+            return ob_get_field(runtime, object_, known->field, &record) ? make_value(link_, record, value)
+                                                                         : OVRESULT_FAIL;
+        }
+        if (known->reader.empty() || run(runtime, known->reader.c_str(), nullptr, 0, &record, nullptr) < 0)
+            return OVRESULT_FAIL;
+        OVRESULT status = make_value(link_, record, value);
+        rtDataFree(runtime, &record);
+        return status;
+    }
+
+    OVRESULT write(const char16_t* name, OVIValue* value) {
+        runtime_use runtime(link_);
+        const property* known = name && value && runtime && object_ ? find(name) : nullptr;
+        value_record* record = nullptr;
+        auto inner = query<OVIValueRuntime>(value, OVIID_OVIValueRuntime);
+        if (!known || !inner || inner->GetValueRecord(&record) || !record) return OVRESULT_FAIL;
+        value_record copy;
+        rtDataCopy(runtime, &copy, record, 1);
+        ob_status done = OVRESULT_FAIL;
+        if (known->field != no_index)
+            done = ot_set_obinst_var(runtime, object_, known->field, &copy) ? 0 : OVRESULT_FAIL;
+        else if (!known->writer.empty())
+            done = run(runtime, known->writer.c_str(), &copy, 1, nullptr, nullptr);
+        rtDataFree(runtime, &copy);
+        return done < 0 ? OVRESULT_FAIL : 0;
+    }
+
+    OVRESULT call(const char16_t* name, OVIArgument** given, std::uint32_t count, OVIValue** result,
+                  OVIException** exception, std::uint32_t* failing_argument) {
+        runtime_use runtime(link_);
+        if (!runtime || !object_ || (count && !given)) return OVRESULT_FAIL;
+        call_arguments arguments(runtime, count);
+        for (std::uint32_t i = 0; i < count; ++i) {
+            if (arguments.add(given[i])) continue;
+            if (failing_argument) *failing_argument = i;
+            tell(exception, u"Argument conversion failed");
+            return OVRESULT_FAIL;
+        }
+        value_record told{};
+        ob_status done = run(runtime, name, arguments.data(), count, &told, exception);
+        if (done < 0) {
+            if (done != OVRESULT_FAIL) tell(exception, u"No matching method");
+            return OVRESULT_FAIL;
+        }
+        OVRESULT status = 0;
+        if (result) *result = nullptr;
+        if (result && (told.bits || !told.is_null())) status = make_value(link_, told, result);
+        rtDataFree(runtime, &told);
+        return status;
+    }
+
+    session_link link_;
+    OB_OBJECT* object_;
+    std::optional<objmgr::name_map<property>> properties_;
+    std::vector<std::u16string> names_;
+};
+
+template <typename Interface>
+OVRESULT wrap(OB_OBJECT* object, OVISession* session, Interface** instance) {
+    if (!instance) return OVRESULT_FAIL;
+    *instance = nullptr;
+    if (!object || !session) return OVRESULT_FAIL;
+    session_link link(session);
+    runtime_use runtime(link);
+    if (!runtime || object->session != link.runtime()) return OVRESULT_FAIL;
+    OB_OBJECT* shown =
+        ob_is_rtinst_autoinstantiate(runtime, object) ? ob_copy_rtinst(runtime, object) : object;
+    return shown ? create<OVIInstanceImpl>(instance, link, shown) : OVRESULT_FAIL;
+}
+
+}  // namespace
+
+OVRESULT CreateOVIInstanceByName(OVIString* class_name, OVISession* session, OVIInstance** instance) {
+    const char16_t* name = text_of(class_name);
+    if (!name || !session || !instance) return OVRESULT_FAIL;
+    *instance = nullptr;
+    session_link link(session);
+    runtime_use runtime(link);
+    OB_OBJECT* object = nullptr;
+    if (!runtime) return OVRESULT_FAIL;
+    objmgr::nesting_scope nesting(runtime);
+    if (!rt_create_obinst(runtime, name, &object) || !object) {
+        if (link.runtime()->pending_exception) take_exception(runtime);
+        return OVRESULT_FAIL;
+    }
+    return create<OVIInstanceImpl>(instance, link, object);
+}
+
+OVRESULT CreateOVIInstanceByID(OB_OBJECT* object, OVISession* session, OVIInstance** instance) {
+    return wrap(object, session, instance);
+}
+OVRESULT CreateOVIInstanceRuntime(OB_OBJECT* object, OVISession* session, OVIInstanceRuntime** instance) {
+    return wrap(object, session, instance);
+}
+
+OVRESULT OVUtil_GetErrorInfo(OVIString** description, OVIString** source) {
+    if (!description || !source || !last_error) return OVRESULT_FAIL;
+    const error_info taken = *std::exchange(last_error, std::nullopt);
+    OVRESULT status = CreateOVIString(taken.description.c_str(), description);
+    return status ? status : CreateOVIString(taken.source.c_str(), source);
+}
+
+OVRESULT CreateOVIException(OVIString* message, OVIException** exception) {
+    OVIString* text = message;
+    if (!exception) return OVRESULT_FAIL;
+    if (!message && CreateOVIString(u"", &text)) return OVRESULT_FAIL;
+    auto held = message ? slots::counted(message) : slots::counted<OVIString>::adopt(text);
+    return create<OVIExceptionImpl>(exception, std::move(held));
+}

@@ -1,0 +1,77 @@
+// What definitions keep of the things that they tell of, and how these are found again.
+#pragma once
+
+#include "group.h"
+#include "interopdefinitions.h"
+
+namespace reflection {
+
+// A type as a group knows it: a simple one, an enumeration or a class. Type 0xC000 stands for no type.
+struct described_type {
+    std::uint16_t group_id = no_index;
+    std::uint16_t type = no_class;
+
+    bool is_none() const { return type == no_class || type == no_index; }
+    bool operator==(const described_type&) const = default;
+};
+
+// A class where it lives. The record is null when there is no such class.
+struct found_class {
+    ob_group* group = nullptr;
+    ob_class_entry* record = nullptr;
+
+    explicit operator bool() const { return record != nullptr; }
+    described_type place() const { return {group->id, record->header->class_id}; }
+    // Null for a class without ancestor, or one that can't be had.
+    found_class ancestor(COB_THIS* runtime) const;
+    // That it is nested in.
+    found_class enclosing(COB_THIS* runtime) const;
+};
+found_class find_class(COB_THIS* runtime, described_type type);
+
+struct described_routine {
+    described_type owner;  // that declares it
+    std::uint16_t prototype;
+    std::uint16_t slot;  // of the virtual table
+
+    bool operator==(const described_routine&) const = default;
+};
+
+struct found_routine {
+    found_class owner;
+    const ob_prototype* prototype = nullptr;
+
+    explicit operator bool() const { return prototype != nullptr; }
+    // Null for a routine without a body.
+    ob_routine* script() const;
+};
+found_routine find_routine(COB_THIS* runtime, const described_routine& routine);
+
+// The index counts in the table that declares the variable, or among the arguments.
+struct described_variable {
+    ov_variable_kind kind;
+    described_routine routine;  // of arguments and local variables; else its owner alone tells the class
+    std::uint16_t index;
+};
+
+struct found_variable {
+    ob_group* group = nullptr;  // in whose terms the type is told
+    const char16_t* name = nullptr;
+    std::uint16_t type = no_class;
+    bool is_array = false;
+    const ob_arraydef* bounds = nullptr;  // null for an unbounded array, too
+    // These two are there for all but arguments.
+    const ob_looksym* table = nullptr;
+    const ob_lookup_entry* entry = nullptr;
+    const ob_prototype_argument* argument = nullptr;
+    const ob_conpool* routine_pool = nullptr;
+
+    explicit operator bool() const { return name != nullptr; }
+    bool is_bounded() const;
+};
+found_variable find_variable(COB_THIS* runtime, const described_variable& variable);
+
+// Names that no source has begin so.
+inline bool is_internal(const char16_t* name) { return *name == 1; }
+
+}  // namespace reflection

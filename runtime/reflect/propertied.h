@@ -1,0 +1,57 @@
+// The questions for properties, which classes, routines, variables and arguments answer alike.
+#pragma once
+
+#include "definition.h"
+#include "interopobject.h"
+#include "interopstring.h"
+#include "properties.h"
+
+namespace reflection {
+
+// An empty text for a property that is not there.
+inline OVRESULT give_text(const OB_PROPERTY_LIST* list, std::uint32_t index,
+                          std::uint32_t OB_PROPERTY_LIST::item::*part, OVIString** text) {
+    bool is_there = list && index < list->items.size();
+    return CreateOVIString(is_there ? list->pool->text(list->items[index].*part) : u"", text);
+}
+
+// The first property of that name, with regard to case; position 0 and an empty text when there is none.
+OVRESULT find_property(const OB_PROPERTY_LIST* list, std::uint32_t* index, OVIString* name,
+                       OVIString** value);
+
+template <typename Base>
+class propertied : public Base {
+    using item = OB_PROPERTY_LIST::item;
+
+  public:
+    OVRESULT GetPropertyName(std::uint32_t index, OVIString** name) final {
+        return give_text(known_properties(), index, &item::name, name);
+    }
+    OVRESULT GetPropertyValue(std::uint32_t index, OVIString** value) final {
+        return give_text(known_properties(), index, &item::value, value);
+    }
+    OVRESULT FindProperty(std::uint32_t* index, OVIString* name, OVIString** value) final {
+        return find_property(known_properties(), index, name, value);
+    }
+    OVRESULT GetNumProperties(std::uint32_t* count) final {
+        const OB_PROPERTY_LIST* list = known_properties();
+        return interop::give(count, static_cast<std::uint32_t>(list ? list->items.size() : 0));
+    }
+
+  protected:
+    using Base::Base;
+    ~propertied() = default;
+
+    // Null for none. Only asked while the session is open.
+    virtual const OB_PROPERTY_LIST* properties() const = 0;
+
+  private:
+    const OB_PROPERTY_LIST* known_properties() const { return this->runtime() ? properties() : nullptr; }
+};
+
+template <typename Entry>
+const OB_PROPERTY_LIST* list_of(const Entry* entry) {
+    return entry ? &entry->properties : nullptr;
+}
+
+}  // namespace reflection

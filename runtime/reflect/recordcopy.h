@@ -1,0 +1,52 @@
+// A value record that an interop object owns, with everything that it names.
+#pragma once
+
+#include "convert.h"
+#include "interopvalues.h"
+#include "routineexec.h"
+#include "sessionlink.h"
+
+class record_copy {
+  public:
+    record_copy(const session_link& link, const value_record& source) : link_(link) {
+        rtDataCopy(runtime(), &record_, &source, 1);
+    }
+    record_copy(const record_copy&) = delete;
+    record_copy& operator=(const record_copy&) = delete;
+    // What the record named has gone with the run, if that has ended.
+    ~record_copy() {
+        if (is_usable()) rtDataFree(runtime(), &record_);
+    }
+
+    bool is_usable() const { return runtime() != nullptr; }
+    COB_THIS* runtime() const { return link_.runtime(); }
+    const session_link& link() const { return link_; }
+    value_record* record() { return &record_; }
+    const value_record& operator*() const { return record_; }
+    const value_record* operator->() const { return &record_; }
+
+    // Takes over what the new value owns.
+    void replace(const value_record& value) {
+        value_record old = record_;
+        if (holds_object(old) && old.bits) {
+            ob_clear_instance_ref(runtime(), &record_);
+            old.bits = 0;
+        }
+        record_ = value;
+        rtDataFree(runtime(), &old);
+    }
+    void copy(const value_record& source) {
+        replace({0, value_word::heap | value_flag::null, type_any});
+        rtDataCopy(runtime(), &record_, &source, 1);
+    }
+
+  private:
+    session_link link_;
+    value_record record_{};
+};
+
+// The variable, field or item behind a reference packet, or the record itself; null when it can't be had.
+value_record* referred_record(COB_THIS* runtime, const value_record* record);
+
+// An object over a copy of the record.
+OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value);

@@ -1,0 +1,114 @@
+// How functions of the reflection classes answer. Each asks one question of the definition behind its object,
+// as a component would. The result is null when the answer is that there is nothing, and when the object has
+// no definition or one of another kind; for other failures it is what is there before an answer: an empty
+// text, false, -1.
+#pragma once
+
+#include "arguments.h"
+#include "definition.h"
+#include "interopstring.h"
+
+namespace reflection {
+
+template <typename Interface>
+inline constexpr const OVIID* id_of = nullptr;
+template <>
+inline constexpr const OVIID* id_of<OVITypeDef> = &OVIID_OVITypeDef;
+template <>
+inline constexpr const OVIID* id_of<OVIClassDef> = &OVIID_OVIClassDef;
+template <>
+inline constexpr const OVIID* id_of<OVIScriptDef> = &OVIID_OVIScriptDef;
+template <>
+inline constexpr const OVIID* id_of<OVIVariableDef> = &OVIID_OVIVariableDef;
+template <>
+inline constexpr const OVIID* id_of<OVIEnumerationDef> = &OVIID_OVIEnumerationDef;
+template <>
+inline constexpr const OVIID* id_of<OVIEnumerationItemDef> = &OVIID_OVIEnumerationItemDef;
+template <>
+inline constexpr const OVIID* id_of<OVIVariableCardinalityDef> = &OVIID_OVIVariableCardinalityDef;
+template <>
+inline constexpr const OVIID* id_of<OVIArrayBounds> = &OVIID_OVIArrayBounds;
+
+// The definition of the object whose function runs; null for none.
+template <typename Interface>
+Interface* called_on(COB_THIS* session) {
+    auto* level =
+        static_cast<OVLocalDef*>(QuillonLevelObject::fromInstance(session, session->current_object));
+    return level ? static_cast<Interface*>(level->answer_as(*id_of<Interface>)) : nullptr;
+}
+
+template <typename Interface, typename Result>
+using question = OVRESULT (Interface::*)(Result*);
+
+inline bool is_nothing(OVRESULT status) { return status == not_found || status == no_items; }
+
+template <typename Interface, typename Result>
+OVRESULT ask(COB_THIS* session, question<Interface, Result> asked, Result* result) {
+    Interface* definition = called_on<Interface>(session);
+    return definition ? (definition->*asked)(result) : OVRESULT{not_found};
+}
+
+template <typename Interface>
+std::uint32_t give_text(COB_THIS* session, question<Interface, OVIString*> asked) {
+    OVIString* told = nullptr;
+    OVRESULT status = ask(session, asked, &told);
+    auto owner = slots::counted<OVIString>::adopt(told);
+    const char16_t* text = nullptr;
+    if (told) told->GetString(&text);
+    return is_nothing(status) ? sysfunc::give_null(session, type_string)
+                              : sysfunc::give_text(session, text ? text : u"");
+}
+
+template <typename Interface>
+std::uint32_t give_flag(COB_THIS* session, question<Interface, std::uint32_t> asked) {
+    std::uint32_t told = 0;
+    return is_nothing(ask(session, asked, &told)) ? sysfunc::give_null(session, type_boolean)
+                                                  : sysfunc::give_boolean(session, told != 0);
+}
+
+template <typename Interface>
+std::uint32_t give_ulong(COB_THIS* session, question<Interface, std::uint32_t> asked) {
+    std::uint32_t told = 0;
+    return is_nothing(ask(session, asked, &told)) ? sysfunc::give_null(session, type_ulong)
+                                                  : sysfunc::give_ulong(session, told);
+}
+
+template <typename Interface>
+std::uint32_t give_long(COB_THIS* session, question<Interface, std::int32_t> asked) {
+    std::int32_t told = -1;
+    return is_nothing(ask(session, asked, &told)) ? sysfunc::give_null(session, type_long)
+                                                  : sysfunc::give_long(session, told);
+}
+
+template <typename Interface>
+std::uint32_t give_enumerated(COB_THIS* session, std::uint16_t type,
+                              question<Interface, std::uint32_t> asked) {
+    std::uint32_t told = 0;
+    bool is_null = is_nothing(ask(session, asked, &told));
+    constexpr std::uint16_t flags = value_word::inline16 | value_flag::enumerated;
+    return sysfunc::give(
+        session, {told, static_cast<std::uint16_t>(is_null ? flags | value_flag::null : flags), type});
+}
+
+// The script object of a definition; null for none. Each belongs to its own class, which may be a descendant
+// of the type.
+std::uint32_t give_object(COB_THIS* session, std::uint16_t type, OVIUnknown* definition);
+
+template <typename Interface, typename Definition>
+std::uint32_t give_definition_of(COB_THIS* session, std::uint16_t type,
+                                 question<Interface, Definition*> asked) {
+    Definition* told = nullptr;
+    ask(session, asked, &told);
+    auto owner = slots::counted<Definition>::adopt(told);
+    return give_object(session, type, told);
+}
+
+// Arrays. Scripts ask for one item or the bounds without making all of them. What follows counts from 0.
+using item_reader = std::function<slots::counted<OVIUnknown>(std::uint32_t index)>;
+std::uint32_t give_list(COB_THIS* session, std::uint16_t type, std::uint32_t count, const item_reader& item);
+// Takes the number of subscripts, and these. Only the first counts, if there is no other.
+std::uint32_t give_item(COB_THIS* session, std::uint32_t count, std::uint16_t type, const item_reader& item);
+// Takes a dimension, or none: all arrays have one.
+std::uint32_t give_bound(COB_THIS* session, std::uint32_t count, const std::function<std::int32_t()>& bound);
+
+}  // namespace reflection

@@ -1,0 +1,63 @@
+// What interop objects have of the session that they belong to.
+//
+// Components may release them when the run of their runtime has ended. What they had there has gone with it.
+#pragma once
+
+#include "definition.h"
+#include "interopobject.h"
+#include "interopsession.h"
+#include "requestqueue.h"
+
+class session_link {
+  public:
+    // Starts the session's runtime if need be. False when there is none.
+    explicit session_link(OVISession* session) : session_(session) {
+        COB_THIS* runtime = nullptr;
+        auto inner = interop::query<OVISessionRuntime>(session, OVIID_OVISessionRuntime);
+        if (inner && inner->GetRuntimeContext(&runtime) >= 0 && runtime) known_ = OVSession::of(runtime);
+    }
+    session_link(const session_link& other) : session_(other.session()), known_(other.definitions()) {}
+    session_link& operator=(const session_link&) = delete;
+    explicit operator bool() const { return runtime() != nullptr; }
+
+    // Null when its run has ended.
+    COB_THIS* runtime() const { return known_ ? known_->runtime() : nullptr; }
+    OVSession* definitions() const { return known_.get(); }
+    OVISession* session() const { return session_.get(); }
+    OVRESULT give(OVISession** result) const {
+        if (!result) return OVRESULT_FAIL;
+        *result = session_.get();
+        session_->AddRef();
+        return 0;
+    }
+
+  private:
+    slots::counted<OVISession> session_;  // goes last
+    reflection_session known_;
+};
+
+// The runtime serves the calling thread for a scope, and no other. False when another one serves it, or when
+// its run has ended.
+class runtime_use {
+  public:
+    explicit runtime_use(const session_link& link) {
+        if (!link) return;
+        lock_ = std::unique_lock(link.definitions()->lock());
+        if (!link || !ob_is_owner_thread(link.runtime())) return;
+        runtime_ = link.runtime();
+        former_ = rt_get_current_this();
+        rt_set_current_this(runtime_);
+    }
+    ~runtime_use() {
+        if (runtime_) rt_set_current_this(former_);
+    }
+    runtime_use(const runtime_use&) = delete;
+    runtime_use& operator=(const runtime_use&) = delete;
+
+    explicit operator bool() const { return runtime_ != nullptr; }
+    operator COB_THIS*() const { return runtime_; }
+
+  private:
+    std::unique_lock<std::recursive_mutex> lock_;
+    COB_THIS *runtime_ = nullptr, *former_ = nullptr;
+};

@@ -1,0 +1,17 @@
+// The beginning and end of service objects that keep all they have in their fields.
+#include "arguments.h"
+
+#define PLAIN_OBJECT(create, destroy)                                   \
+    OV_EXPORT std::uint32_t create(COB_THIS* session, std::uint32_t) {  \
+        return sysfunc::give_ulong(session, 1);                         \
+    }                                                                   \
+    OV_EXPORT std::uint32_t destroy(COB_THIS* session, std::uint32_t) { \
+        ot_no_return_val(session);                                      \
+        return 1;                                                       \
+    }
+
+PLAIN_OBJECT(fnCoderObjectCreateObject, fnCoderObjectDestroyObject)
+PLAIN_OBJECT(fnCrypterObjectCreateObject, fnCrypterObjectDestroyObject)
+PLAIN_OBJECT(fnJWTGeneratorCreate, fnJWTGeneratorDestroy)
+PLAIN_OBJECT(fnCompressorObjectCreate, fnCompressorObjectDestroy)
+PLAIN_OBJECT(fnExtractorObjectCreate, fnExtractorObjectDestroy)

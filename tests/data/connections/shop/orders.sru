@@ -1,0 +1,42 @@
+global type orders from nonvisualobject
+    long calls
+end type
+
+public function long count ()
+    calls++
+    return calls
+end function
+
+public function string user ()
+    return shop_user
+end function
+
+public function string password ()
+    return shop_password
+end function
+
+public function string page (string title, long amounts[], date day)
+    long sum
+    int i
+    for i = 1 to UpperBound(amounts)
+        sum += amounts[i]
+    end for
+    return title + " " + String(sum) + " " + String(day)
+end function
+
+public function blob picture ()
+    if count() > 3 then return Blob("")
+    return Blob("part" + String(calls))
+end function
+
+public function long number ()
+    return 1
+end function
+
+private function long secret ()
+    return 42
+end function
+
+public subroutine wait_for (orders other)
+    other.count()
+end subroutine

@@ -1,0 +1,122 @@
+// What a server tells its application, and what clients may ask of each other.
+global type shop from nonvisualobject
+    connectionlistener door
+end type
+
+public function connection connect (string user, string password)
+    connection made = create connection
+    made.drivernameset("@DRIVER@")
+    made.applicationnameset("@NAME@")
+    made.useridset(user)
+    made.passwordset(password)
+    made.connecttoserver()
+    return made
+end function
+
+// What a connection tells in the end.
+public function long wait_for (connection told, long number)
+    long tries
+    while told.drivererrorcodeget() <> number and tries < 2000000
+        Yield()
+        tries++
+    end while
+    return told.drivererrorcodeget()
+end function
+
+public subroutine finish ()
+    door.stoplistening()
+end subroutine
+
+public subroutine test_without_a_server ()
+    connection nobody = connect("anna", "")
+    nobody.drivererrorcodeget() // => 53
+    orders o
+    nobody.createinstance(o) // => 57
+    IsValid(o) // => false
+    connectioninfo infos[]
+    nobody.getserverinfo(infos) // => 0
+    nobody.remotestoplistening() // => 57
+    nobody.disconnectserver() // => 57
+end subroutine
+
+public subroutine test_listening ()
+    door = create connectionlistener
+    door.startlistening() // => 92
+    door.drivernameset("Local")
+    door.startlistening() // => 50
+    door.drivernameset("@DRIVER@")
+    door.applicationnameset("@NAME@")
+    door.islistening() // => false
+    door.startlistening() // => 0
+    door.islistening() // => true
+    door.startlistening() // => 50
+end subroutine
+
+public subroutine test_the_application_decides ()
+    connection refused = connect("thief", "")
+    refused.drivererrorcodeget() // => 50
+    Pos(refused.drivererrorstrget(), "thief") > 0 // => true
+    orders o
+    refused.createinstance(o) // => 57
+    connection broken = connect("broken", "")
+    broken.drivererrorcodeget() // => 1
+    connection anna = connect("anna", "secret")
+    anna.drivererrorcodeget() // => 0
+    anna.connecttoserver() // => 50
+    anna.createinstance(o) // => 0
+    o.user() // => anna
+    o.password() // => secret
+end subroutine
+
+public subroutine test_each_client_has_its_session ()
+    connection anna = connect("anna", ""), bert = connect("bert", "")
+    orders o, p
+    anna.createinstance(o)
+    bert.createinstance(p)
+    o.count() + o.count() + p.count() // => 4
+    o.user() + p.user() // => annabert
+end subroutine
+
+public subroutine test_classes_of_the_system_are_not_served ()
+    connection anna = connect("anna", "")
+    nonvisualobject any_object
+    string names[] = {"systemfunctions", "transaction", "connection", "nonvisualobject", "application", "missing"}
+    int i
+    for i = 1 to UpperBound(names)
+        anna.createinstance(any_object, names[i]) // => 50
+    end for
+    IsValid(any_object) // => false
+end subroutine
+
+public subroutine test_administration ()
+    connection anna = connect("anna", ""), root = connect("root", "")
+    connectioninfo infos[], own[]
+    anna.getserverinfo(own) // => 1
+    own[1].connectuserid // => anna
+    own[1].callcount > 0 // => true
+    DaysAfter(Date(own[1].connecttime), Today()) // => 0
+    anna.remotestopconnection(own[1].clientid) // => 50
+    root.getserverinfo(infos) >= 2 // => true
+    infos[1].connectuserid // => root
+    root.remotestopconnection("nobody") // => 50
+    root.remotestopconnection(own[1].clientid) // => 0
+    wait_for(anna, 75) // => 75
+    orders o
+    anna.createinstance(o) // => 57
+    root.remotestoplistening() // => 0
+    wait_for(root, 75) // => 75
+    door.islistening() // => false
+    connect("anna", "").drivererrorcodeget() // => 53
+    door.stoplistening() // => 50
+end subroutine
+
+public subroutine test_local_connections ()
+    connection here = create connection
+    here.drivernameset("local")
+    here.connecttoserver() // => 0
+    orders o
+    here.createinstance(o) // => 0
+    o.count() // => 1
+    here.remotestoplistening() // => 50
+    here.disconnectserver() // => 0
+end subroutine

@@ -1,0 +1,21 @@
+global type shop_app from application
+end type
+
+global string shop_user, shop_password
+
+event connectionbegin
+    long zero = 0
+    shop_user = userid
+    shop_password = password
+    if userid = "thief" then return noconnectprivilege
+    if userid = "broken" then zero = 1 / zero
+    if userid = "root" then return connectwithadminprivilege
+    return connectprivilege
+end event
+
+event connectionend
+    int file
+    file = FileOpen("ended", fileline, filewrite, fileshared, fileappend, encodingutf8)
+    FileWrite(file, userid)
+    FileClose(file)
+end event

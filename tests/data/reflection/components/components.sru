@@ -1,0 +1,29 @@
+global type components from nonvisualobject
+    long count = 3
+end type
+
+public subroutine double_it (ref long number)
+    number = 2 * number
+end subroutine
+
+public function long divide (long number)
+    long zero = 0
+    return number / zero
+end function
+
+shared classdefinition kept
+
+public function string look_into ()
+    string libraries[] = {"bank.ovl"}
+    string told
+    long i
+    kept = FindClass("savings", libraries)
+    told = kept.name + " < " + kept.ancestor.name + ":"
+    for i = 1 to UpperBound(kept.variablelist)
+        if kept.variablelist[i].isuserdefined then told += " " + kept.variablelist[i].name
+    end for
+    for i = 1 to UpperBound(kept.routinelist)
+        if kept.routinelist[i].islocallyscripted and Pos(kept.routinelist[i].source, "super") > 0 then told += " " + kept.routinelist[i].name
+    end for
+    return told
+end function

@@ -1,0 +1,127 @@
+// The text that is being edited, and rows on their way to other programs.
+global type editing from nonvisualobject
+    people_store store
+end type
+
+private subroutine begin ()
+    store = create people_store
+    store.InsertRow(0)
+    store.InsertRow(0)
+    store.SetItem(1, "id", 1)
+    store.SetItem(2, "id", 2)
+    store.told = ""
+end subroutine
+
+private function string typed (string column_name, string text)
+    store.SetColumn(column_name)
+    store.told = ""
+    store.SetText(text)
+    return String(store.AcceptText()) + " " + store.told
+end function
+
+public subroutine test_typed_texts_are_checked ()
+    begin()
+    store.AcceptText()                                  // => integer 1
+    typed("amount", "12.345")                           // => "1 change amount 12.345 12.345;"
+    store.GetItemDecimal(1, "amount")                   // => decimal 12.35
+    typed("amount", "much")                             // => "-1 error amount much;says amount takes a number, not much;"
+    store.GetText()                                     // => much
+    store.GetMessageText()                              // => amount takes a number, not much
+    store.SetRow(2)                                     // => integer -1
+    store.Update()                                      // => integer -1
+end subroutine
+
+public subroutine test_mistakes_are_told ()
+    begin()
+    typed("amount", "-1")                               // => "-1 error amount -1;says An amount can't be negative.;"
+    store.SetText("")
+    store.AcceptText()                                  // => integer 1
+    store.GetItemDecimal(1, "amount")                   // => null decimal
+    typed("name", "")                                   // => "-1 error name ;says Name must have a value;"
+    store.SetText("too long")
+    store.AcceptText()                                  // => integer -1
+    store.error_answer = 2                              // takes the old value back
+    store.AcceptText()                                  // => integer 1
+    store.GetItemString(1, "name")                      // => null string
+    store.error_answer = 1                              // says it in another way
+    typed("born", "soon")                               // => "-1 error born soon;"
+    store.SetText("2001-02-03")
+    store.AcceptText()                                  // => integer 1
+    store.GetItemDate(1, "born")                        // => date 2001-02-03
+    typed("state", "paid")                              // => "1 change state p p;"
+    store.GetItemString(1, "state")                     // => p
+    store.GetText()                                     // => paid
+    store.change_answer = 1
+    typed("state", "open")                              // => "-1 change state o o;"
+    store.GetText()                                     // => open
+    store.change_answer = 2
+    store.AcceptText()                                  // => integer 1
+    store.GetText()                                     // => paid
+end subroutine
+
+public subroutine test_states_travel ()
+    begin()
+    store.ResetUpdate()
+    store.SetItem(1, "name", "Ada")
+    blob state
+    string as_text
+    store.GetFullState(state) > 0                       // => boolean true
+    datastore other
+    other = create datastore
+    other.SetFullState(state)                           // => integer 1
+    other.RowCount()                                    // => long 2
+    other.GetItemString(1, "name")                      // => Ada
+    other.GetItemStatus(1, "name", mainrows)            // => item 1
+    other.GetSQLSelect()                                // => ""
+    store.SetItem(2, "name", "Ben")
+    store.GetChanges(as_text) > 0                       // => boolean true
+    Left(as_text, 6)                                    // => OVBLOB
+    other.SetChanges(as_text)                           // => integer 1
+    other.GetItemString(2, "name")                      // => Ben
+    other.ModifiedCount()                               // => long 2
+    other.SetChanges("OVBLOB12")                        // => integer -5
+    other.SetFullState("anything")                      // => integer -5
+    other.RowCount()                                    // => long 2
+end subroutine
+
+public subroutine test_rows_become_texts ()
+    begin()
+    store.SetItem(1, "name", "A,b")
+    store.ExportJson()                                  // => '[{"id":1,"name":"A,b","amount":null,"born":null,"state":null},{"id":2,"name":null,"amount":null,"born":null,"state":null}]'
+    store.ExportJson(mainrows, 2, 2, 1, 1)              // => '[{"id":2}]'
+    store.ExportJson(mainrows, 2, 2, 1, 1, true)        // => '{"main":[{"status":3,"values":{"id":2}}]}'
+    store.ExportRowAsJson(1)                            // => '{"id":1,"name":"A,b","amount":null,"born":null,"state":null}'
+    store.ImportString("3~tCleo~t1.5~n4~tDan~n")        // => long 2
+    store.ImportString(savecsv, '5,"E,v"')              // => long 1
+    store.GetItemString(5, "name")                      // => E,v
+    store.ImportString("x~tCleo~n")                     // => long -1
+    store.ImportString("6~tOne~n7~tTwo~n8~tTri~n", 2, 2)    // => long 1
+    store.GetItemNumber(6, "id")                        // => double 7
+    string mistake
+    store.ImportJson('[{"id":8},{"id":"x"}]', mistake)  // => long -1
+    mistake                                             // => A value does not fit column id in row 2
+    store.ImportJsonByKey('[{"NAME":"Fay","id":8}]')    // => long 1
+    store.GetItemString(7, "name")                      // => Fay
+    store.ImportRowFromJson('{"name":"Gil"}', 7)        // => long 1
+    store.GetItemString(7, "name")                      // => Gil
+    store.RowCount()                                    // => long 7
+end subroutine
+
+public subroutine test_rows_lie_in_files ()
+    begin()
+    store.SetItem(1, "name", "Ä")
+    savetype types[] = {savetext, savecsv, savexml, savereport}
+    long i
+    string found
+    for i = 1 to UpperBound(types)
+        found += String(store.SaveAs("gridlet_test.rows", types[i], true))
+        people_store other
+        other = create people_store
+        found += String(other.ImportFile(types[i], "gridlet_test.rows")) + other.GetItemString(1, "name") + " "
+    end for
+    FileDelete("gridlet_test.rows")
+    found                                               // => "12Ä 12Ä 12Ä 12Ä "
+    store.SaveAs("no/such/folder/file", savecsv, true)  // => integer -1
+    store.SaveAs("gridlet_test.rows", savepdf, true)    // => integer -1
+    store.ImportFile("nowhere.txt")                     // => long -1
+end subroutine

@@ -1,0 +1,4 @@
+global type color from enumeration
+    red, green
+    blue = 10
+end type

@@ -1,0 +1,2 @@
+global type mistake from runtimeerror
+end type

@@ -1,0 +1,3 @@
+global type holder from nonvisualobject
+    blob data
+end type

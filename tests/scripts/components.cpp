@@ -1,0 +1,326 @@
+// Programs of the language as components use them, through the interop interfaces alone.
+#include <thread>
+
+#include "../folders.h"
+#include "interopblob.h"
+#include "interopdates.h"
+#include "interopdecimal.h"
+#include "interopdefinitions.h"
+#include "interopobject.h"
+#include "interopsession.h"
+#include "interopstring.h"
+#include "interopvalues.h"
+#include "script.h"
+
+namespace {
+
+template <typename T>
+using held = slots::counted<T>;
+
+held<OVIString> string(const char16_t* text) {
+    OVIString* made = nullptr;
+    CreateOVIString(text, &made);
+    return held<OVIString>::adopt(made);
+}
+
+std::string text_of(const held<OVIString>& string) {
+    const char16_t* text = nullptr;
+    if (string) string->GetString(&text);
+    std::u16string wide(text ? text : u"null");
+    return {wide.begin(), wide.end()};
+}
+
+// What an operation gives by its last argument; nothing after a failure.
+template <typename Call, typename Result>
+held<Result> taken(Call call, Result* result = nullptr) {
+    OVRESULT status = call(&result);
+    auto owner = held<Result>::adopt(result);
+    return status < 0 ? held<Result>() : std::move(owner);
+}
+template <typename Held, typename Object, typename Result>
+held<Result> get(const held<Held>& object, OVRESULT (Object::*operation)(Result**)) {
+    return taken([&](Result** result) { return (object.get()->*operation)(result); },
+                 static_cast<Result*>(nullptr));
+}
+template <typename Held, typename Object, typename Given, typename Result>
+held<Result> get(const held<Held>& object, OVRESULT (Object::*operation)(Given, Result**),
+                 std::type_identity_t<Given> given) {
+    return taken([&](Result** result) { return (object.get()->*operation)(given, result); },
+                 static_cast<Result*>(nullptr));
+}
+
+struct component {
+    explicit component(const std::filesystem::path& library) {
+        OVISession* made = nullptr;
+        EXPECT_EQ(CreateOVISession(nullptr, string(library.u16string().c_str()).get(), 1, nullptr, &made), 0);
+        session = held<OVISession>::adopt(made);
+    }
+
+    held<OVIInstance> create(const char16_t* name) {
+        return get(session, &OVISession::CreateInstance, string(name).get());
+    }
+    held<OVIValue> value(std::uint32_t type) {
+        OVIValue* made = nullptr;
+        EXPECT_EQ(CreateOVIValue(type, session.get(), &made), 0);
+        return held<OVIValue>::adopt(made);
+    }
+    held<OVIValue> text(const char16_t* text) {
+        held<OVIValue> made = value(OV_STRING);
+        EXPECT_EQ(made->SetString(string(text).get()), 0);
+        return made;
+    }
+    held<OVIValue> decimal(double number) {
+        held<OVIValue> made = value(OV_DECIMAL);
+        OVIDecimal* cell = nullptr;
+        EXPECT_EQ(CreateOVIDecimal(&cell), 0);
+        auto owner = held<OVIDecimal>::adopt(cell);
+        EXPECT_EQ(cell->FromDouble(number), 0);
+        EXPECT_EQ(made->SetDecimal(cell), 0);
+        return made;
+    }
+
+    struct outcome {
+        OVRESULT status;
+        held<OVIValue> result;
+        std::string exception;
+    };
+    outcome call(const held<OVIInstance>& object, const char16_t* name,
+                 std::vector<std::pair<OVIValue*, ov_argument_mode>> given) {
+        std::vector<held<OVIArgument>> arguments;
+        std::vector<OVIArgument*> pointers;
+        for (auto [value, mode] : given) {
+            OVIArgument* made = nullptr;
+            EXPECT_EQ(CreateOVIArgument(value, mode, &made), 0);
+            arguments.push_back(held<OVIArgument>::adopt(made));
+            pointers.push_back(made);
+        }
+        OVIValue* result = nullptr;
+        OVIException* exception = nullptr;
+        std::uint32_t failing;
+        outcome done{
+            object->Invoke(string(name).get(), pointers.data(), static_cast<std::uint32_t>(pointers.size()),
+                           &result, &exception, &failing),
+            held<OVIValue>::adopt(result),
+            {}};
+        auto thrown = held<OVIException>::adopt(exception);
+        if (thrown) done.exception = text_of(get(thrown, &OVIException::GetMessage));
+        return done;
+    }
+
+    held<OVISession> session;
+};
+
+std::string text_of(const held<OVIValue>& value) {
+    return value ? text_of(get(value, &OVIValue::GetString)) : "none";
+}
+double number_of(const held<OVIValue>& value) {
+    double number = -1;
+    if (held<OVIDecimal> decimal = get(value, &OVIValue::GetDecimal)) decimal->ToDouble(&number);
+    return number;
+}
+
+TEST(Components, UseObjectsOfAProgram) {
+    script_program program(source_folder("/examples/bank"));
+    ASSERT_TRUE(program);
+    component bank(program.library());
+    held<OVIInstance> account = bank.create(u"account");
+    ASSERT_TRUE(account);
+    EXPECT_EQ(account->SetProperty(string(u"owner").get(), bank.text(u"Ada").get()), 0);
+    EXPECT_EQ(text_of(get(account, &OVIInstance::GetProperty, string(u"owner").get())), "Ada");
+
+    held<OVIValue> amount = bank.decimal(99.5);
+    EXPECT_EQ(bank.call(account, u"deposit", {{amount.get(), OV_BY_VALUE}}).status, 0);
+    EXPECT_EQ(bank.call(account, u"deposit", {{amount.get(), OV_READ_ONLY}}).status, 0);
+    EXPECT_EQ(number_of(amount), 99.5);
+    EXPECT_EQ(number_of(get(account, &OVIInstance::GetProperty, string(u"balance").get())), 199);
+    EXPECT_EQ(text_of(bank.call(account, u"title", {}).result), "Account of Ada");
+
+    EXPECT_FALSE(bank.create(u"nothing"));
+    EXPECT_EQ(bank.call(account, u"nothing", {}).exception, "No matching method");
+    EXPECT_FALSE(get(account, &OVIInstance::GetProperty, string(u"nothing").get()));
+    held<OVIClassDef> found = get(bank.session, &OVISession::FindClassDefinition, string(u"savings").get());
+    ASSERT_TRUE(found);
+    EXPECT_EQ(text_of(get(get(found, &OVIClassDef::GetAncestor), &OVIClassDef::GetName)), "account");
+}
+
+TEST(Components, AreToldOfErrorsAndGoOn) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    held<OVIInstance> object = used.create(u"components");
+    ASSERT_TRUE(object);
+    held<OVIValue> number = used.value(OV_LONG);
+    number->SetLong(5);
+    // By reference the routine changes the value itself.
+    EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
+    std::int32_t told = 0;
+    number->GetLong(&told);
+    EXPECT_EQ(told, 10);
+    for (int i = 0; i < 2; ++i) {
+        component::outcome failed = used.call(object, u"divide", {{number.get(), OV_BY_VALUE}});
+        EXPECT_EQ(failed.status, OVRESULT_FAIL);
+        EXPECT_NE(failed.exception.find(" : 1 :"), std::string::npos) << failed.exception;
+        EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
+    }
+}
+
+template <typename Result, typename... Operations>
+void ask_all(const held<OVIValue>& value, Operations... operations) {
+    auto ask = [&value](auto operation) {
+        Result told{};
+        (value.get()->*operation)(&told);
+        EXPECT_LT((value.get()->*operation)(nullptr), 0);
+    };
+    (ask(operations), ...);
+}
+
+// Every value is asked for as every type, and set from every other.
+TEST(Components, MayAskValuesAnything) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    std::vector<held<OVIValue>> values;
+    for (std::uint32_t type = 0; type < 24; ++type) {
+        OVIValue* made = nullptr;
+        if (CreateOVIValue(type, used.session.get(), &made) == 0)
+            values.push_back(held<OVIValue>::adopt(made));
+    }
+    EXPECT_EQ(values.size(), 22u);
+    for (bool is_null : {true, false})
+        for (const held<OVIValue>& value : values) {
+            value->SetNull(is_null);
+            std::uint32_t type = 0, null = 9;
+            value->GetType(&type);
+            SCOPED_TRACE(type);
+            EXPECT_EQ(value->IsNull(&null), 0);
+            ask_all<std::int32_t>(value, &OVIValue::GetInt, &OVIValue::GetLong, &OVIValue::GetBoolean);
+            ask_all<std::uint32_t>(value, &OVIValue::GetUint, &OVIValue::GetUlong);
+            ask_all<std::int64_t>(value, &OVIValue::GetLongLong);
+            ask_all<double>(value, &OVIValue::GetDouble);
+            for (auto text = get(value, &OVIValue::GetString); text; text = {}) {
+                EXPECT_EQ(type, std::uint32_t{OV_STRING});
+                EXPECT_EQ(text_of(text), is_null ? "null" : "");
+            }
+            get(value, &OVIValue::GetDate);
+            get(value, &OVIValue::GetBlob);
+            get(value, &OVIValue::GetDecimal);
+            get(value, &OVIValue::GetObject);
+            get(value, &OVIValue::GetArray);
+            for (const held<OVIValue>& other : values) get(value, &OVIValue::Clone)->SetValue(other.get());
+            EXPECT_LT(value->SetValue(nullptr), 0);
+            EXPECT_LT(value->SetString(nullptr), 0);
+            EXPECT_LT(value->SetObject(nullptr), 0);
+        }
+}
+
+TEST(Components, UseArraysWithinTheirBounds) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    auto make = [&](std::initializer_list<std::pair<std::int32_t, std::int32_t>> bounds, std::uint32_t type) {
+        OVIArrayBoundsList* list = nullptr;
+        CreateOVIArrayBoundsList(&list);
+        auto owner = held<OVIArrayBoundsList>::adopt(list);
+        for (auto [lower, upper] : bounds) {
+            OVIArrayBounds* each = nullptr;
+            EXPECT_EQ(CreateOVIArrayBounds(lower, upper, used.session.get(), &each), 0);
+            list->Add(held<OVIArrayBounds>::adopt(each).get());
+        }
+        OVIArray* made = nullptr;
+        CreateOVIArray(list, type, used.session.get(), &made);
+        return held<OVIArray>::adopt(made);
+    };
+    EXPECT_FALSE(make({}, OV_LONG));
+    EXPECT_FALSE(make({{5, 4}}, OV_LONG));
+    EXPECT_FALSE(make({{INT32_MIN, INT32_MAX}}, OV_LONG));
+    EXPECT_FALSE(make({{1, 1 << 20}, {1, 1 << 20}}, OV_LONG));
+    EXPECT_FALSE(make({{1, 2}}, OV_ARRAY));
+
+    held<OVIArray> array = make({{1, 3}, {0, 1}}, OV_LONG);
+    ASSERT_TRUE(array);
+    held<OVIValue> number = used.value(OV_LONG);
+    for (std::int32_t i = 0; i < 6; ++i) {
+        const std::int32_t place[] = {i % 3 + 1, i / 3};
+        number->SetLong(i);
+        EXPECT_EQ(array->SetItem(place, 2, number.get()), 0);
+    }
+    const std::int32_t last[] = {3, 1}, outside[] = {0, 0};
+    OVIValue* item = nullptr;
+    ASSERT_EQ(array->GetItem(last, 2, &item), 0);
+    std::int32_t told = 0;
+    held<OVIValue>::adopt(item)->GetLong(&told);
+    EXPECT_EQ(told, 5);
+    EXPECT_LT(array->GetItem(outside, 2, &item), 0);
+    EXPECT_LT(array->GetItem(last, 1, &item), 0);
+}
+
+// They release what they have when the run has ended.
+TEST(Components, OutliveTheRuntime) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    held<OVIInstance> object = used.create(u"components");
+    held<OVIValue> text = used.text(u"kept");
+    held<OVIClassDef> found =
+        get(used.session, &OVISession::FindClassDefinition, string(u"components").get());
+    held<OVIScriptDef> routine = get(found, &OVIClassDef::GetRoutine, 0u);
+    ASSERT_TRUE(routine);
+    auto inner = interop::query<OVISessionRuntime>(used.session.get(), OVIID_OVISessionRuntime);
+    inner->StopRuntime();
+    EXPECT_FALSE(get(text, &OVIValue::GetString));
+    EXPECT_FALSE(get(object, &OVIInstance::GetProperty, string(u"count").get()));
+    EXPECT_FALSE(get(routine, &OVIScriptDef::GetName));
+    EXPECT_TRUE(used.create(u"components"));
+}
+
+// The global variable of the program keeps a definition to the end.
+TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
+    script_program bank(source_folder("/examples/bank")), program("reflection/components");
+    ASSERT_TRUE(bank && program);
+    script_run run(program);
+    ASSERT_TRUE(run);
+    std::filesystem::copy(bank.library(), run.folder() / "bank.ovl");
+    EXPECT_EQ(run.call("look_into"), "string savings < account: owner balance fee rate withdraw");
+}
+
+TEST(ComponentThreads, CallObjectsOfOneRuntime) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    auto work = [&used] {
+        held<OVIInstance> object = used.create(u"components");
+        for (int i = 0; i < 50; ++i) {
+            held<OVIValue> number = used.value(OV_LONG);
+            number->SetLong(i);
+            EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
+            std::int32_t told = 0;
+            number->GetLong(&told);
+            EXPECT_EQ(told, 2 * i);
+        }
+    };
+    ASSERT_TRUE(used.create(u"components"));
+    std::thread other(work);
+    work();
+    other.join();
+}
+
+TEST(ComponentThreads, AskForDefinitionsInSessionsOfTheirOwn) {
+    script_program program(source_folder("/examples/bank"));
+    ASSERT_TRUE(program);
+    auto work = [&program] {
+        component bank(program.library());
+        for (const char16_t* name : {u"savings", u"account", u"window"}) {
+            held<OVIClassDef> found = get(bank.session, &OVISession::FindClassDefinition, string(name).get());
+            ASSERT_TRUE(found);
+            std::uint32_t count = 0;
+            found->GetNumScripts(&count);
+            for (std::uint32_t i = 0; i < count; ++i)
+                EXPECT_TRUE(get(get(found, &OVIClassDef::GetRoutine, i), &OVIScriptDef::GetName));
+        }
+    };
+    std::thread other(work);
+    work();
+    other.join();
+}
+
+}  // namespace

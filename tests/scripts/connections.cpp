@@ -1,0 +1,278 @@
+// Servers and their clients, here in one process: calls over connections do what calls between its sessions
+// do.
+#include <unistd.h>
+
+#include <random>
+#include <thread>
+
+#include "../folders.h"
+#include "processmanager.h"
+#include "script.h"
+#include "win/socket.h"
+#include "win/utf8.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::string_literals;
+
+// The tests of shared objects, but for those of what has no form in messages or comes back as another proxy.
+constexpr std::string_view other_tests[] = {"test_start",
+                                            "test_byte",
+                                            "test_longlong",
+                                            "test_any",
+                                            "test_arrays",
+                                            "test_structures_are_copied",
+                                            "test_objects_travel_by_reference",
+                                            "test_proxy_passed_to_a_third_session",
+                                            "test_error_reaches_the_caller",
+                                            "test_by_name_and_events"};
+
+void cut(std::string& source, std::string_view routine) {
+    constexpr std::string_view end = "end subroutine\n\n";
+    const std::size_t start = source.find("public subroutine " + std::string(routine) + " ()");
+    ASSERT_NE(start, source.npos) << routine;
+    const std::size_t last = source.find(end, start);
+    source.erase(start, last == source.npos ? last : last + end.size() - start);
+}
+
+}  // namespace
+
+class ConnectionThreads : public testing::TestWithParam<const char*> {
+  protected:
+    // Whoever serves needs the program's first session, which this thread has.
+    static void run_as_first(const script_program& program) {
+        for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
+            script_run run(program, loop);
+            ASSERT_TRUE(run);
+            ASSERT_TRUE(ob_register_session_with_process(run.session()));
+            run.run_tests();
+            run.call("finish");
+            EXPECT_TRUE(ob_leave_process(run.session()));
+            if (HasFailure()) return;
+        }
+    }
+    static script_program::replacements replaced() {
+        const std::string name = "test" + std::to_string(getpid());
+        const bool is_port = GetParam() == std::string_view("Winsock");
+        return {{"@DRIVER@", GetParam()},
+                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 20000) : name}};
+    }
+};
+
+TEST_P(ConnectionThreads, CallsDoWhatTheyDoWithinTheProcess) {
+    temporary_folder folder;
+    const fs::path source = folder.path() / "calls", shared = "scripts/SessionThreads/calls",
+                   data = fs::path(test_data());
+    fs::copy(data / shared, source);
+    std::string program = read_file(source / "calls.sru");
+    for (const std::string_view routine : other_tests) cut(program, routine);
+    program.replace(0, program.find("public subroutine replace_items"), "");
+    write_file(source / "calls.sru", read_file(data / "connections/calls.sru") + program);
+    script_program::replacements texts = replaced();
+    // Larger numbers have no form.
+    texts["5000000001"] = "50001";
+    texts["6000000002"] = "60002";
+    texts["// => 54"] = "// => 48";
+    run_as_first(script_program(source, texts));
+}
+
+TEST_P(ConnectionThreads, ServersDecideWhomTheyServe) {
+    run_as_first(script_program("connections/shop", replaced()));
+}
+
+// Speaks to a server by hand, as a program of somebody else would.
+class ByHandThreads : public ConnectionThreads {
+  protected:
+    // The program's server, which listens already.
+    struct server {
+        script_program program{"connections/shop", replaced()};
+        script_run run{program};
+
+        server() {
+            EXPECT_TRUE(ob_register_session_with_process(run.session()));
+            run.call("test_listening");
+        }
+        ~server() {
+            run.call("finish");
+            EXPECT_TRUE(ob_leave_process(run.session()));
+        }
+    };
+
+    static std::string number(std::uint32_t value, int size = 4) {
+        std::string bytes;
+        while (size--) bytes += static_cast<char>(value >> 8 * size);
+        return bytes;
+    }
+    static std::string text(std::string_view ascii) {
+        std::string bytes = number(static_cast<std::uint32_t>(ascii.size() + 1));
+        for (const char letter : ascii) bytes += {'\0', letter};
+        return bytes + std::string(2, '\0');
+    }
+    static std::string request(int kind, std::uint32_t sequence, const std::string& body) {
+        return "\0\x12SMIMSG\0\0"s + number(sequence) + number(0) + "\0\x0CSESNSRVC\0"s +
+               static_cast<char>(kind) + body;
+    }
+    static std::string session_of(std::string_view user) {
+        return request(
+            1, 1, text("") + text("machine") + text("me") + text(user) + text("") + text("") + number(5));
+    }
+
+    class client {
+      public:
+        client() : stream_(win::connect_pipe(win::from_utf8(replaced().at("@NAME@")))) {
+            EXPECT_TRUE(stream_);
+        }
+        void send(const std::string& message) {
+            const std::uint32_t record[7] = {static_cast<std::uint32_t>(message.size()), 1};
+            static_cast<void>(
+                stream_->write({reinterpret_cast<const char*>(record), sizeof record}, message));
+        }
+        // The flags, the sequence number and the body of the next reply; empty when the server has gone.
+        std::string receive() {
+            std::uint32_t record[7];
+            if (!stream_->read_all({reinterpret_cast<char*>(record), sizeof record}) || !record[0]) return "";
+            std::string message(record[0], '\0');
+            return stream_->read_all(message) ? message[8] + message.substr(10, 4) + message.substr(18) : "";
+        }
+        std::string ask(const std::string& message) {
+            send(message);
+            return receive();
+        }
+        void vanish() { stream_ = nullptr; }
+
+      private:
+        std::unique_ptr<win::stream> stream_;
+    };
+    static std::string header(int kind) { return "\0\x0CSESNSRVC\0"s + static_cast<char>(kind); }
+    static bool is_error(const std::string& reply) {
+        return reply.substr(0, 1) == "\1" && reply.substr(5, 12) == header(129);
+    }
+    static std::string call(std::uint32_t sequence, const std::string& target, std::string_view name) {
+        return request(6, sequence, text("") + target + text(name) + text("") + number(0, 2));
+    }
+    // The number of a new object.
+    static std::string make(client& by, std::string_view class_name = "orders") {
+        const std::string reply = by.ask(request(3, 2, text("") + text(class_name)));
+        EXPECT_EQ(reply.substr(0, 17), "\3" + number(2) + header(131));
+        return reply.substr(std::min<std::size_t>(17, reply.size()));
+    }
+};
+
+TEST_P(ByHandThreads, ObjectsAnswer) {
+    const server shop;
+    client anna, bert;
+    const std::string granted = anna.ask(session_of("anna"));
+    EXPECT_EQ(granted.substr(0, 17), "\3" + number(1) + header(130));
+    EXPECT_EQ(granted.back(), '\1');
+    const std::string orders = make(anna);
+    EXPECT_EQ(anna.ask(call(7, orders, "count")),
+              "\3" + number(7) + header(132) + "\2" + number(1) + number(0));
+    EXPECT_EQ(anna.ask(call(8, orders, "count")).substr(17), "\2" + number(2) + number(0));
+    EXPECT_TRUE(is_error(anna.ask(call(9, orders, "secret"))));
+    EXPECT_TRUE(is_error(anna.ask(call(9, orders, "missing"))));
+    // What another one has been given.
+    bert.ask(session_of("bert"));
+    EXPECT_TRUE(is_error(bert.ask(call(3, orders, "count"))));
+    EXPECT_EQ(anna.ask(request(2, 10, text(""))), "\3" + number(10) + header(128));
+}
+
+TEST_P(ByHandThreads, NothingRunsBeforeTheApplicationHasAgreed) {
+    const server shop;
+    client thief;
+    thief.send(session_of("thief"));
+    thief.send(request(3, 2, text("") + text("orders")));
+    thief.send(request(15, 3, text("") + "\0"s));
+    int refused = 0;
+    std::string reply;
+    while (!(reply = thief.receive()).empty()) {
+        if (is_error(reply))
+            refused++;
+        else
+            EXPECT_EQ(reply.substr(0, 17) + reply.back(), "\3" + number(1) + header(130) + "\0"s);
+    }
+    EXPECT_EQ(refused, 2);
+    EXPECT_FALSE(fs::exists(shop.run.folder() / "ended"));
+}
+
+TEST_P(ByHandThreads, GatewaysGetPages) {
+    const server shop;
+    const auto web = [](std::string_view method, const std::string& arguments) {
+        return request(127, 4, text("orders") + text(method) + arguments);
+    };
+    const auto pair = [](std::string_view name, std::string_view value) { return text(name) + text(value); };
+    const auto error = [](std::string_view words) { return "\1" + number(4) + "\xF2" + text(words); };
+    EXPECT_EQ(client().ask(web("page", number(4) + pair("amounts", "5") + pair("title", "Sum") +
+                                           pair("AMOUNTS", "7") + pair("day", "no date") + number(1) +
+                                           pair("title", "Total"))),
+              "\3" + number(4) + "\xF0" + "\xFF\xFF\xFF\xFF");
+    EXPECT_EQ(client().ask(web("page", number(3) + pair("amounts", "5") + pair("day", "2026-12-24") +
+                                           pair("amounts", "7") + number(1) + pair("title", "Total"))),
+              "\3" + number(4) + "\xF0" + text("Total 12 2026-12-24"));
+    client viewer;
+    viewer.send(web("picture", number(0) + number(0)));
+    for (const char part : {'1', '2', '3'})
+        EXPECT_EQ(viewer.receive(), "\7" + number(4) + "\xF1" + number(10) + "p\0a\0r\0t\0"s + part + '\0');
+    EXPECT_EQ(viewer.receive(), "\3" + number(4) + "\xF1" + number(0));
+    EXPECT_EQ(viewer.receive(), "");
+    EXPECT_EQ(client().ask(web("number", number(0) + number(0))),
+              error("Orvant method needs to return a string or blob, method 'number' in object 'orders'"));
+    EXPECT_EQ(client().ask(web("secret", number(0) + number(0))),
+              error("Remote Orvant method 'secret' not found in object 'orders'"));
+    EXPECT_EQ(client().ask(request(127, 4, text("systemfunctions") + text("run") + number(0) + number(0))),
+              error("Could not create remote Orvant object 'systemfunctions'"));
+}
+
+// Whatever arrives gets an answer or ends the connection, and the server serves on.
+TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
+    const server shop;
+    auto anna = std::make_unique<client>();
+    anna->ask(session_of("root"));
+    std::string orders = make(*anna);
+    const std::string whole = request(6, 9,
+                                      text("") + orders + text("page") + text("") + number(3, 2) + "\6" +
+                                          text("A") + "\x79\2\x1D\0"s + number(2) + "\2" + number(1) + "\2" +
+                                          number(2) + "\x0C"s + std::string(11, '\1'));
+    EXPECT_EQ(anna->ask(whole).substr(0, 18), "\3" + number(9) + header(132) + "\6");
+    for (std::size_t size = 30; size < whole.size(); size++)
+        EXPECT_TRUE(is_error(anna->ask(whole.substr(0, size)))) << size;
+    std::minstd_rand random;
+    for (int i = 0; i < 3000; i++) {
+        std::string damaged = whole;
+        for (int changes = 1 + random() % 3; changes; changes--)
+            damaged[30 + random() % (damaged.size() - 30)] = static_cast<char>(random());
+        anna->send(damaged);
+        anna->send(call(77, orders, "number"));
+        std::string reply;
+        do reply = anna->receive();
+        while (!reply.empty() && reply.substr(1, 4) != number(77));
+        ASSERT_EQ(reply.substr(std::min<std::size_t>(reply.size(), 17)), "\2" + number(1) + number(0)) << i;
+    }
+    // Headers that can't be read end the connection.
+    for (std::size_t size = 1; size < 18; size++) {
+        client bert;
+        EXPECT_EQ(bert.ask(whole.substr(0, size)), "") << size;
+    }
+}
+
+// The server's session ends with its client, and its event runs once.
+TEST_P(ByHandThreads, ClientsMayVanish) {
+    const server shop;
+    const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
+    const auto before = threads();
+    for (int i = 0; i < 5; i++) {
+        client anna;
+        anna.ask(session_of("anna"));
+        anna.send(call(3, make(anna), "count"));
+        anna.vanish();
+    }
+    for (int i = 0; i < 2000 && threads() > before; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_LE(threads(), before);
+    EXPECT_EQ(read_file(shop.run.folder() / "ended"),
+              "\xEF\xBB\xBF"
+              "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
+}
+
+INSTANTIATE_TEST_SUITE_P(Pipes, ByHandThreads, testing::Values("NamedPipes"));
+INSTANTIATE_TEST_SUITE_P(Drivers, ConnectionThreads, testing::Values("Inproc", "NamedPipes", "Winsock"));
