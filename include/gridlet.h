@@ -10,6 +10,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -112,6 +113,10 @@ struct semantic_functions {
     virtual std::int32_t retrieve(std::span<const argument_values> arguments) = 0;
     // The Gridlet whose rows the column offers; 0 for none. It ends with this one.
     virtual number child_of(std::u16string_view column) = 0;
+    // Another Gridlet with these columns and a copy of the rows; 0 when it can't be made. It is the caller's.
+    virtual number copy(buffer in) = 0;
+    // The columns and rows of another one, in place of its own.
+    virtual bool copy_from(other_gridlet given) = 0;
 
     // Rows on their way to another program: all of them with the definition, or changes alone.
     virtual std::vector<std::byte> get_state(bool whole) = 0;
@@ -134,6 +139,19 @@ struct semantic_functions {
     ~semantic_functions() = default;
 };
 
+// Of rows that are copied between databases.
+struct copy_counts {
+    std::int32_t read = 0, written = 0, refused = 0;
+};
+struct copy_task {
+    std::u16string_view definition;  // its select reads the rows, and its table takes them
+    shr::db::connection* from;       // null: those that were refused are tried again
+    shr::db::connection* to;
+    number refused;  // the Gridlet that takes what the other database refuses
+    std::span<const argument_values> arguments;
+    std::function<bool(const copy_counts&)> tell;  // false ends it
+};
+
 struct mistake {
     std::uint32_t line, number;  // from 1; of the message
     std::u16string text;
@@ -146,6 +164,8 @@ struct external_functions {
     virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
     virtual void session_ends(host& session) = 0;
     virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
+    // `done`, `refused` when it was ended, or `failed` with the mistake.
+    virtual std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;
     // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
     // the mistake tells why.

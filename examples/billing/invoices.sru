@@ -46,8 +46,8 @@ public function string open_ones (customers clients)
     SetFilter("IsNull(paid)")
     Filter()
     for row = 1 to RowCount()
-        lines += GetItemString(row, "number") + "  " + clients.name_of(GetItemNumber(row, "customer")) +
-                 ", " + GetItemString(row, "article") + "  " + String(GetItemDecimal(row, "amount")) + "~n"
+        lines += GetItemString(row, "number") + "  " + clients.name_of(GetItemNumber(row, "customer")) + ", "
+        lines += GetItemString(row, "article") + "  " + GetItemString(row, "amount") + "~n"
     end for
     SetFilter("")
     Filter()

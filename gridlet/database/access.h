@@ -101,6 +101,12 @@ std::vector<const element*> columns_of(const definition& given);
 std::u16string sql_name(const element& column);
 std::u16string sql_name(std::u16string_view name);
 
+// The select with "?" in the places of its arguments, whose values are appended. False for a value that is
+// missing or does not fit.
+bool insert_arguments(const definition& of, const shr::db::connection& over,
+                      std::span<const argument_values> given, std::u16string& sql,
+                      std::vector<value>& parameters);
+
 // A definition for the rows of a select. The style is a line of properties for the whole. Without a text the
 // mistake tells why.
 std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

@@ -9,8 +9,16 @@ using shr::db::outcome;
 
 namespace {
 
-// The select with "?" in the places of its arguments, whose values are appended. False for a value that is
-// missing or does not fit.
+std::vector<value> empty_row(const rows& of) {
+    std::vector<value> row;
+    for (const column& each : of.columns()) row.push_back({each.type().type});
+    return row;
+}
+
+constexpr char16_t other_columns[] = u"The select gives another number of columns than the Gridlet has";
+
+}  // namespace
+
 bool insert_arguments(const definition& of, const shr::db::connection& over,
                       std::span<const argument_values> given, std::u16string& sql,
                       std::vector<value>& parameters) {
@@ -35,16 +43,6 @@ bool insert_arguments(const definition& of, const shr::db::connection& over,
     sql.append(end, select.data() + select.size());
     return true;
 }
-
-std::vector<value> empty_row(const rows& of) {
-    std::vector<value> row;
-    for (const column& each : of.columns()) row.push_back({each.type().type});
-    return row;
-}
-
-constexpr char16_t other_columns[] = u"The select gives another number of columns than the Gridlet has";
-
-}  // namespace
 
 std::int32_t database_access::retrieve(const definition& of, rows& into,
                                        std::span<const argument_values> arguments) {

@@ -71,7 +71,8 @@ std::int32_t object::check_text(const element& of, std::size_t place, value& ite
     if (of.is(property::required) && text.find_first_not_of(u" \t\r\n") == text.npos)
         return refuse_text(of, name_of(of) + u" must have a value");
     const auto element = static_cast<std::size_t>(&of - definition_.elements.data());
-    if (of.set.contains(property::check) &&
+    // A field may be emptied unless it is required.
+    if (!item.is_null && of.set.contains(property::check) &&
         !compute([&](gridlet::calculator& by) { return by.meets_check(element, place, item); })) {
         const std::u16string_view told = of[property::tell];
         return refuse_text(of, told.empty() ? name_of(of) + u" can't be " + text : std::u16string(told));

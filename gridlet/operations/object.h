@@ -15,6 +15,11 @@ namespace gridlet {
 
 class object;
 
+// Null for one that has gone.
+std::shared_ptr<object> find_gridlet(number wanted);
+number make_gridlet(host& session);
+void end_gridlet(number ended);
+
 // What Gridlets share that share their data.
 struct row_data {
     explicit row_data(gridlet::rows begins) : rows(std::move(begins)) {}
@@ -42,6 +47,16 @@ class object final : public semantic_functions {
     gridlet::host& host() const { return host_; }
     void end();
     void connection_ends(const shr::db::connection& ended);
+    // Rows that could not be copied come here, and go again.
+    template <typename Work>
+    std::int32_t take_refused(const Work& work) {
+        if (!is_movable()) return answer::failed;
+        const std::shared_ptr<row_data> data = data_;
+        const row_lock lock(data);
+        const std::int32_t answer = work(data->rows);
+        keep_current_row();
+        return answer;
+    }
 
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
 #include "gridlet.def"
@@ -60,6 +75,10 @@ class object final : public semantic_functions {
     const shr::db::settings* login() const override { return database_.login(); }
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
     gridlet::number child_of(std::u16string_view column) override;
+    gridlet::number copy(buffer in) override;
+    bool copy_from(other_gridlet given) override {
+        return take_copy(find_gridlet(given.number), buffer::main);
+    }
     std::vector<std::byte> get_state(bool whole) override;
     std::int32_t set_state(bool whole, std::span<const std::byte> state) override;
     std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
@@ -110,6 +129,7 @@ class object final : public semantic_functions {
     // Of a column that is stored; none for all others.
     std::optional<std::size_t> stored_place(column_place column) const;
     void end_children();
+    bool take_copy(const std::shared_ptr<object>& from, buffer in);
     std::u16string shown_text_of(const element& column, const value& item);
     std::optional<std::size_t> computed_element(column_place column) const;
     // There always is a current row when there are rows.
@@ -144,10 +164,5 @@ class object final : public semantic_functions {
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
-
-// Null for one that has gone.
-std::shared_ptr<object> find_gridlet(number wanted);
-number make_gridlet(host& session);
-void end_gridlet(number ended);
 
 }  // namespace gridlet

@@ -135,6 +135,30 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     return answer::done;
 }
 
+// Rows count as new then.
+bool object::take_copy(const std::shared_ptr<object>& from, buffer in) {
+    definition columns;
+    std::u16string mistakes;
+    if (!from) return false;
+    for (std::size_t i = 0; i < from->stored_; ++i) {
+        const element& each = from->definition_.elements[from->columns_[i]];
+        columns.elements.push_back({kinds::column, each.name, each.type});
+    }
+    if (!define(write(columns), mistakes)) return false;
+    std::vector<rows::row> copied;
+    for (std::size_t i = 0; i < from->rows().count(in); ++i) copied.push_back(from->rows().at(in, i));
+    const bool is_done = copy_rows(from->rows(), copied, rows(), buffer::main, 0);
+    keep_current_row();
+    return is_done;
+}
+
+number object::copy(buffer in) {
+    const gridlet::number made = make_gridlet(host_);
+    if (find_gridlet(made)->take_copy(find_gridlet(number_), in)) return made;
+    end_gridlet(made);
+    return 0;
+}
+
 std::int32_t object::share_data(other_gridlet target) {
     const std::shared_ptr<object> other = find_gridlet(target.number);
     const auto has_type = [](const column& a, const column& b) { return a.type().type == b.type().type; };

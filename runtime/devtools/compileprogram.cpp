@@ -60,13 +60,16 @@ struct source_file {
     std::u16string text = {};
 };
 
-constexpr char16_t gridlet_extension[] = u".gto";
-bool is_gridlet(const source_file& file) { return file.entry.ends_with(gridlet_extension); }
+constexpr char16_t gridlet_extension[] = u".gto", pipeline_extension[] = u".srp";
+bool is_gridlet(const source_file& file) {
+    return file.entry.ends_with(gridlet_extension) || file.entry.ends_with(pipeline_extension);
+}
 
 // A source entry's extension ends with the first letter of that of the compiled one, but for Gridlets.
 std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
+    if (extension == ".srp") return pipeline_extension;
     if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
     for (std::u16string_view each : extensions)
         if (each[1] == static_cast<char16_t>(extension[3])) return each;
@@ -154,10 +157,12 @@ bool suits_runtime(shr_lib* library) {
     return read_entry(library, origin_entry).value_or("").starts_with(runtime_origin());
 }
 
-// Each file gives a source and what is compiled of it.
+// Each file gives a source and what is compiled of it; a pipeline is both.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     const std::vector<std::u16string> names = entries_of(library, nullptr);
-    return names.size() > 2 * files.size() && std::ranges::all_of(names, [&](const std::u16string& each) {
+    std::size_t expected = 0;
+    for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
+    return names.size() > expected && std::ranges::all_of(names, [&](const std::u16string& each) {
                return shr_lib_entry_open(library, each.c_str(), SHR_LIB_READ, nullptr) == SHR_LIB_OK;
            });
 }
@@ -233,6 +238,7 @@ bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {
                return each.ends_with(u".zur") || each.ends_with(gridlet_extension) ||
+                      each.ends_with(pipeline_extension) ||
                       shr_lib_entry_copy(from, to.get(), each.c_str()) == SHR_LIB_OK;
            });
 }
@@ -331,7 +337,7 @@ class program_compilation {
     bool take_unchanged() {
         compare_sources* same_declarations = cm_same_declarations.find(session_);
         if (!present_ || !same_declarations || !suits_runtime(present_) ||
-            entries_of(present_, u".*\\.sr.").size() != files_.size())
+            entries_of(present_, u".*\\.sr[^p]").size() != files_.size())
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {

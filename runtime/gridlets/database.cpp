@@ -1,11 +1,9 @@
 // Gridlets and the transactions of scripts.
-#include <deque>
-
 #include "arguments.h"
-#include "arrays.h"
 #include "errornumbers.h"
 #include "gridlets.h"
 #include "linker.h"
+#include "retrievalarguments.h"
 #include "systemtypes.h"
 #include "transactions.h"
 
@@ -14,34 +12,6 @@ namespace {
 using transaction_field = system_type::transaction::field;
 
 constexpr std::uint32_t refuses_databases = 0x04;
-
-// The retrieval arguments of a call. Texts stay those of the script.
-class retrieval_arguments {
-  public:
-    explicit retrieval_arguments(COB_THIS* session) : session_(session) {}
-
-    // False for objects, and for arrays whose items differ in type.
-    bool add(const value_record& given) {
-        gridlet::argument_values& added = values_.emplace_back();
-        added.is_array = given.is_array();
-        if (!given.is_array()) return add_item(added, given);
-        auto* array = given.is_null() ? nullptr : given.pointer<ob_array>();
-        for (std::uint32_t i = 0; array && i < array->size(); ++i)
-            if (!add_item(added, *array_item(array, i)) || added.items[i].type != added.items[0].type)
-                return false;
-        return true;
-    }
-    std::span<const gridlet::argument_values> all() const { return values_; }
-
-  private:
-    bool add_item(gridlet::argument_values& to, const value_record& given) {
-        return sql::to_database(session_, given, to.items.emplace_back(), rooms_.emplace_back());
-    }
-
-    COB_THIS* session_;
-    std::vector<gridlet::argument_values> values_;
-    std::deque<std::u16string> rooms_;  // they stay where they are
-};
 
 bool is_object(const value_record& value) {
     return is_class_type(value.type) && holds_object(value) && value.bits;
@@ -101,7 +71,7 @@ OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
     auto gridlet = FN_GTFind(session, session->current_object);
     sysfunc::arguments given(session, count);
-    retrieval_arguments arguments(session);
+    gridlets::retrieval_arguments arguments(session);
     bool are_values = true;
     for (bool is_first = true; given.has_more(); is_first = false) {
         const value_record* each = given.value();

@@ -27,6 +27,21 @@ bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
            kind == system_type::gridletchild::id;
 }
 
+// A result set has a Gridlet of its own, with a copy of rows.
+bool is_result(COB_THIS* session, OB_OBJECT* object) {
+    return ob_get_obinst_system_class(session, object) == system_type::resultset::id;
+}
+
+// An object of the system's for a Gridlet, put into a variable. False when it can't be made.
+bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t kind,
+             gridlet::number number) {
+    OB_OBJECT* object = nullptr;
+    if (!number || !ob_instantiate_system_object(session, kind, &object)) return false;
+    object->underlying = reinterpret_cast<void*>(std::uintptr_t{number});
+    variable.set({reinterpret_cast<std::uint64_t>(object), value_word::heap, kind});
+    return true;
+}
+
 // What the field "gridletname" says; without a name it stays as it is.
 void define(COB_THIS* session, OB_OBJECT* store, gridlet::semantic_functions& gridlet) {
     const auto* name = static_cast<const char16_t*>(
@@ -86,6 +101,9 @@ void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
 }
 
 void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    if (field == system_type::pipeline::field::definitionname &&
+        ob_get_obinst_system_class(session, object) == system_type::pipeline::id)
+        return FN_PipelineLoadSyntax(session, object);
     if (field != system_type::datastore::field::gridletname || !is_store(session, object)) return;
     const bool is_known = object->underlying;
     const auto found = FN_GTFind(session, object);
@@ -94,10 +112,10 @@ void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 
 void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
-    if (!host || !is_gridlet(session, object)) return;
+    if (!host || !(is_gridlet(session, object) || is_result(session, object))) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
-    if (!is_store(session, object)) return;  // a child belongs to its parent
+    if (!is_store(session, object) && !is_result(session, object)) return;  // a child belongs to its parent
     host->remove(number);
     FN_GTEngineLoad()->destroy(number);
 }
@@ -109,12 +127,27 @@ OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
     const sysfunc::variable variable = given.reference();
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
     const gridlet::number child = parent ? parent->child_of(column) : 0;
-    OB_OBJECT* object = nullptr;
-    if (!child || !ob_instantiate_system_object(session, system_type::gridletchild::id, &object))
-        return sysfunc::give_success(session, false);
-    object->underlying = reinterpret_cast<void*>(std::uintptr_t{child});
-    variable.set({reinterpret_cast<std::uint64_t>(object), value_word::heap, system_type::gridletchild::id});
-    return sysfunc::give_success(session, true);
+    return sysfunc::give_success(session, give_to(session, variable, system_type::gridletchild::id, child));
+}
+
+OV_EXPORT std::uint32_t fnGenerateResultSet_RS(COB_THIS* session, std::uint32_t count) {
+    const auto from = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    const sysfunc::variable variable = given.reference();
+    const std::int32_t in = given.has_more() ? given.long_number() : 0;
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    const bool can_copy = from && from->has_definition() && in >= 0 && in <= 2;
+    const gridlet::number made = can_copy ? from->copy(static_cast<gridlet::buffer>(in)) : 0;
+    return sysfunc::give_success(session, give_to(session, variable, system_type::resultset::id, made));
+}
+
+OV_EXPORT std::uint32_t fnCreateGTFromRS(COB_THIS* session, std::uint32_t count) {
+    const auto to = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    OB_OBJECT* result = given.object();
+    if (given.has_null()) return sysfunc::give_null(session, type_int);
+    return sysfunc::give_success(
+        session, to && result && is_result(session, result) && to->copy_from({number_of(result)}));
 }
 
 // Whatever was made of it without its name is made now, so that the script learns of a wrong one.

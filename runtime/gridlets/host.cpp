@@ -179,18 +179,23 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     return is_given;
 }
 
-bool session_host::read_entry(std::u16string_view name, std::u16string& definition) {
-    const std::u16string entry = std::u16string(name) + u".gto";
-    const char16_t* library = ob_grp_srch_in_appl(session_, entry.c_str());
-    shr_lib* opened = library ? shr_lib_open_for_session(session_, session_->heap, library) : nullptr;
-    if (!opened) return false;
-    char16_t* text = nullptr;
-    std::int32_t found = 0;
-    shr_lib_entry_read_text(opened, entry.c_str(), session_->heap, &text, &found);
-    shr_lib_close(opened);
-    const shr::heap_owner<char16_t> held(session_->heap, text);
-    if (text) definition = text;
-    return text;
+// Of the first library that has the entry.
+bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
+    std::uint32_t count = 0;
+    const shr::heap_owner libraries(session_->heap, ob_get_liblist(session_, &count));
+    bool is_read = false;
+    for (std::uint32_t i = 0; libraries && i < count && !is_read; ++i) {
+        shr_lib* opened = shr_lib_open_for_session(session_, session_->heap, libraries.get()[i]);
+        if (!opened) continue;
+        char16_t* text = nullptr;
+        std::int32_t found = 0;
+        shr_lib_entry_read_text(opened, entry.c_str(), session_->heap, &text, &found);
+        shr_lib_close(opened);
+        const shr::heap_owner<char16_t> held(session_->heap, text);
+        is_read = text;
+        if (is_read) definition = text;
+    }
+    return is_read;
 }
 
 }  // namespace gridlets

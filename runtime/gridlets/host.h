@@ -25,7 +25,10 @@ class session_host final : public gridlet::host {
                                            bool only_computing) override;
     bool call(const gridlet::function& called, std::span<const gridlet::value> arguments,
               gridlet::value& result) override;
-    bool read_entry(std::u16string_view name, std::u16string& definition) override;
+    bool read_entry(std::u16string_view name, std::u16string& definition) override {
+        return read_definition(std::u16string(name) + u".gto", definition);
+    }
+    bool read_definition(const std::u16string& entry, std::u16string& definition);
 
   private:
     struct running_event {

@@ -85,13 +85,14 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
     return group ? declared_in(session, group, name, kind) : declaration{.unusable = true};
 }
 
-// Applications are searched on their own; what begins with "d" holds no declarations.
+// Applications are searched on their own; what begins with "d" holds no declarations, nor does a Gridlet.
 declaration search_named_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
                                std::uint16_t kind) {
     std::u16string entry = find_entry(session, library, [name](std::u16string_view each) {
         std::u16string_view extension = extension_of(each);
         char16_t first = extension.empty() ? u'\0' : shr_fold_case(extension[0]);
-        return first != u'a' && first != u'd' && name_equal()(name_part(each), name);
+        return first != u'a' && first != u'd' && !name_equal()(extension, u"gto") &&
+               name_equal()(name_part(each), name);
     });
     return search_entry(session, library, entry, name, kind);
 }

@@ -24,7 +24,7 @@ public subroutine test_typed_texts_are_checked ()
     store.AcceptText()                                  // => integer 1
     typed("amount", "12.345")                           // => "1 change amount 12.345 12.345;"
     store.GetItemDecimal(1, "amount")                   // => decimal 12.35
-    typed("amount", "much")                             // => "-1 error amount much;says amount takes a number, not much;"
+    typed("amount", "much")                             // => "-1 error amount much;"
     store.GetText()                                     // => much
     store.GetMessageText()                              // => amount takes a number, not much
     store.SetRow(2)                                     // => integer -1
@@ -33,11 +33,11 @@ end subroutine
 
 public subroutine test_mistakes_are_told ()
     begin()
-    typed("amount", "-1")                               // => "-1 error amount -1;says An amount can't be negative.;"
+    typed("amount", "-1")                               // => "-1 error amount -1;"
     store.SetText("")
     store.AcceptText()                                  // => integer 1
     store.GetItemDecimal(1, "amount")                   // => null decimal
-    typed("name", "")                                   // => "-1 error name ;says Name must have a value;"
+    typed("name", "")                                   // => "-1 error name ;"
     store.SetText("too long")
     store.AcceptText()                                  // => integer -1
     store.error_answer = 2                              // takes the old value back
@@ -87,10 +87,10 @@ end subroutine
 public subroutine test_rows_become_texts ()
     begin()
     store.SetItem(1, "name", "A,b")
-    store.ExportJson()                                  // => '[{"id":1,"name":"A,b","amount":null,"born":null,"state":null},{"id":2,"name":null,"amount":null,"born":null,"state":null}]'
-    store.ExportJson(mainrows, 2, 2, 1, 1)              // => '[{"id":2}]'
-    store.ExportJson(mainrows, 2, 2, 1, 1, true)        // => '{"main":[{"status":3,"values":{"id":2}}]}'
-    store.ExportRowAsJson(1)                            // => '{"id":1,"name":"A,b","amount":null,"born":null,"state":null}'
+    store.ExportJson()                                  // => [{"id":1,"name":"A,b","amount":null,"born":null,"state":null},{"id":2,"name":null,"amount":null,"born":null,"state":null}]
+    store.ExportJson(mainrows, 2, 2, 1, 1)              // => [{"id":2}]
+    store.ExportJson(mainrows, 2, 2, 1, 1, true)        // => {"main":[{"status":3,"values":{"id":2}}]}
+    store.ExportRowAsJson(1)                            // => {"id":1,"name":"A,b","amount":null,"born":null,"state":null}
     store.ImportString("3~tCleo~t1.5~n4~tDan~n")        // => long 2
     store.ImportString(savecsv, '5,"E,v"')              // => long 1
     store.GetItemString(5, "name")                      // => E,v

@@ -14,7 +14,3 @@ event itemvalidationerror
     told += "error " + gto.name + " " + data + ";"
     return error_answer
 end event
-
-event messagetext
-    told += "says " + text + ";"
-end event

@@ -48,6 +48,7 @@ private subroutine work ()
     store.DeleteRow(2)
     store.ReselectRow(1)
     store.Update()
+    store.SetItem(store.GetRowFromId(4), "id", 9)
     store.Update(true, false)
 end subroutine
 

@@ -1,0 +1,83 @@
+#include "copier.h"
+
+namespace gridlet {
+
+using shr::db::outcome;
+
+std::u16string copier::definition_of_refused(const definition& of) {
+    definition made;
+    made.elements.push_back({kinds::column, u"error", {type::text}});
+    for (const element* each : columns_of(of)) {
+        made.elements.push_back({kinds::column, each->name, each->type});
+        if (each->is(property::key)) made.elements.back().set[property::key] = u"yes";
+    }
+    return write(made);
+}
+
+outcome copier::insert(std::span<const value> row) {
+    if (sql_.empty()) {
+        std::u16string markers;
+        for (const element* each : columns_) {
+            sql_ += (sql_.empty() ? u"insert into " + of_.table + u" (" : u", ") + sql_name(*each);
+            markers += markers.empty() ? u"?" : u", ?";
+        }
+        sql_ += u") values (" + markers + u")";
+    }
+    return inserting_.execute(sql_, row);
+}
+
+void copier::refuse(std::span<const value> row, const std::u16string& why) {
+    const std::size_t place = refused_.count(buffer::main);
+    const rows::row added = refused_.insert(buffer::main, place, status::new_);
+    bool fits = refused_.fill(added, 0, text_value(why));
+    for (std::size_t i = 0; i < row.size(); ++i) fits = refused_.fill(added, i + 1, row[i]) && fits;
+    ++counts_.refused;
+}
+
+std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_values> arguments,
+                          std::u16string& mistake) {
+    std::u16string sql;
+    std::vector<value> parameters, row;
+    if (!insert_arguments(of_, from, arguments, sql, parameters)) {
+        mistake = u"The arguments are not those of the select";
+        return answer::failed;
+    }
+    for (const element* each : columns_) row.push_back({each->type.type});
+    shr::db::statement query(from);
+    outcome read = query.execute(sql, parameters);
+    if (read && query.columns().size() != row.size()) {
+        mistake = u"The select gives another number of columns than the definition has";
+        return answer::failed;
+    }
+    while (read && (read = query.fetch(row))) {
+        ++counts_.read;
+        if (const outcome written = insert(row))
+            ++counts_.written;
+        else
+            refuse(row, written.message);
+        if (counts_.read % 100 == 0 && !tell_(counts_)) return answer::refused;
+    }
+    mistake = read.message;
+    if (!tell_(counts_)) return answer::refused;
+    return read.code == outcome::not_found ? answer::done : answer::failed;
+}
+
+std::int32_t copier::repair() {
+    std::vector<value> row(columns_.size());
+    for (std::size_t place = 0; place < refused_.count(buffer::main);) {
+        const rows::row each = refused_.at(buffer::main, place);
+        for (std::size_t i = 0; i < row.size(); ++i) row[i] = refused_.get(each, i + 1);
+        ++counts_.read;
+        if (const outcome written = insert(row)) {
+            ++counts_.written;
+            refused_.discard(buffer::main, place);
+        } else {
+            ++counts_.refused;
+            (void)refused_.fill(each, 0, text_value(written.message));
+            ++place;
+        }
+    }
+    return tell_(counts_) ? answer::done : answer::refused;
+}
+
+}  // namespace gridlet

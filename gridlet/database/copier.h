@@ -1,0 +1,42 @@
+// Copies rows from one database to another: what the select of a definition gives goes into its table there.
+//
+// Rows that the other database refuses go into a Gridlet, which gets the same columns and before them
+// `error`, the message. There a person or a script mends them, and they are tried again.
+#pragma once
+
+#include "access.h"
+
+namespace gridlet {
+
+class copier {
+  public:
+    // Told after every hundred rows, and at the end; false ends the copying.
+    using listener = std::function<bool(const copy_counts&)>;
+
+    copier(const definition& of, shr::db::connection& to, rows& refused, const listener& tell)
+        : of_(of), to_(to), refused_(refused), tell_(tell), columns_(columns_of(of)) {}
+
+    // `done`, `refused` when the listener has ended it, or `failed` with the mistake.
+    std::int32_t copy(shr::db::connection& from, std::span<const argument_values> arguments,
+                      std::u16string& mistake);
+    // The refused rows again. Those that go in leave them.
+    std::int32_t repair();
+
+    // For the Gridlet with refused rows.
+    static std::u16string definition_of_refused(const definition& of);
+
+  private:
+    shr::db::outcome insert(std::span<const value> row);
+    void refuse(std::span<const value> row, const std::u16string& why);
+
+    const definition& of_;
+    shr::db::connection& to_;
+    rows& refused_;
+    const listener& tell_;
+    const std::vector<const element*> columns_;
+    shr::db::statement inserting_{to_};
+    std::u16string sql_;
+    copy_counts counts_;
+};
+
+}  // namespace gridlet

@@ -1,0 +1,128 @@
+// Pipelines copy rows from one database to another. The engine does the work; a pipeline remembers the
+// Gridlet with the rows that were refused, and whether a script has ended the copying.
+#include "arguments.h"
+#include "callscopes.h"
+#include "errornumbers.h"
+#include "events.h"
+#include "host.h"
+#include "linker.h"
+#include "retrievalarguments.h"
+#include "sessionwindows.h"
+
+namespace {
+
+using pipeline_field = system_type::pipeline::field;
+
+struct copying {
+    gridlet::number refused = 0;
+    bool is_cancelled = false;
+};
+struct pipes_of_session {
+    std::unordered_map<const OB_OBJECT*, copying> all;
+};
+
+// Null for what is none, and without an application.
+copying* pipe_of(COB_THIS* session, OB_OBJECT* object) {
+    return object && windows_of(session) ? &windows_of(session)->attached.get<pipes_of_session>().all[object]
+                                         : nullptr;
+}
+
+std::u16string text_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
+    const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, object, field));
+    return text ? text : u"";
+}
+
+// Any script may run in its events.
+bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridlet::copy_counts& counts) {
+    if (!pipeline.exists()) return false;
+    ob_set_long_field(session, pipeline, pipeline_field::rowsread, counts.read);
+    ob_set_long_field(session, pipeline, pipeline_field::rowswritten, counts.written);
+    ob_set_long_field(session, pipeline, pipeline_field::rowsrefused, counts.refused);
+    FN_EvtFireWith(session, pipeline, ovm_pipemeter, {});
+    return pipeline.exists() && !pipe_of(session, pipeline)->is_cancelled && !session->pending_exception &&
+           !session->stop_requested;
+}
+
+// From nowhere: the refused rows again.
+std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
+                  std::span<const gridlet::argument_values> arguments) {
+    const objmgr::object_in_use pipeline(session, session->current_object);
+    copying* state = pipe_of(session, pipeline);
+    gridlet::external_functions* engine = state ? FN_GTEngineLoad() : nullptr;
+    const sql::transaction source = from ? sql::resolve(session, from) : nullptr,
+                           target = sql::resolve(session, to);
+    // A class may begin with the name.
+    if (text_field(session, pipeline, pipeline_field::definitiontext).empty())
+        FN_PipelineLoadSyntax(session, pipeline);
+    const std::u16string definition = text_field(session, pipeline, pipeline_field::definitiontext);
+    if (!engine || !target || !target->connection || (from && (!source || !source->connection))) return -1;
+    if (definition.empty()) return -1;
+    const auto read_from = source ? source->connection : nullptr, write_to = target->connection;
+    state->is_cancelled = false;
+    FN_EvtFireWith(session, pipeline, ovm_pipestart, {});
+    if (!pipeline.exists()) return -1;
+    std::u16string mistake;
+    const std::int32_t result = engine->copy_rows(
+        {definition, read_from.get(), write_to.get(), pipe_of(session, pipeline)->refused, arguments,
+         [&](const gridlet::copy_counts& counts) { return tell(session, pipeline, counts); }},
+        mistake);
+    if (result == gridlet::answer::failed && source)
+        rtdb_set_sqlca(session, source->object, -1, 0, 0, 0, mistake.c_str());
+    if (pipeline.exists()) FN_EvtFireWith(session, pipeline, ovm_pipeend, {});
+    return result;
+}
+
+}  // namespace
+
+// The entry's name was assigned; without such an entry there is nothing to copy by.
+void FN_PipelineLoadSyntax(COB_THIS* session, OB_OBJECT* pipeline) {
+    const std::u16string name = text_field(session, pipeline, pipeline_field::definitionname);
+    if (name.empty()) return;
+    std::u16string definition;
+    value_record copy;
+    gridlets::host_of(session)->read_definition(name + u".srp", definition);
+    if (sql::from_database(session, {.text = definition}, type_string, copy))
+        pipeline->setField(pipeline_field::definitiontext, &copy);
+}
+
+OV_EXPORT std::uint32_t fnpipeCreate(COB_THIS* session, std::uint32_t) {
+    return sysfunc::give_number<type_longptr>(session, pipe_of(session, session->current_object) != nullptr);
+}
+
+OV_EXPORT std::uint32_t fnpipeDestroy(COB_THIS* session, std::uint32_t) {
+    const bool was_there =
+        windows_of(session) &&
+        windows_of(session)->attached.get<pipes_of_session>().all.erase(session->current_object);
+    return sysfunc::give_success(session, was_there);
+}
+
+OV_EXPORT std::uint32_t fnStart(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    OB_OBJECT *from = given.object(), *to = given.object(), *refused = given.object();
+    if (given.has_null() || !from || !to || !refused) return sysfunc::give_null(session, type_int);
+    gridlets::retrieval_arguments arguments(session);
+    bool are_values = true;
+    while (given.has_more()) {
+        const value_record* each = given.value();
+        are_values &= each && arguments.add(*each);
+    }
+    constexpr std::int16_t bad_argument = -6;
+    if (!are_values) return sysfunc::give_int(session, bad_argument);
+    if (copying* state = pipe_of(session, session->current_object))
+        state->refused = FN_GTNumber(session, refused);
+    return sysfunc::give_int(session, static_cast<std::int16_t>(copy(session, from, to, arguments.all())));
+}
+
+OV_EXPORT std::uint32_t fnRepair(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    OB_OBJECT* to = given.object();
+    if (!to) return sysfunc::give_null(session, type_int);
+    return sysfunc::give_int(session, static_cast<std::int16_t>(copy(session, nullptr, to, {})));
+}
+
+// Ends what is being copied; the rows that are there stay.
+OV_EXPORT std::uint32_t fnCancel(COB_THIS* session, std::uint32_t) {
+    copying* state = pipe_of(session, session->current_object);
+    if (state) state->is_cancelled = true;
+    return sysfunc::give_success(session, state != nullptr);
+}

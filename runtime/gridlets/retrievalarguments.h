@@ -1,0 +1,40 @@
+// What scripts pass to a select.
+#pragma once
+
+#include <deque>
+
+#include "arrays.h"
+#include "gridlets.h"
+#include "transactions.h"
+
+namespace gridlets {
+
+// The retrieval arguments of a call. Texts stay those of the script.
+class retrieval_arguments {
+  public:
+    explicit retrieval_arguments(COB_THIS* session) : session_(session) {}
+
+    // False for objects, and for arrays whose items differ in type.
+    bool add(const value_record& given) {
+        gridlet::argument_values& added = values_.emplace_back();
+        added.is_array = given.is_array();
+        if (!given.is_array()) return add_item(added, given);
+        auto* array = given.is_null() ? nullptr : given.pointer<ob_array>();
+        for (std::uint32_t i = 0; array && i < array->size(); ++i)
+            if (!add_item(added, *array_item(array, i)) || added.items[i].type != added.items[0].type)
+                return false;
+        return true;
+    }
+    std::span<const gridlet::argument_values> all() const { return values_; }
+
+  private:
+    bool add_item(gridlet::argument_values& to, const value_record& given) {
+        return sql::to_database(session_, given, to.items.emplace_back(), rooms_.emplace_back());
+    }
+
+    COB_THIS* session_;
+    std::vector<gridlet::argument_values> values_;
+    std::deque<std::u16string> rooms_;  // they stay where they are
+};
+
+}  // namespace gridlets
