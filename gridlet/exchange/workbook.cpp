@@ -44,7 +44,8 @@ class writer {
         note(text.empty() ? write_blank(sheet_, row, column, plain_)
                           : write(sheet_, row, column, win::to_utf8(with_escapes(text)).c_str(), nullptr));
     }
-    void write_item(lxw_row_t row, lxw_col_t column, const value& item) {
+    // Decimals show the places of their column.
+    void write_item(lxw_row_t row, lxw_col_t column, const value& item, std::int32_t places) {
         static const auto write_number = XLSX(worksheet_write_number);
         static const auto write_boolean = XLSX(worksheet_write_boolean);
         if (item.type == type::boolean)
@@ -58,7 +59,7 @@ class writer {
         if (item.type == type::text || !is_exact || !convert(number, type::double_) ||
             !std::isfinite(number.number))
             return write_text(row, column, text);
-        note(write_number(sheet_, row, column, number.number, nullptr));
+        note(write_number(sheet_, row, column, number.number, places < 0 ? nullptr : format_with(places)));
     }
     // So that a row without cells is there.
     void write_row(lxw_row_t row) {
@@ -72,6 +73,12 @@ class writer {
     lxw_format* make_format(const char* mask) {
         lxw_format* made = XLSX(workbook_add_format)(book_);
         if (mask) XLSX(format_set_num_format)(made, mask);
+        return made;
+    }
+    lxw_format* format_with(std::int32_t places) {
+        lxw_format*& made = numbers_[places];
+        const std::string zeros(static_cast<std::size_t>(places), '0');
+        if (!made) made = make_format((places ? "0." + zeros : "0").c_str());
         return made;
     }
     void note(lxw_error error) { is_sound_ &= error == LXW_NO_ERROR; }
@@ -97,6 +104,7 @@ class writer {
     lxw_workbook* book_ = nullptr;
     lxw_worksheet* sheet_ = nullptr;
     lxw_format *plain_ = nullptr, *date_ = nullptr, *time_ = nullptr, *datetime_ = nullptr;
+    std::map<std::int32_t, lxw_format*> numbers_;  // by their places
     bool is_sound_ = true;
 };
 
@@ -112,7 +120,9 @@ bool write_rows(writer& made, const definition& of, const rows& from, bool has_h
         bool is_empty = true;
         for (std::size_t i = 0; i < from.columns().size(); ++i) {
             const value item = from.get(from.at(buffer::main, place), i);
-            if (!item.is_null) made.write_item(line, static_cast<lxw_col_t>(i), item);
+            const column_type& its_type = from.columns()[i].type();
+            const std::int32_t places = its_type.type == type::decimal ? its_type.detail : -1;
+            if (!item.is_null) made.write_item(line, static_cast<lxw_col_t>(i), item, places);
             is_empty &= item.is_null;
         }
         if (is_empty) made.write_row(line);

@@ -2,13 +2,15 @@
 #include "gridlets.h"
 #include "gui/clipboard.h"
 #include "reading.h"
+#include "shr/crypt.h"
 #include "systemtypes.h"
+#include "win/utf8.h"
 
 namespace answer = gridlet::answer;
 
 namespace {
 
-constexpr std::u16string_view state_mark = u"OVBLOB", hex_digits = u"0123456789ABCDEF";
+constexpr std::u16string_view state_mark = u"OVBLOB";
 
 bool is_item(const value_record& value) {
     return value.flags & value_flag::enumerated || is_class_type(value.type);
@@ -24,27 +26,16 @@ std::shared_ptr<gridlet::semantic_functions> find_defined(COB_THIS* session) {
 }
 
 std::u16string state_text(std::span<const std::byte> state) {
-    std::u16string text(state_mark);
-    for (const std::byte each : state) {
-        text += hex_digits[std::to_integer<std::size_t>(each >> 4)];
-        text += hex_digits[std::to_integer<std::size_t>(each & std::byte{15})];
-    }
-    return text;
-}
-
-std::size_t digit_of(char16_t unit) {
-    return hex_digits.find(unit >= u'a' && unit <= u'f' ? static_cast<char16_t>(unit - 32) : unit);
+    return std::u16string(state_mark) + win::from_utf8(shr::crypt::encode(shr::crypt::coding::hex, state));
 }
 
 // False for another text.
 bool read_state_text(std::u16string_view text, std::vector<std::byte>& state) {
-    if (!text.starts_with(state_mark) || text.size() == state_mark.size() || text.size() % 2) return false;
-    for (text.remove_prefix(state_mark.size()); !text.empty(); text.remove_prefix(2)) {
-        const std::size_t high = digit_of(text[0]), low = digit_of(text[1]);
-        if (high == text.npos || low == text.npos) return false;
-        state.push_back(std::byte(high << 4 | low));
-    }
-    return true;
+    if (!text.starts_with(state_mark)) return false;
+    const std::string digits = win::to_utf8(text.substr(state_mark.size()));
+    const shr::crypt::result read = shr::crypt::decode(shr::crypt::coding::hex, digits);
+    state.assign(read.data.begin(), read.data.end());
+    return read.failed == shr::crypt::failure::none && !state.empty();
 }
 
 // Gives the length of the state.
