@@ -2,6 +2,7 @@
 // in a file.
 #pragma once
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -14,6 +15,15 @@
 #include <thread>
 
 namespace tests {
+
+// The library of the print service asks for its place only once in each thread, unless it is told to forget
+// it.
+inline void use_print_server(const std::filesystem::path& socket) {
+    setenv("CUPS_SERVER", socket.c_str(), 1);
+    void* const library = dlopen("libcups.so.2", RTLD_NOW);
+    if (const auto forget = reinterpret_cast<void (*)(const char*)>(dlsym(library, "cupsSetServer")))
+        forget(nullptr);
+}
 
 class print_server {
   public:
@@ -44,7 +54,7 @@ class print_server {
         fs::permissions(backend, fs::perms::owner_all | fs::perms::group_read | fs::perms::group_exec |
                                      fs::perms::others_read | fs::perms::others_exec);
         fs::create_symlink("/usr/lib/cups/daemon", folder_ / "bin/daemon");
-        setenv("CUPS_SERVER", (in + "/socket").c_str(), 1);
+        use_print_server(in + "/socket");
         process_ = fork();
         if (!process_) {
             execlp("/usr/sbin/cupsd", "cupsd", "-f", "-c", (in + "/cupsd.conf").c_str(), "-s",

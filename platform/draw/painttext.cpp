@@ -4,6 +4,8 @@
 
 #include <cmath>
 #include <cstring>
+#include <mutex>
+#include <unordered_map>
 
 #include "draw/fontconfig.h"
 #include "draw/painterstate.h"
@@ -160,6 +162,19 @@ class glyph_writer {
     std::shared_ptr<const strike> strike_;
 };
 
+// Each is made once, since cairo looks for the file and asks fontconfig every time.
+cairo_font_face_t* cairo_face_of(const typeface& face) {
+    struct made_faces {
+        std::mutex lock;
+        std::unordered_map<const typeface*, cairo_font_face_t*> all;
+    };
+    static made_faces& made = *new made_faces;
+    const std::scoped_lock guard(made.lock);
+    cairo_font_face_t*& found = made.all[&face];
+    if (!found) found = cairo().ft_font_face_create_for_pattern(face.pattern());
+    return found;
+}
+
 // Text that cairo draws has no hints, since nothing there lies on whole pixels.
 class cairo_writer {
   public:
@@ -181,9 +196,7 @@ class cairo_writer {
         if (&face != face_) {
             flush();
             face_ = &face;
-            cairo_font_face_t* const made = cairo().ft_font_face_create_for_pattern(face.pattern());
-            cairo().set_font_face(on_, made);
-            cairo().font_face_destroy(made);
+            cairo().set_font_face(on_, cairo_face_of(face));
         }
         glyphs_.push_back({glyph, x, y});
     }

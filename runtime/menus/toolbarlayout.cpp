@@ -15,6 +15,10 @@ draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool up
     return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
 }
 
+bool shows_nothing(const ToolBarGroup& group) {
+    return std::ranges::none_of(group.items, &fn_toolitem::stands_in_bar);
+}
+
 // One toolbar from its corner on; answers where it ends. One without buttons takes no room.
 int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright, draw::point corner) {
     const int inset = metrics.margin + tool_metrics::border;
@@ -58,6 +62,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
     int row = -1, end = -1;
     for (const ToolBarGroup* each : groups) {
         follows.push_back(each->bar->row == row && each->bar->offset == end);
+        if (shows_nothing(*each)) continue;
         row = each->bar->row;
         end = each->end;
     }
@@ -66,14 +71,15 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
     for (std::size_t i = 0; i < groups.size(); ++i) {
         ToolBarGroup& group = *groups[i];
         if (line < 0 || group.bar->row > row) ++line, row = group.bar->row, end = 0;
-        if (group.bar->offset < end || (follows[i] && group.bar->offset != end)) {
+        const bool is_empty = shows_nothing(group);  // in nobody's way
+        if (!is_empty && (group.bar->offset < end || (follows[i] && group.bar->offset != end))) {
             group.bar->offset = end;
             moved.push_back(group.id);
         }
         const int across = line * metrics.thickness(side), along = group.bar->offset;
         group.end = lay_out_group(group, metrics, upright,
                                   upright ? draw::point{across, along} : draw::point{along, across});
-        end = std::max(end, group.end);
+        if (!is_empty) end = std::max(end, group.end);
         if (mirrored && !upright) mirror(group, length);
     }
     return line + 1;

@@ -104,6 +104,7 @@ void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on) {
     theme::paint(on, theme::part::tool_bar, theme::state::normal, whole);
     const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
     if (groups.empty()) return;
+    if (const auto& own = groups.front()->colours) on.fill(whole, own->background);
     // A thin line parts them from what lies inside.
     const draw::colour line = theme::colours().light_line;
     switch (groups.front()->bar->side) {

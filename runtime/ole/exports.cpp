@@ -11,9 +11,9 @@ using ole::storage, ole::stream;
 namespace {
 
 constexpr int closed = -1, failed = -9;
-constexpr std::int32_t no_storage = -4010, no_flag = -4015, no_stream = -4035, stream_is_closed = -4048,
-                       wrong_sharing = -4041, wrong_access = -4042, wrong_stream_access = -4043,
-                       wrong_stream_sharing = -4044, storage_is_closed = -4059, wrong_kind = -6053;
+constexpr std::int32_t no_storage = -4010, no_flag = -4015, no_stream = -4035, wrong_sharing = -4041,
+                       wrong_access = -4042, wrong_stream_access = -4043, wrong_stream_sharing = -4044,
+                       storage_is_closed = -4059, wrong_kind = -6053;
 
 constexpr std::uint32_t outcome(std::int32_t status, int code) {
     return static_cast<std::uint32_t>(status) << 16 | static_cast<std::uint16_t>(code);

@@ -189,17 +189,18 @@ OV_EXPORT std::uint32_t fnJPGSetValue(COB_THIS* session, std::uint32_t count) {
     return set_value(session, given, key, shr::json::json_text{text});
 }
 
-#define GETTER(function, ...)                                                         \
-    OV_EXPORT std::uint32_t fnJPG##function(COB_THIS* session, std::uint32_t count) { \
-        return give_value(session, count, getter{u"" #function, __VA_ARGS__});        \
+#define GETTER(name, ...)                                                  \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return give_value(session, count, getter{__VA_ARGS__});            \
     }
-GETTER(GetValueString, u"string", type_string)
-GETTER(GetValueNumber, u"number", type_double)
-GETTER(GetValueBoolean, u"boolean", type_boolean)
-GETTER(GetValueDate, u"string", type_date, error::no_date_value)
-GETTER(GetValueTime, u"string", type_time, error::no_time_value)
-GETTER(GetValueDateTime, u"string or longlong", type_datetime, error::no_datetime_value)
-GETTER(GetValueBlob, u"string", type_blob)
+GETTER(fnJPGGetValueString, u"GetValueString", u"string", type_string)
+GETTER(fnJPGGetValueNumber, u"GetValueNumber", u"number", type_double)
+GETTER(fnJPGGetValueBoolean, u"GetValueBoolean", u"boolean", type_boolean)
+GETTER(fnJPGGetValueDate, u"GetValueDate", u"string", type_date, error::no_date_value)
+GETTER(fnJPGGetValueTime, u"GetValueTime", u"string", type_time, error::no_time_value)
+GETTER(fnJPGGetValueDateTime, u"GetValueDateTime", u"string or longlong", type_datetime,
+       error::no_datetime_value)
+GETTER(fnJPGGetValueBlob, u"GetValueBlob", u"string", type_blob)
 
 OV_EXPORT std::uint32_t fnJPGSetValueString(COB_THIS* session, std::uint32_t count) {
     return set_value(session, count, [](arguments& given) { return given.text(); });

@@ -123,17 +123,17 @@ OV_EXPORT std::uint32_t fnJPGetSubItemType(COB_THIS* session, std::uint32_t coun
                                                             : std::nullopt);
 }
 
-#define GETTER(name, type)                                                              \
-    OV_EXPORT std::uint32_t fnJPGetItem##name(COB_THIS* session, std::uint32_t count) { \
-        return give_value(session, count, type);                                        \
+#define GETTER(name, type)                                                 \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return give_value(session, count, type);                           \
     }
-GETTER(String, type_string)
-GETTER(Number, type_double)
-GETTER(Boolean, type_boolean)
-GETTER(Date, type_date)
-GETTER(Time, type_time)
-GETTER(DateTime, type_datetime)
-GETTER(Blob, type_blob)
+GETTER(fnJPGetItemString, type_string)
+GETTER(fnJPGetItemNumber, type_double)
+GETTER(fnJPGetItemBoolean, type_boolean)
+GETTER(fnJPGetItemDate, type_date)
+GETTER(fnJPGetItemTime, type_time)
+GETTER(fnJPGetItemDateTime, type_datetime)
+GETTER(fnJPGetItemBlob, type_blob)
 
 OV_EXPORT std::uint32_t fnJPGetItemObject(COB_THIS* session, std::uint32_t count) {
     return give_member(session, count, shr::json::kind::object);

@@ -59,22 +59,27 @@ std::string_view bytes_of(std::span<const std::byte> blob) {
         return body(session, count, system_type::type::field::name_of_field); \
     }
 
-#define REQUEST_HEADERS(prefix, type)                           \
-    METHOD(fn##prefix##ClearHeaders, clear_text, type, headers) \
-    METHOD(fn##prefix##SetHeader, set_header, type, headers)    \
-    METHOD(fn##prefix##GetHeader, get_header, type, headers)    \
-    METHOD(fn##prefix##SetHeaders, set_headers, type, headers)  \
-    METHOD(fn##prefix##GetHeaders, get_text, type, headers)
-REQUEST_HEADERS(OAuthRequest, oauthrequest)
-REQUEST_HEADERS(TokenRequest, tokenrequest)
+METHOD(fnOAuthRequestClearHeaders, clear_text, oauthrequest, headers)
+METHOD(fnOAuthRequestSetHeader, set_header, oauthrequest, headers)
+METHOD(fnOAuthRequestGetHeader, get_header, oauthrequest, headers)
+METHOD(fnOAuthRequestSetHeaders, set_headers, oauthrequest, headers)
+METHOD(fnOAuthRequestGetHeaders, get_text, oauthrequest, headers)
 
-#define RESPONSE(prefix, type)                                    \
-    METHOD(fn##prefix##GetHeader, get_header, type, headers)      \
-    METHOD(fn##prefix##GetHeaders, get_text, type, headers)       \
-    METHOD(fn##prefix##GetStatusCode, get_long, type, statuscode) \
-    METHOD(fn##prefix##GetStatusText, get_text, type, statustext)
-RESPONSE(ResourceResponse, resourceresponse)
-RESPONSE(TokenResponse, tokenresponse)
+METHOD(fnTokenRequestClearHeaders, clear_text, tokenrequest, headers)
+METHOD(fnTokenRequestSetHeader, set_header, tokenrequest, headers)
+METHOD(fnTokenRequestGetHeader, get_header, tokenrequest, headers)
+METHOD(fnTokenRequestSetHeaders, set_headers, tokenrequest, headers)
+METHOD(fnTokenRequestGetHeaders, get_text, tokenrequest, headers)
+
+METHOD(fnResourceResponseGetHeader, get_header, resourceresponse, headers)
+METHOD(fnResourceResponseGetHeaders, get_text, resourceresponse, headers)
+METHOD(fnResourceResponseGetStatusCode, get_long, resourceresponse, statuscode)
+METHOD(fnResourceResponseGetStatusText, get_text, resourceresponse, statustext)
+
+METHOD(fnTokenResponseGetHeader, get_header, tokenresponse, headers)
+METHOD(fnTokenResponseGetHeaders, get_text, tokenresponse, headers)
+METHOD(fnTokenResponseGetStatusCode, get_long, tokenresponse, statuscode)
+METHOD(fnTokenResponseGetStatusText, get_text, tokenresponse, statustext)
 
 METHOD(fnTokenRequestClearParams, clear_text, tokenrequest, parameters)
 METHOD(fnTokenResponseGetAccessToken, get_text, tokenresponse, accesstoken)

@@ -71,15 +71,15 @@ std::uint32_t set_token(COB_THIS* session, std::uint32_t count) {
 
 }  // namespace
 
-#define SENDS_FOR_TEXT(name, method)                                                          \
-    OV_EXPORT std::uint32_t fnRCSend##name##Request(COB_THIS* session, std::uint32_t count) { \
-        return send_for_text(session, count, method);                                         \
+#define SENDS_FOR_TEXT(name, method)                                       \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return send_for_text(session, count, method);                      \
     }
-SENDS_FOR_TEXT(Get, u"GET")
-SENDS_FOR_TEXT(Post, u"POST")
-SENDS_FOR_TEXT(Put, u"PUT")
-SENDS_FOR_TEXT(Patch, u"PATCH")
-SENDS_FOR_TEXT(Delete, u"DELETE")
+SENDS_FOR_TEXT(fnRCSendGetRequest, u"GET")
+SENDS_FOR_TEXT(fnRCSendPostRequest, u"POST")
+SENDS_FOR_TEXT(fnRCSendPutRequest, u"PUT")
+SENDS_FOR_TEXT(fnRCSendPatchRequest, u"PATCH")
+SENDS_FOR_TEXT(fnRCSendDeleteRequest, u"DELETE")
 
 // 1 for every whole answer; -2 without a URL, -5 without the token that is to be asked for first.
 OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) {

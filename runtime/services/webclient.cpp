@@ -143,33 +143,31 @@ std::uint32_t get_body(COB_THIS* session, std::uint32_t count) {
 
 }  // namespace services
 
-#define OF_BOTH_CLIENTS(name, body)                                              \
-    OV_EXPORT std::uint32_t fn##name(COB_THIS* session, std::uint32_t count) {   \
-        return services::body(session, count);                                   \
-    }                                                                            \
-    OV_EXPORT std::uint32_t fnRC##name(COB_THIS* session, std::uint32_t count) { \
-        return services::body(session, count);                                   \
+#define METHOD(name, body)                                                 \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return services::body(session, count);                             \
     }
-OF_BOTH_CLIENTS(ClearRequestHeaders, clear_headers)
-OF_BOTH_CLIENTS(SetRequestHeader, set_header)
-OF_BOTH_CLIENTS(GetRequestHeader, get_header)
-OF_BOTH_CLIENTS(SetRequestHeaders, set_headers)
-OF_BOTH_CLIENTS(GetRequestHeaders, get_headers)
-OF_BOTH_CLIENTS(GetResponseHeader, get_response_header)
-OF_BOTH_CLIENTS(GetResponseHeaders, get_response_headers)
-OF_BOTH_CLIENTS(GetResponseStatusCode, get_status_code)
-OF_BOTH_CLIENTS(GetResponseStatusText, get_status_text)
-OF_BOTH_CLIENTS(GetResponseBody, get_body)
-
-OV_EXPORT std::uint32_t fnHttpClient_CreateObject(COB_THIS* session, std::uint32_t count) {
-    return services::create(session, count);
-}
-OV_EXPORT std::uint32_t fnHttpClient_DestroyObject(COB_THIS* session, std::uint32_t count) {
-    return services::destroy(session, count);
-}
-OV_EXPORT std::uint32_t fnRestClient_CreateObject(COB_THIS* session, std::uint32_t count) {
-    return services::create(session, count);
-}
-OV_EXPORT std::uint32_t fnRestClient_DestroyObject(COB_THIS* session, std::uint32_t count) {
-    return services::destroy(session, count);
-}
+METHOD(fnClearRequestHeaders, clear_headers)
+METHOD(fnRCClearRequestHeaders, clear_headers)
+METHOD(fnSetRequestHeader, set_header)
+METHOD(fnRCSetRequestHeader, set_header)
+METHOD(fnGetRequestHeader, get_header)
+METHOD(fnRCGetRequestHeader, get_header)
+METHOD(fnSetRequestHeaders, set_headers)
+METHOD(fnRCSetRequestHeaders, set_headers)
+METHOD(fnGetRequestHeaders, get_headers)
+METHOD(fnRCGetRequestHeaders, get_headers)
+METHOD(fnGetResponseHeader, get_response_header)
+METHOD(fnRCGetResponseHeader, get_response_header)
+METHOD(fnGetResponseHeaders, get_response_headers)
+METHOD(fnRCGetResponseHeaders, get_response_headers)
+METHOD(fnGetResponseStatusCode, get_status_code)
+METHOD(fnRCGetResponseStatusCode, get_status_code)
+METHOD(fnGetResponseStatusText, get_status_text)
+METHOD(fnRCGetResponseStatusText, get_status_text)
+METHOD(fnGetResponseBody, get_body)
+METHOD(fnRCGetResponseBody, get_body)
+METHOD(fnHttpClient_CreateObject, create)
+METHOD(fnHttpClient_DestroyObject, destroy)
+METHOD(fnRestClient_CreateObject, create)
+METHOD(fnRestClient_DestroyObject, destroy)

@@ -157,6 +157,24 @@ TEST(Docking, SheetsAreDragged) {
     expect_picture(user.picture(frame.window), "docking-split");
 }
 
+// When there are too many tabs, a button beside them lists all.
+TEST(Docking, ManyTabsStayWithinReach) {
+    dock_frame frame;
+    user user;
+    for (int number = 1; number <= 14; ++number)
+        frame.add((u"Invoice " + std::u16string(1, static_cast<char16_t>(u'A' + number)) + u" of the north")
+                      .c_str());
+    frame.add(u"Files", {.how = way::panel, .where = side::left});
+    expect_picture(user.picture(frame.window), "docking-tabs");
+    const draw::rectangle area = on_screen(frame.area);
+    user.then([&] { user.press("Down Enter"); });
+    user.click(draw::point{area.right - 12, area.top + 12});
+    EXPECT_EQ(frame.active(), u"Invoice B of the north");
+    user.then([&] { user.press("F"); });
+    user.right_click(middle(title(frame, u"Files")));
+    EXPECT_EQ(docking::state_of(sheets_in(frame.area).back()), docking::state::floating);
+}
+
 TEST(Docking, SheetsCloseAndHide) {
     dock_frame frame;
     user user;

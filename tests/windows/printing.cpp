@@ -6,6 +6,7 @@
 
 #include <chrono>
 
+#include "draw/printjob.h"
 #include "gui/user.h"
 #include "run.h"
 
@@ -56,6 +57,15 @@ TEST(Printing, PutsEverythingInItsPlace) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
+TEST(Printing, TellsThePrinterHowManyCopies) {
+    tests::print_server server;
+    const auto job = draw::print_job::open(u"Copies", {.copies = 3});
+    ASSERT_TRUE(job);
+    job->page().fill({0, 0, 100, 100}, draw::black);
+    EXPECT_TRUE(job->close());
+    EXPECT_EQ(read_file(server.next().parent_path() / "out/copies"), "3\n");
+}
+
 namespace {
 
 // A print server that takes connections and never says anything.
@@ -102,13 +112,14 @@ TEST(Printing, FailsWithoutAPrinter) {
     const silent_server silent(folder.path() / "silent");
     for (const std::filesystem::path& server : {folder.path() / "nowhere", folder.path() / "silent"}) {
         SCOPED_TRACE(server);
-        setenv("CUPS_SERVER", server.c_str(), 1);
+        tests::use_print_server(server);
         tests::user user;
         user.then([&] {
             const HWND window = user.find(u"Printing");
             const auto begin = std::chrono::steady_clock::now();
             user.click(u"Nowhere");
-            EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(12)) << "two questions";
+            EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(16))
+                << "two questions of two requests";
             EXPECT_EQ(tests::text_of(window), u"Printing");
             user.close(window);
         });

@@ -21,6 +21,7 @@ class random_bars {
             bar.offset = number(0, 800);
             ToolBarGroup& group = *groups_.emplace_back(std::make_unique<ToolBarGroup>());
             group.id = static_cast<std::uint16_t>(index + 1);
+            group.index = static_cast<std::uint16_t>(index);
             group.bar = &bar;
             for (int items = number(1, 12); items > 0; --items) {
                 fn_toolitem& item = group.items.emplace_back();

@@ -157,16 +157,22 @@ TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
 // Whatever is assigned to an item, while its menu is closed or open, looks as if it had always been so.
 TEST_F(tools, LookLikeNewOnesAfterAssignments) {
     const std::string known = "toolbaritemtext = \"Save,Saves the order\"", script = "closes = true";
+    const std::string text = "text = \"&Save\"", picture = "toolbarpicturename = \"Save!\"";
     for (const std::string change :
          {"text = \"&Keep\"", "checked = true", "enabled = false", "visible = false", "default = true",
           "shortcut = 331", "toolbaritemvisible = false", "toolbarpicturename = \"Undo!\"",
           "toolbaritemdown = true", "toolbarorder = 9", "toolbarspace = 2", "toolbarindex = 2"}) {
+        const std::string name = change.substr(0, change.find(' '));
+        const script_program::replacements from_the_start =
+            text.starts_with(name + " ")      ? script_program::replacements{{text, change}}
+            : picture.starts_with(name + " ") ? script_program::replacements{{picture, change}}
+                                              : script_program::replacements{{known, known + ", " + change}};
         SCOPED_TRACE(change);
         enum { always, closed, open };
         std::vector<std::uint32_t> looks[3];
         for (const int when : {always, closed, open}) {
             const script_program::replacements replaced =
-                when == always ? script_program::replacements{{known, known + ", " + change}}
+                when == always ? from_the_start
                                : script_program::replacements{
                                      {script, "m_tools menus = menuobject\n    menus.file.save." + change}};
             use(

@@ -260,7 +260,8 @@ void dock_area::arrange() {
             if (const HWND each = group.places[number].page)
                 steps.push_back({each, page, number == group.shown && group.shown_place() && !page.empty()});
     });
-    std::ranges::stable_partition(steps, &step::shown);  // the focus goes from one to the next
+    // The focus goes from one to the next.
+    std::stable_partition(steps.begin(), steps.end(), [](const step& each) { return each.shown; });
     if (before == after)
         repaint_titles();
     else

@@ -17,7 +17,7 @@ using docking::side;
 namespace {
 
 constexpr std::uint16_t floats_or_docks = 0xF010;
-constexpr int far_enough = 5, along_sides = 14, beside_group = 70;
+constexpr int far_enough = 5, along_sides = 14, beside_title = 4, beside_group = 70;
 
 // The side that the point is near to, if any.
 std::optional<side> side_near(const draw::rectangle& area, draw::point at, int near) {
@@ -176,7 +176,7 @@ dock_area::target dock_area::target_at(draw::point on_screen) {
     dock_area* const home = home_area();
     if (!home) return {};
     std::vector<dock_area*> areas = home->all_areas();
-    std::ranges::rotate(areas, areas.begin() + 1);  // floating windows stand above the frame
+    std::rotate(areas.begin(), areas.begin() + 1, areas.end());  // floating windows stand above the frame
     for (dock_area* const area : areas) {
         if (area == this && !drag_->window.empty()) continue;
         if (!IsWindowVisible(area->window()) || !inner_on_screen(area->window()).contains(on_screen))
@@ -193,14 +193,16 @@ dock_area::target dock_area::target_at(draw::point on_screen) {
 dock_area::target dock_area::target_in(draw::point on_screen, const drag& held) {
     const draw::point corner = inner_on_screen(window()).corner(), at = on_screen - corner;
     const bool is_free = !held.are_documents || home_;
-    if (const auto to = is_free ? side_near(area(), at, along_sides) : std::nullopt)
-        return {this, &root_, to, 0, part_at(area(), *to, held.size).moved(corner)};
     node* const group = docking::find_group(root_, [&](const node& each) { return each.area.contains(at); });
+    const layout parts = group ? layout_of(*group) : layout{};
+    const bool over_title = parts.bar.contains(at) || parts.tabs.contains(at);
+    if (const auto to =
+            is_free ? side_near(area(), at, over_title ? beside_title : along_sides) : std::nullopt)
+        return {this, &root_, to, 0, part_at(area(), *to, held.size).moved(corner)};
     if (!group || (!is_free && !group->has_documents)) return {};
-    const layout parts = layout_of(*group);
     if (parts.page.empty())
         return {this, group, std::nullopt, group->places.size(), group->area.moved(corner)};
-    if (parts.bar.contains(at) || parts.tabs.contains(at)) {
+    if (over_title) {
         for (std::size_t tab = 0; tab < parts.each_tab.size(); ++tab)
             if (parts.each_tab[tab].contains(at))
                 return {this, group, std::nullopt, tab, parts.each_tab[tab].moved(corner)};

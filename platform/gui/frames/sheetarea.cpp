@@ -146,6 +146,15 @@ void sheet_area::arrange_icons() {
         if (facts_of(each).has(WS_MINIMIZE)) place(each, icon_place(window(), number++));
 }
 
+// Sheets that fill the area go on doing so, such as layered ones.
+void sheet_area::fit_filling(const draw::rectangle& before) {
+    const draw::rectangle now = room_;
+    if (before.empty() || now.empty()) return;
+    for (const HWND each : sheets(WS_MINIMIZE))
+        if (const facts found = facts_of(each); found.outer == before && !found.has(WS_MAXIMIZE))
+            place(each, now);
+}
+
 void sheet_area::fit_maximised() {
     for (HWND each : sheets(WS_MINIMIZE)) {
         if (!facts_of(each).has(WS_MAXIMIZE)) continue;
@@ -219,7 +228,8 @@ std::intptr_t sheet_area::handle(std::uint32_t number, std::uintptr_t first, std
             return 1;
         }
         case WM_SIZE:
-            fit_maximised();
+            fit_filling(std::exchange(room_, area()));
+            if (!gone()) fit_maximised();
             if (!gone()) fit_bars_soon();
             break;
         case WM_HSCROLL: scroll(SB_HORZ, first); return 0;

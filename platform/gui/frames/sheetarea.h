@@ -25,6 +25,7 @@ class sheet_area final : public sheet_holder {
     void cascade(std::uint32_t how);
     void arrange_icons();
     void fit_maximised();
+    void fit_filling(const draw::rectangle& before);
     void fit_bars_soon();
     void fit_bars();
     void scroll(int bar, std::uintptr_t what);
@@ -32,6 +33,7 @@ class sheet_area final : public sheet_holder {
     draw::rectangle cascaded(int number) const;
 
     int made_ = 0;
+    draw::rectangle room_;  // the area when it was told its size last
     bool fits_bars_soon_ = false;
 };
 

@@ -14,5 +14,5 @@ event open
             if IsValid(this) then OpenSheetWithParm(sheet, String(number) + what, this)
         catch (runtimeerror error)
         end try
-    next
+    end for
 end event

@@ -8,16 +8,16 @@ public subroutine now (string what)
     if what <> its_event then return
     its_event = ""
     frame = ParentWindow()
-    choose case its_way
-        case "closesheet"
+    case its_way
+        when "closesheet"
             Close(this)
-        case "destroysheet"
+        when "destroysheet"
             destroy this
-        case "closeframe"
+        when "closeframe"
             if IsValid(frame) then Close(frame)
-        case "destroyframe"
+        when "destroyframe"
             if IsValid(frame) then destroy frame
-    end choose
+    end case
 end subroutine
 
 event constructor

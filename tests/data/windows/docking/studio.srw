@@ -18,7 +18,7 @@ event open
     if LoadDockingState("studio", classes, names) = 1 then
         for number = 1 to UpperBound(classes)
             OpenSheetFromDockingState(sheet, classes[number], this, names[number])
-        next
+        end for
         CommitDocking()
         return
     end if

@@ -113,3 +113,25 @@ public subroutine test_definitions ()
     books.SyntaxFromSQL("select nothing from orders", "", mistakes)  // => ""
     Len(mistakes) > 0                                   // => boolean true
 end subroutine
+
+public subroutine test_children_and_copies ()
+    datastore holder = create datastore
+    datastore other = create datastore
+    gridletchild offered
+    resultset result
+    holder.Create("string state child 'states'~nlong id")   // => integer 1
+    holder.GetChild("state", offered)                   // => integer 1
+    offered.InsertRow(0)
+    offered.SetItem(1, "code", "x")
+    offered.SetItem(1, "name", "Express")
+    holder.InsertRow(0)
+    holder.SetItem(1, 1, "x")
+    holder.GetItemFormattedString(1, 1)                 // => Express
+    holder.GetChild("id", offered)                      // => integer -1
+    holder.GenerateResultSet_RS(result)                 // => integer 1
+    holder.Reset()
+    other.CreateGTFromRS(result)                        // => integer 1
+    other.GetItemString(1, "state")                     // => x
+    destroy holder
+    offered.RowCount()                                  // => long 0
+end subroutine

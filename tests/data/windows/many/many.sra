@@ -1,7 +1,0 @@
-global type many from application
-end type
-
-event open
-    opener it
-    Open(it)
-end event
