@@ -1,5 +1,7 @@
 #include "gridlet/database/access.h"
 
+#include <random>
+
 #include "../postgres.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
@@ -205,6 +207,43 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(it.given.rows.status_of(added), status::new_changed);
     ASSERT_TRUE(db.commit());
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
+}
+
+// Whoever writes has seen what he replaces; whoever has not seen it writes nothing.
+TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
+    std::mt19937 random(11);
+    shr::db::connection second;
+    ASSERT_TRUE(second.open(login));
+    opened programs[] = {opened(db), opened(second)};
+    for (opened& each : programs) ASSERT_EQ(each.retrieve(u"Rom", {3}), 3);
+    int written = 0, refused = 0;
+    for (int step = 0; step < 100; ++step) {
+        opened& it = programs[random() % 2];
+        const std::size_t place = random() % 3;
+        const auto row = it.given.rows.at(buffer::main, place);
+        for (const std::size_t column : {1, 4})
+            if (random() % 2)
+                it.set(place, column,
+                       column == 1 ? text(quillon::digits(random() % 5)) : number(random() % 5));
+        bool has_seen = true;
+        for (const std::size_t column : {1, 4}) {
+            const value seen = it.given.rows.retrieved(row, column);
+            shr::db::statement query(other);
+            ASSERT_TRUE(query.execute(column == 1 ? u"select customer from orders order by id"
+                                                  : u"select amount from orders order by id"));
+            value now[] = {{seen.type}};
+            for (std::size_t i = 0; i <= place; ++i) ASSERT_TRUE(query.fetch(now));
+            if (it.given.rows.status_of(row, column) == status::changed)
+                has_seen &= gridlet::is_equal(seen, now[0]);
+        }
+        ASSERT_EQ(it.update(), has_seen ? 1 : -1) << step;
+        ++(has_seen ? written : refused);
+        if (!has_seen) {
+            ASSERT_EQ(it.retrieve(u"Rom", {3}), 3);
+        }
+    }
+    EXPECT_GT(written, 15);
+    EXPECT_GT(refused, 5);
 }
 
 // In every event a script may end the Gridlet's connection.
