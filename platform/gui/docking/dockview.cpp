@@ -15,7 +15,7 @@ using theme::state;
 
 namespace {
 
-constexpr int margin = 9, button = 16, least_tab = 44;
+constexpr int margin = 9, button = 16, least_tab = 110;
 
 draw::text_options title_options() {
     draw::text_options options;
@@ -81,7 +81,7 @@ void dock_area::place_tabs(const node& group, layout& made) const {
     }
     int room = made.tabs.width(), longest = longest_in(lengths, room);
     std::size_t first = 0, count = seen.size();
-    if (longest < least_tab) {
+    if (longest < least_tab && longest < std::ranges::max(lengths)) {
         made.list = button_at_end(made.tabs);
         room -= button + 8;
         longest = least_tab;
