@@ -295,7 +295,7 @@ class program_compilation {
   private:
     // A checked definition is the compiled one, too. They leave the files.
     bool store_gridlets() {
-        const auto first = std::ranges::stable_partition(files_, std::not_fn(is_gridlet)).begin();
+        const auto first = std::stable_partition(files_.begin(), files_.end(), std::not_fn(is_gridlet));
         std::vector<source_file> gridlets(std::make_move_iterator(first),
                                           std::make_move_iterator(files_.end()));
         files_.erase(first, files_.end());

@@ -28,7 +28,7 @@ void release(COB_THIS* session, std::span<value_record> values) {
 }  // namespace
 
 std::uint16_t script_type(gridlet::type type) {
-    using enum gridlet::type;
+    using enum shr::db::type;
     switch (type) {
         case boolean: return type_boolean;
         case byte: return type_byte;

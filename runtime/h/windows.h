@@ -34,8 +34,8 @@ struct docking_place {
     HWND beside;  // the frame, or a docked sheet in it
     std::u16string_view dock_name, class_name;
 };
-// The placement: 0 cascaded, 1 layered, else with its own size; with a docking place a `docked_at`. The window
-// list is a menu of the sheet, from 0; -1 for the usual.
+// The placement: 0 cascaded, 1 layered, else with its own size; with a docking place a `docked_at`. The
+// window list is a menu of the sheet, from 0; -1 for the usual.
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::int32_t window_list,
                              std::uint32_t placement, const docking_place* docking);
 

@@ -4,6 +4,8 @@
 // text, false, -1.
 #pragma once
 
+#include <functional>
+
 #include "arguments.h"
 #include "definition.h"
 #include "interopstring.h"

@@ -148,7 +148,8 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
           {"heir.bak", "global type heir from base\nend type\n"},
           {"base.txt", "global type base from nonvisualobject\nend type\n"}},
          "heir.sru:1 The ancestor base is no known type\n"
-         ":0 base.txt is left out: the name of an entry ends with .sra, .sru, .srf, .srs, .srw, .srm, .srp or .zur\n"},
+         ":0 base.txt is left out: the name of an entry ends with .sra, .sru, .srf, .srs, .srw, .srm, .srp "
+         "or .zur\n"},
     };
     for (const auto& each : cases) {
         for (const auto& [name, text] : each.files) put(name, text);

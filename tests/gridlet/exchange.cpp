@@ -79,9 +79,8 @@ TEST(GridletExchange, FindsEveryRowAgain) {
     read_back("XML", [&](sample& back) { return gridlet::read_xml(back.definition, back.rows, xml, {}); });
     for (const bool has_headings : {true, false}) {
         const std::string book = gridlet::write_workbook(all.definition, all.rows, has_headings);
-        read_back("workbook", [&](sample& back) {
-            return gridlet::read_workbook(back.definition, back.rows, book, {});
-        });
+        read_back("workbook",
+                  [&](sample& back) { return gridlet::read_workbook(back.definition, back.rows, book, {}); });
     }
     for (const bool by_key : {true, false}) {
         const std::u16string json = gridlet::write_json(all.definition, all.rows, {});

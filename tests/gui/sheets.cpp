@@ -210,9 +210,7 @@ TEST(Sheets, HaveAMenuOfTheirOwn) {
     sheet_frame frame;
     user user;
     const HWND a = frame.add(u"A"), b = frame.add(u"B");
-    const auto choose = [&](const char* letter) {
-        user.then([&user, letter] { user.press(letter); });
-    };
+    const auto choose = [&](const char* letter) { user.then([&user, letter] { user.press(letter); }); };
     choose("X");
     user.press("Alt+Minus");
     EXPECT_TRUE(IsZoomed(b));

@@ -105,10 +105,9 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
                    session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
     if (!watched)
-        translation =
-            translate(session, known,
-                      {routine, session->current_group, at->class_id, at->routine_index,
-                       declared_parameters(session, *at)});
+        translation = translate(session, known,
+                                {routine, session->current_group, at->class_id, at->routine_index,
+                                 declared_parameters(session, *at)});
     return {true, known.shape.deepest, translation};
 }
 
