@@ -59,6 +59,7 @@ failure server_listener::open() {
         trace, [](connection& owner) { return std::make_unique<server_end>(owner); }, stop_asked);
     if (failure error = made->start(properties, idle_limit)) return error;
     listener_ = made;
+    held_ = object_;
     ob_insert_instance_ref(session_, object_, &held_);
     const std::scoped_lock guard(place().lock);
     place().all.emplace_back(session_, this);

@@ -254,9 +254,9 @@ TEST(Docking, RefusesWhatIsNoLayout) {
 TEST(Docking, SurvivesWhatScriptsDo) {
     std::mt19937 random(3);
     for (int time = 0; time < 24; ++time) {
+        int left = 4 + time / 4;
         dock_frame frame;
         user user;
-        int left = 4 + time / 4;
         frame.also = [&](HWND sheet) {
             if (left-- != 0) return;
             switch (time % 4) {

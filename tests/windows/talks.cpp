@@ -27,6 +27,9 @@ class other_program {
     other_program() {
         process_ = fork();
         if (!process_) {
+            // Or another part of the tests would be its.
+            unsetenv("GTEST_TOTAL_SHARDS");
+            unsetenv("GTEST_SHARD_INDEX");
             execl("/proc/self/exe", "window_tests", "--gtest_filter=Shop.DISABLED_Serves", "--gtest_brief=1",
                   "--gtest_also_run_disabled_tests", nullptr);
             _exit(1);
