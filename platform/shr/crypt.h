@@ -90,8 +90,7 @@ result hmac(hash, input data, input key);
 enum class cipher : std::int16_t { aes, triple_des };
 enum class cipher_mode : std::int16_t {
     // AES-GCM: 12 bytes that are new each time, the encrypted data, 16 bytes that prove it. So equal data
-    // look
-    // different, and altered data are refused.
+    // look different, and altered data are refused.
     sealed,
     cbc,  // altered data may become other data: sign them, too
 };

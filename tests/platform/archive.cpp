@@ -234,6 +234,8 @@ b[148:156] = b' ' * 8; b[148:156] = b'%06o\0 ' % sum(b[:512]); open('bomb.tar', 
         run("test ! -e outside && test ! -e inside && grep -q import make.py && test ! -L out/l && test ! -e "
             "out/d");
     }
+    shr::archive_reader archive(path("up.tar"));
+    EXPECT_EQ(content(archive, u"../other"), failed(not_there));
 }
 
 TEST_F(Archives, ArePackedForOtherPrograms) {

@@ -144,10 +144,12 @@ archive_failure read_packed(archive_reader& archive, std::u16string_view name, s
     using enum archive_failure;
     if (watcher && archive.failure() == none && !watcher->total(archive.size())) return cancelled;
     const auto wanted = inner_path(name);
+    const auto is_wanted = [&](const packed_entry& each) {
+        return each.kind == packed_kind::file &&
+               (name.empty() || (wanted && inner_path(each.name) == wanted));
+    };
     auto entry = archive.next();
-    while (entry &&
-           (entry->kind != packed_kind::file || (!name.empty() && inner_path(entry->name) != wanted)))
-        entry = archive.next();
+    while (entry && !is_wanted(*entry)) entry = archive.next();
     if (!entry) return archive.failure() != none ? archive.failure() : not_there;
     if (watcher && !watcher->begun(entry->name)) return cancelled;
     if (entry->size > INT32_MAX) return too_long;
