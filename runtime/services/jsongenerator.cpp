@@ -13,13 +13,8 @@ namespace {
 
 using self = system_type::jsongenerator::field;
 
-struct generator_part {
-    shr::json::document document;
-};
-
 document* document_of(COB_THIS* session) {
-    auto* part = part_of<generator_part>(session, session->current_object, self::interface);
-    return part ? &part->document : nullptr;
+    return part_of<document>(session, session->current_object, self::interface);
 }
 
 std::uint32_t begin(COB_THIS* session, const shr::json::value& root) {
@@ -57,14 +52,6 @@ std::uint32_t add_value(COB_THIS* session, std::uint32_t count, Read read) {
     const new_place place(session, given, parent, count == 3);
     return place.add(read(given));
 }
-template <typename Read>
-std::uint32_t add_text(COB_THIS* session, std::uint32_t count, Read read) {
-    arguments given(session, count);
-    const item parent = given.long_number();
-    const new_place place(session, given, parent, count == 3);
-    const std::u16string text = read(given);
-    return place.add(text);
-}
 std::uint32_t add_container(COB_THIS* session, std::uint32_t count, const shr::json::value& empty) {
     arguments given(session, count);
     const item parent = given.long_number();
@@ -74,10 +61,10 @@ std::uint32_t add_container(COB_THIS* session, std::uint32_t count, const shr::j
 }  // namespace
 
 OV_EXPORT std::uint32_t fnJsonGenerator_CreateObject(COB_THIS* session, std::uint32_t) {
-    return give_new_part<generator_part>(session, self::interface);
+    return give_new_part<document>(session, self::interface);
 }
 OV_EXPORT std::uint32_t fnJsonGenerator_DestroyObject(COB_THIS* session, std::uint32_t) {
-    return end_part<generator_part>(session, self::interface);
+    return end_part<document>(session, self::interface);
 }
 
 OV_EXPORT std::uint32_t fnJGCreateJsonObject(COB_THIS* session, std::uint32_t) {
@@ -97,13 +84,13 @@ OV_EXPORT std::uint32_t fnJGAddItemBoolean(COB_THIS* session, std::uint32_t coun
     return add_value(session, count, [](arguments& given) { return given.enumerated() != 0; });
 }
 OV_EXPORT std::uint32_t fnJGAddItemDate(COB_THIS* session, std::uint32_t count) {
-    return add_text(session, count, [](arguments& given) { return item_text(given.datetime(), type_date); });
+    return add_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_date); });
 }
 OV_EXPORT std::uint32_t fnJGAddItemTime(COB_THIS* session, std::uint32_t count) {
-    return add_text(session, count, [](arguments& given) { return item_text(given.datetime(), type_time); });
+    return add_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_time); });
 }
 OV_EXPORT std::uint32_t fnJGAddItemBlob(COB_THIS* session, std::uint32_t count) {
-    return add_text(session, count, [](arguments& given) { return item_text(given.blob()); });
+    return add_value(session, count, [](arguments& given) { return item_text(given.blob()); });
 }
 // As seconds when the last argument wants it.
 OV_EXPORT std::uint32_t fnJGAddItemDateTime(COB_THIS* session, std::uint32_t count) {

@@ -6,6 +6,7 @@
 
 using namespace sysfunc;
 using namespace services;
+using shr::json::document;
 using shr::json::item;
 using shr::json::no_item;
 
@@ -13,22 +14,17 @@ namespace {
 
 using self = system_type::jsonparser::field;
 
-struct parser_part {
-    shr::json::document document;
-};
-
-const shr::json::document* document_of(COB_THIS* session) {
-    const auto* part = part_of<parser_part>(session, session->current_object, self::interface);
-    return part ? &part->document : nullptr;
+document* document_of(COB_THIS* session) {
+    return part_of<document>(session, session->current_object, self::interface);
 }
 
 std::uint32_t load(COB_THIS* session, std::uint32_t count,
-                   std::u16string (shr::json::document::*read)(std::u16string_view)) {
+                   std::u16string (document::*read)(std::u16string_view)) {
     arguments given(session, count);
     const std::u16string_view from = given.text();
-    auto* part = part_of<parser_part>(session, session->current_object, self::interface);
-    if (!part || given.has_null()) return give_null(session, type_string);
-    return give_text(session, (part->document.*read)(from));
+    document* const document = document_of(session);
+    if (!document || given.has_null()) return give_null(session, type_string);
+    return give_text(session, (document->*read)(from));
 }
 
 std::uint32_t fail(COB_THIS* session, std::uint32_t message, std::uint16_t type) {
@@ -44,7 +40,7 @@ std::uint32_t give_value(COB_THIS* session, std::uint32_t count, std::uint16_t t
     item which = given.long_number();
     const bool is_keyed = given.has_more();
     const std::u16string_view key = is_keyed ? given.text() : u"";
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     if (!document || given.has_null()) return give_null(session, type);
     if (!document->kind_of(which)) return fail(session, error::no_such_item, type);
     if (is_keyed) which = document->find(which, key);
@@ -58,7 +54,7 @@ std::uint32_t give_member(COB_THIS* session, std::uint32_t count, shr::json::kin
     const item parent = given.long_number();
     const std::u16string_view key = given.text();
     if (given.has_null()) return give_null(session, type_long);
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     const item found = document ? document->find(parent, key) : no_item;
     return give_long(session, document && document->kind_of(found) == kind ? found : no_item);
 }
@@ -66,22 +62,22 @@ std::uint32_t give_member(COB_THIS* session, std::uint32_t count, shr::json::kin
 }  // namespace
 
 OV_EXPORT std::uint32_t fnJsonParser_CreateObject(COB_THIS* session, std::uint32_t) {
-    return give_new_part<parser_part>(session, self::interface);
+    return give_new_part<document>(session, self::interface);
 }
 OV_EXPORT std::uint32_t fnJsonParser_DestroyObject(COB_THIS* session, std::uint32_t) {
-    return end_part<parser_part>(session, self::interface);
+    return end_part<document>(session, self::interface);
 }
 
 OV_EXPORT std::uint32_t fnJPLoadString(COB_THIS* session, std::uint32_t count) {
-    return load(session, count, &shr::json::document::read);
+    return load(session, count, &document::read);
 }
 OV_EXPORT std::uint32_t fnJPLoadFile(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"LoadFile")) return 0;
-    return load(session, count, &shr::json::document::read_file);
+    return load(session, count, &document::read_file);
 }
 
 OV_EXPORT std::uint32_t fnJPGetRootItem(COB_THIS* session, std::uint32_t) {
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_long(session, document ? document->root() : no_item);
 }
 OV_EXPORT std::uint32_t fnJPGetChildItem(COB_THIS* session, std::uint32_t count) {
@@ -89,7 +85,7 @@ OV_EXPORT std::uint32_t fnJPGetChildItem(COB_THIS* session, std::uint32_t count)
     const item parent = given.long_number();
     const std::int64_t position = given.ulong_number();
     if (given.has_null()) return give_null(session, type_long);
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_long(session, document ? document->child(parent, position - 1) : no_item);
 }
 OV_EXPORT std::uint32_t fnJPGetChildKey(COB_THIS* session, std::uint32_t count) {
@@ -97,28 +93,28 @@ OV_EXPORT std::uint32_t fnJPGetChildKey(COB_THIS* session, std::uint32_t count) 
     const item parent = given.long_number();
     const std::int64_t position = given.ulong_number();
     if (given.has_null()) return give_null(session, type_string);
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_text(session, document ? document->key(document->child(parent, position - 1)) : u"");
 }
 OV_EXPORT std::uint32_t fnJPGetChildCount(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const item which = given.long_number();
     if (given.has_null()) return give_null(session, type_long);
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_long(session, document ? document->count(which) : -1);
 }
 
 OV_EXPORT std::uint32_t fnJPGetItemType(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const item which = given.long_number();
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_kind(session, document && !given.has_null() ? document->kind_of(which) : std::nullopt);
 }
 OV_EXPORT std::uint32_t fnJPGetSubItemType(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const item parent = given.long_number();
     const std::u16string_view key = given.text();
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_kind(session, document && !given.has_null() ? document->kind_of(document->find(parent, key))
                                                             : std::nullopt);
 }
@@ -147,6 +143,6 @@ OV_EXPORT std::uint32_t fnJPContainsKey(COB_THIS* session, std::uint32_t count) 
     const item parent = given.long_number();
     const std::u16string_view key = given.text();
     if (given.has_null()) return give_null(session, type_boolean);
-    const shr::json::document* const document = document_of(session);
+    const document* const document = document_of(session);
     return give_boolean(session, document && document->find(parent, key) != no_item);
 }

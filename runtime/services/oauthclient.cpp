@@ -25,15 +25,9 @@ const shr::http::response& answer_of(const shr::http::client& client, bool is_an
     return is_answered ? client.response() : nothing;
 }
 
-std::string bytes_of(const shr::http::content& body) {
-    std::string bytes(body.size() <= INT32_MAX ? body.size() : 0, '\0');
-    bytes.resize(body.read(0, bytes));
-    return bytes;
-}
-
 // Of an answer that does not exist all is empty.
 void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& answer) {
-    const std::string body = bytes_of(answer.body);
+    const std::string body = body_of(answer).value_or("");
     shr::json::document document;
     (void)document.read_bytes(body);
     const object_fields fields(session, into);
@@ -58,19 +52,16 @@ void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& an
 void put_resource(COB_THIS* session, OB_OBJECT* into, const shr::http::response& answer) {
     const object_fields fields(session, into);
     fields.set_text(resource_field::headers, answer.headers);
-    fields.set_blob(resource_field::body, bytes_of(answer.body));
+    fields.set_blob(resource_field::body, body_of(answer).value_or(""));
     fields.set_long(resource_field::statuscode, answer.status);
     fields.set_text(resource_field::statustext, answer.status_text);
 }
 
 bool ask_for_resource(COB_THIS* session, shr::http::client& by, const object_fields& given) {
     std::u16string headers(given.text(request_field::headers));
-    const std::u16string_view token = given.text(request_field::accesstoken);
-    if (!token.empty() &&
-        !shr::http::set_header(headers, u"Authorization", u"Bearer " + std::u16string(token), true))
-        return false;
-    const std::span<const std::byte> bytes = given.blob(request_field::body);
-    const shr::http::content body({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    if (!set_token(headers, given.text(request_field::accesstoken))) return false;
+    const std::string_view bytes = given.blob(request_field::body);
+    const shr::http::content body(bytes);
     return send(session, by,
                 {.method = given.text(request_field::method),
                  .url = given.text(request_field::url),

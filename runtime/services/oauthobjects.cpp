@@ -48,10 +48,6 @@ std::uint32_t get_long(COB_THIS* session, std::uint32_t, std::uint32_t field) {
     return give_long(session, own_fields(session).long_number(field));
 }
 
-std::string_view bytes_of(std::span<const std::byte> blob) {
-    return {reinterpret_cast<const char*>(blob.data()), blob.size()};
-}
-
 }  // namespace
 
 #define METHOD(name, body, type, name_of_field)                               \
@@ -135,12 +131,10 @@ OV_EXPORT std::uint32_t fnOAuthRequestSetBody(COB_THIS* session, std::uint32_t c
 }
 OV_EXPORT std::uint32_t fnOAuthRequestGetBody(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    return give_body(session, given,
-                     bytes_of(own_fields(session).blob(system_type::oauthrequest::field::body)));
+    return give_body(session, given, own_fields(session).blob(system_type::oauthrequest::field::body));
 }
 OV_EXPORT std::uint32_t fnResourceResponseGetBody(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const std::string_view body =
-        bytes_of(own_fields(session).blob(system_type::resourceresponse::field::body));
+    const std::string_view body = own_fields(session).blob(system_type::resourceresponse::field::body);
     return give_body(session, given, body.empty() ? std::nullopt : std::optional(body));
 }

@@ -15,9 +15,10 @@ class object_fields {
         const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field));
         return text ? text : u"";
     }
-    std::span<const std::byte> blob(std::uint32_t field) const {
+    std::string_view blob(std::uint32_t field) const {
         const auto* blob = static_cast<const ob_blob*>(ob_get_ptr_field(session_, object_, field));
-        return blob ? std::span(blob->data, blob->length) : std::span<const std::byte>();
+        return blob ? std::string_view(reinterpret_cast<const char*>(blob->data), blob->length)
+                    : std::string_view();
     }
     std::int16_t int_number(std::uint32_t field) const { return ob_get_int_field(session_, object_, field); }
     std::int32_t long_number(std::uint32_t field) const {

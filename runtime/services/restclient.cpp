@@ -58,13 +58,13 @@ std::u16string answered_token(const web_client& own) {
     return answer.string(answer.root()).value_or(u"");
 }
 
-std::uint32_t set_token(COB_THIS* session, std::uint32_t count) {
+std::uint32_t keep_token(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view token = given.text();
     web_client* const own = own_client(session);
     if (!own || given.has_null()) return give_null(session, type_int);
     std::u16string header;
-    const bool can_be_sent = shr::http::set_header(header, u"Authorization", token, true);
+    const bool can_be_sent = set_token(header, token);
     if (can_be_sent) own->token = token;
     return give_success(session, can_be_sent);
 }
@@ -123,10 +123,10 @@ OV_EXPORT std::uint32_t fnRCSubmit5(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnRCSetJWTToken(COB_THIS* session, std::uint32_t count) {
-    return set_token(session, count);
+    return keep_token(session, count);
 }
 OV_EXPORT std::uint32_t fnRCSetOAuthToken(COB_THIS* session, std::uint32_t count) {
-    return set_token(session, count);
+    return keep_token(session, count);
 }
 
 OV_EXPORT std::uint32_t fnRCGetJWTToken(COB_THIS* session, std::uint32_t count) {

@@ -27,11 +27,15 @@ std::uint32_t interface_field(const COB_THIS* session) {
 
 }  // namespace
 
-std::optional<std::string> web_client::body() const {
-    const shr::http::response& last = http.response();
-    if (!last.status || last.body.size() > INT32_MAX) return std::nullopt;
-    std::string bytes(last.body.size(), '\0');
-    return last.body.read(0, bytes) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
+std::optional<std::string> body_of(const shr::http::response& answer) {
+    if (!answer.status || answer.body.size() > INT32_MAX) return std::nullopt;
+    std::string bytes(answer.body.size(), '\0');
+    return answer.body.read(0, bytes) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+bool set_token(std::u16string& headers, std::u16string_view token) {
+    return token.empty() ||
+           shr::http::set_header(headers, u"Authorization", u"Bearer " + std::u16string(token), true);
 }
 
 web_client* own_client(COB_THIS* session) {
@@ -43,8 +47,7 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
           std::u16string_view token) {
     std::u16string headers = by.headers;
     if (token.empty()) token = by.token;
-    if (!token.empty())
-        (void)shr::http::set_header(headers, u"Authorization", u"Bearer " + std::u16string(token), true);
+    if (!set_token(headers, token)) return false;
     if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
         (void)shr::http::set_header(headers, u"Content-Type", type, true);
     wanted.headers = headers;

@@ -10,6 +10,9 @@
 
 namespace services {
 
+// Nothing without an answer, and when it has 2 GB or more.
+std::optional<std::string> body_of(const shr::http::response& answer);
+
 struct web_client {
     shr::http::client http;
     std::u16string headers;  // of each request
@@ -22,8 +25,7 @@ struct web_client {
     };
     std::optional<posting> posted;  // while a script hands over its pieces
 
-    // The body of the last response; nothing without one, and when it has 2 GB or more.
-    std::optional<std::string> body() const;
+    std::optional<std::string> body() const { return body_of(http.response()); }
 };
 
 // Of the object whose function runs; null for none.
@@ -36,6 +38,8 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
 // The same for whoever has no object with headers.
 bool send(COB_THIS* session, shr::http::client& by, const shr::http::request& wanted);
 
+// Puts a token into the headers of a request, unless it is empty. False when it can't be sent.
+bool set_token(std::u16string& headers, std::u16string_view token);
 // Seconds as scripts give them.
 std::uint32_t time_limit(std::int16_t seconds);
 // Selectors choose nothing, but one beyond the last is a runtime error.
