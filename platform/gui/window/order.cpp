@@ -1,4 +1,7 @@
 // Which window stands above which.
+#include <unordered_map>
+
+#include "gui/window/family.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -35,24 +38,62 @@ bool reorder(HWND window, HWND behind) {
     return true;
 }
 
-// Owned windows stand above their owner, so a family comes to the front together. `path` leads to the one
-// that stands highest in the end.
-void raise_family(HWND window, std::span<const HWND> path) {
-    reorder(window, HWND_TOP);
-    if (top_part* const top = top_part_of(window); top && top->shown && is_mine(window))
-        top->shown->stack_above(nullptr);
-    for (HWND owned : owned_by(window))
-        if (path.empty() || owned != path.front()) raise_family(owned, {});
-    if (!path.empty()) raise_family(path.front(), path.subspan(1));
+// Those that stay above all others first, so that the rest finds its place below them.
+void move_to_front(win::desk& desk, std::span<const HWND> family) {
+    for (const bool topmost : {true, false}) {
+        win::window* behind = nullptr;
+        for (const HWND each : family) {
+            win::window* const record = desk.find(each);
+            if (!record || record->parent != &desk.desktop) continue;
+            if (topmost != ((record->extended_style & WS_EX_TOPMOST) != 0)) continue;
+            if (!topmost && !behind) behind = last_topmost(*record);
+            win::desk::unlink(record);
+            win::desk::link_behind(record, record->parent, behind);
+        }
+    }
 }
 
 void raise(HWND window) {
-    std::vector<HWND> path{window};
-    while (HWND owner = GetWindow(path.front(), GW_OWNER)) path.insert(path.begin(), owner);
-    raise_family(path.front(), std::span(path).subspan(1));
+    std::vector<HWND> family;
+    {
+        win::desk& desk = win::the_desk();
+        std::scoped_lock guard(desk.lock);
+        std::vector<HWND> all;
+        for (const win::window* each = desk.desktop.last_child; each; each = each->previous)
+            if (each->part) all.push_back(each->handle);
+        family = family_of(window, all, [&](HWND each) {
+            const win::window* const record = desk.find(each);
+            return record ? record->owner : nullptr;
+        });
+        move_to_front(desk, family);
+    }
+    for (const HWND each : family)
+        if (top_part* const top = is_mine(each) ? top_part_of(each) : nullptr; top && top->shown)
+            top->shown->stack_above(nullptr);
 }
 
 }  // namespace
+
+std::vector<HWND> family_of(HWND window, std::span<const HWND> lowest_first,
+                            const std::function<HWND(HWND)>& owner_of) {
+    std::unordered_map<HWND, std::vector<HWND>> owned;
+    for (const HWND each : lowest_first)
+        if (const HWND owner = owner_of(each)) owned[owner].push_back(each);
+    while (const HWND owner = owner_of(window)) {
+        std::vector<HWND>& siblings = owned[owner];
+        std::erase(siblings, window);
+        siblings.push_back(window);
+        window = owner;
+    }
+    std::vector<HWND> family, waiting{window};
+    while (!waiting.empty()) {
+        family.push_back(waiting.back());
+        waiting.pop_back();
+        if (const auto found = owned.find(family.back()); found != owned.end())
+            waiting.insert(waiting.end(), found->second.rbegin(), found->second.rend());
+    }
+    return family;
+}
 
 std::vector<HWND> owned_by(HWND owner) {
     std::vector<HWND> found;
