@@ -8,11 +8,11 @@ namespace gui {
 
 namespace {
 
-// The last of the siblings that stay above all others.
-win::window* last_topmost(const win::window& record) {
+// The last of those that stay above all others.
+win::window* last_topmost(const win::desk& desk) {
     win::window* last = nullptr;
-    for (win::window* each = record.parent->first_child; each; each = each->next)
-        if (each != &record && each->extended_style & WS_EX_TOPMOST) last = each;
+    for (win::window* each = desk.desktop.first_child; each; each = each->next)
+        if (each->extended_style & WS_EX_TOPMOST) last = each;
     return last;
 }
 
@@ -27,7 +27,7 @@ bool reorder(HWND window, HWND behind) {
         if (behind == HWND_TOPMOST) record->extended_style |= WS_EX_TOPMOST;
         if (behind == HWND_NOTOPMOST) record->extended_style &= ~WS_EX_TOPMOST;
         if (record->parent == &desk.desktop && !(record->extended_style & WS_EX_TOPMOST))
-            other = last_topmost(*record);
+            other = last_topmost(desk);
     } else {
         other = behind == HWND_BOTTOM ? record->parent->last_child : desk.find(behind);
         if (!other || other == record || other->parent != record->parent) return false;
@@ -41,12 +41,11 @@ bool reorder(HWND window, HWND behind) {
 // Those that stay above all others first, so that the rest finds its place below them.
 void move_to_front(win::desk& desk, std::span<const HWND> family) {
     for (const bool topmost : {true, false}) {
-        win::window* behind = nullptr;
+        win::window* const behind = topmost ? nullptr : last_topmost(desk);
         for (const HWND each : family) {
             win::window* const record = desk.find(each);
             if (!record || record->parent != &desk.desktop) continue;
             if (topmost != ((record->extended_style & WS_EX_TOPMOST) != 0)) continue;
-            if (!topmost && !behind) behind = last_topmost(*record);
             win::desk::unlink(record);
             win::desk::link_behind(record, record->parent, behind);
         }
