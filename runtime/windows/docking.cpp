@@ -89,9 +89,9 @@ OV_EXPORT std::uint32_t fnSaveDockingState(COB_THIS* session, std::uint32_t coun
     const std::u16string_view name = given.text();
     if (given.has_null()) return give_null(session, type_int);
     const HWND area = docking_area(session);
-    const std::optional<HKEY> key = area ? layouts_of(session, RegCreateKeyExW) : std::nullopt;
-    return give_success(
-        session, key && RegSetValueExW(*key, name, win::registry_value::of_text(gui::docking::save(area))));
+    const std::u16string layout = area ? gui::docking::save(area) : std::u16string();
+    const std::optional<HKEY> key = layout.empty() ? std::nullopt : layouts_of(session, RegCreateKeyExW);
+    return give_success(session, key && RegSetValueExW(*key, name, win::registry_value::of_text(layout)));
 }
 
 OV_EXPORT std::uint32_t fnLoadDockingState(COB_THIS* session, std::uint32_t count) {

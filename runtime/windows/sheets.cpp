@@ -56,7 +56,7 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
             : reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
     if (request.failed) return nullptr;
     if (steps && sheet) {
-        gui::show_in_steps(made, SW_SHOWNA, steps->how, steps->milliseconds);
+        gui::show_in_steps(made, state == 2 ? SW_MAXIMIZE : SW_SHOWNA, steps->how, steps->milliseconds);
         if (sheet) SendMessageW(GetParent(made), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(made), 0);
     }
     return made;

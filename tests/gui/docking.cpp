@@ -238,6 +238,18 @@ TEST(Docking, LayoutsComeBack) {
     }
 }
 
+TEST(Docking, FloatingSheetsComeBackWithinReach) {
+    dock_frame frame;
+    user user;
+    ASSERT_TRUE(
+        docking::restore(frame.area,
+                         u"{\"area\":{\"documents\":true},\"floating\":[{\"place\":[9000,50,9300,250],"
+                         u"\"sheets\":[{\"kind\":\"sheet\",\"name\":\"A\"}]}]}"));
+    const HWND sheet = frame.add(u"A", {.how = way::restored});
+    EXPECT_EQ(docking::state_of(sheet), docking::state::floating);
+    EXPECT_LT(on_screen(sheet).left, 100);
+}
+
 TEST(Docking, RefusesWhatIsNoLayout) {
     dock_frame frame;
     std::u16string deep = u"{}";
@@ -246,6 +258,7 @@ TEST(Docking, RefusesWhatIsNoLayout) {
          {std::u16string(), std::u16string(u"{}"), std::u16string(u"{\"area\":{}}"), std::u16string(u"[1"),
           std::u16string(u"{\"area\":{\"first\":{},\"second\":{\"documents\":true}}}"),
           std::u16string(u"{\"area\":{\"documents\":true},\"floating\":[{\"place\":[1,2]}]}"),
+          std::u16string(u"{\"area\":{\"lengths\":[9,-9],\"first\":{\"documents\":true},\"second\":{}}}"),
           u"{\"area\":" + deep + u"}"})
         EXPECT_FALSE(docking::restore(frame.area, text)) << testing::PrintToString(text);
     EXPECT_TRUE(frame.add(u"A"));

@@ -1,9 +1,12 @@
 // Where windows lie, what stands above what, who is active, who gets input.
 #include <malloc.h>
 
+#include <map>
+
 #include "draw/painter.h"
 #include "gui/animation.h"
 #include "gui/framebar.h"
+#include "gui/window/family.h"
 #include "user.h"
 #include "win/win.h"
 
@@ -136,6 +139,27 @@ TEST_F(ShownWindows, OwnedOnesStayAboveTheirOwner) {
     BringWindowToTop(owner);
     EXPECT_EQ(GetWindow(owner, GW_HWNDFIRST), other);
     EXPECT_EQ(from_top().front(), other);
+}
+
+TEST(WindowFamilies, RiseInOnePass) {
+    const auto number = [](std::uintptr_t value) { return reinterpret_cast<HWND>(value); };
+    std::map<HWND, HWND> owners{{number(1), nullptr},
+                                {number(2), number(1)},
+                                {number(3), number(2)},
+                                {number(4), number(1)},
+                                {number(5), nullptr}};
+    std::size_t asked = 0;
+    const auto family = [&](HWND window) {
+        std::vector<HWND> all;
+        for (const auto& [each, owner] : owners) all.push_back(each);
+        return gui::family_of(window, all, [&](HWND each) { return ++asked, owners.at(each); });
+    };
+    EXPECT_EQ(family(number(1)), (std::vector{number(1), number(2), number(3), number(4)}));
+    EXPECT_EQ(family(number(3)), (std::vector{number(1), number(4), number(2), number(3)}));
+    for (std::uintptr_t more = 6; more <= 1000; ++more) owners[number(more)] = number(1);
+    asked = 0;
+    EXPECT_EQ(family(number(500)).size(), 999u);
+    EXPECT_LE(asked, owners.size() + 2);
 }
 
 TEST_F(ShownWindows, AModalOneKeepsTheOthersAway) {

@@ -69,6 +69,23 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     EXPECT_EQ(tests::run("windows/sheets"), 0);
 }
 
+TEST(Sheets, AreMaximisedAfterTheirAnimation) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        const std::vector<HWND> sheets = gui::sheets_in(GetDlgItem(desk, 2000));
+        ASSERT_EQ(sheets.size(), 1u);
+        EXPECT_TRUE(IsZoomed(sheets[0]));
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets",
+                         {{"title = \"Page\"",
+                           "title = \"Page\", windowstate = windowmaximized, openanimation = animationfade, "
+                           "animationtime = 20"},
+                          {"(first, this, this)", "(first, this, this, 1, arrangeicons)"}}),
+              0);
+}
+
 namespace {
 
 // What people see must be what the frame says.

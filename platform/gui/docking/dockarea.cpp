@@ -212,17 +212,20 @@ dock_area* dock_area::make_window(const draw::rectangle& on_screen) {
     return area;
 }
 
-// After sheets have come, gone or moved.
+// After sheets have come, gone or moved. A window that hides makes another one active, so scripts run.
 void dock_area::settle() {
+    std::vector<HWND> empty;
     for (dock_area* const area : all_areas()) {
         docking::tidy(area->root_);
-        const HWND window = area->window();
-        if (area != this && area->root_.is_group() && area->root_.places.empty()) {
-            std::erase(floating_, window);
-            ShowWindow(window, SW_HIDE);
-            post_call(window, [window] { DestroyWindow(window); });
-        }
+        if (area != this && area->root_.is_group() && area->root_.places.empty())
+            empty.push_back(area->window());
     }
+    std::erase_if(floating_, [&](HWND each) { return std::ranges::count(empty, each) != 0; });
+    for (const HWND window : empty) {
+        ShowWindow(window, SW_HIDE);
+        post_call(window, [window] { DestroyWindow(window); });
+    }
+    if (gone()) return;
     for (const HWND each : std::vector(floating_)) {
         if (auto* const area = control_of<dock_area>(each))
             keep_control(each, [&] {

@@ -111,6 +111,8 @@ void dock_area::press(draw::point at) {
             if (!home.gone()) home.focus_active();
         });
         if (gone()) return;
+        // The button was released over what a script has shown.
+        if (GetKeyState(VK_LBUTTON) >= 0) return void(pressed_ = {});
     }
     drag_ = began;
     SetCapture(window());
@@ -277,7 +279,7 @@ void dock_area::list_tabs(const node& group) {
     for (const place& each : group.places) {
         if (!each.is_seen()) continue;
         listed_.push_back(GetWindow(each.page, GW_CHILD));
-        shown->insert(-1, {.text = title_of(each),
+        shown->insert(-1, {.text = title_in_menu(each.page),
                            .command = static_cast<std::uint16_t>(listed_.size()),
                            .checked = each.page == group.places[group.shown].page});
     }

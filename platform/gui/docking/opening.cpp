@@ -18,6 +18,16 @@ draw::size size_of(const MDICREATESTRUCTW& sheet) {
     return sheet.cx <= 0 || sheet.cy <= 0 ? usual_size : draw::size{sheet.cx, sheet.cy};
 }
 
+// A window that was saved on a monitor that has gone comes to the first one.
+draw::rectangle within_reach(const draw::rectangle& area) {
+    screen* const shown_on = the_screen();
+    const std::vector<monitor> monitors = shown_on ? shown_on->monitors() : std::vector<monitor>();
+    const draw::rectangle title{area.left, area.top, area.right, area.top + 20};
+    const auto shows_title = [&](const monitor& each) { return !(each.work & title).empty(); };
+    if (monitors.empty() || std::ranges::any_of(monitors, shows_title)) return area;
+    return draw::rectangle::at(monitors.front().work.corner(), area.area());
+}
+
 }  // namespace
 
 HWND dock_area::open(const MDICREATESTRUCTW& sheet, const docking::wish& where) {
@@ -99,7 +109,8 @@ std::optional<bool> dock_area::put_back(const place& what) {
     const auto expects = [&](const node& group) { return std::ranges::any_of(group.places, is_its); };
     for (auto each = expected_.begin(); each != expected_.end(); ++each) {
         if (!docking::find_group(each->root, expects)) continue;
-        if (dock_area* const area = make_window(each->area)) area->root_ = std::move(each->root);
+        if (dock_area* const area = make_window(within_reach(each->area)))
+            area->root_ = std::move(each->root);
         expected_.erase(each);
         break;
     }

@@ -52,7 +52,7 @@ class reader {
             into.first = std::make_unique<node>();
             into.second = std::make_unique<node>();
             return read_numbers(from_.find(object, u"lengths"), into.lengths) &&
-                   read(first, *into.first, depth + 1) &&
+                   std::ranges::min(into.lengths) >= 0 && read(first, *into.first, depth + 1) &&
                    read(from_.find(object, u"second"), *into.second, depth + 1);
         }
         into.has_documents = from_.boolean(from_.find(object, u"documents")).value_or(false);

@@ -15,6 +15,12 @@ bool is_ending(HWND window) {
     return !record || record->ending;
 }
 
+std::u16string title_in_menu(HWND sheet) {
+    std::u16string text;
+    for (const char16_t unit : title_of(sheet)) text.append(unit == u'&' ? 2 : 1, unit);
+    return text;
+}
+
 // A docked sheet stands in a page of its own.
 sheet_holder* holder_of(HWND sheet) {
     const HWND parent = GetAncestor(sheet, GA_PARENT);
@@ -135,8 +141,8 @@ void sheet_holder::list_sheets(menu& in) {
         std::u16string text;
         if (const int number = command - first_sheet_command + 1; number < 10)
             text = {u'&', static_cast<char16_t>(u'0' + number), u' '};
-        for (const char16_t unit : title_of(sheet)) text += unit == u'&' ? u"&&" : std::u16string(1, unit);
-        in.insert(-1, {.text = text, .command = command++, .checked = sheet == active_});
+        in.insert(-1,
+                  {.text = text + title_in_menu(sheet), .command = command++, .checked = sheet == active_});
     }
 }
 

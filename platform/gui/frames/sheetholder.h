@@ -2,6 +2,7 @@
 // them all. Where the sheets stand is left to the area.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "gui/control.h"
@@ -55,6 +56,7 @@ class sheet_holder : public control {
 // The area that a sheet belongs to; null for other windows.
 sheet_holder* holder_of(HWND sheet);
 bool is_ending(HWND window);  // or there is none
+std::u16string title_in_menu(HWND sheet);
 
 // sheetmenu.cpp
 void open_sheet_menu(HWND sheet, draw::point on_screen);

@@ -53,13 +53,17 @@ unveiled part_seen(draw::size size, animation steps, double seen) {
 constexpr char16_t property[] = u"gui.unveiled";
 std::atomic<ATOM> property_number{0};  // from the first such window on
 
+// Scripts may change the rest of its look meanwhile.
+void set_transparency(HWND window, int transparency) {
+    look its = look_of(window);
+    if (std::exchange(its.transparency, transparency) != transparency) set_look(window, its);
+}
+
 // False when the window has gone.
-bool show_step(HWND window, animation steps, double seen, const look& usual, unveiled& now) {
+bool show_step(HWND window, animation steps, double seen, int usual, unveiled& now) {
     if (!part_of(window)) return false;
     if (steps == animation::fade || top_part_of(window)) {
-        look faded = usual;
-        faded.transparency = 100 - static_cast<int>((100 - usual.transparency) * seen);
-        set_look(window, faded);
+        set_transparency(window, 100 - static_cast<int>((100 - usual) * seen));
     } else {
         now = part_seen(facts_of(window).outer.area(), steps, seen);
         SetPropW(window, property, &now);
@@ -72,7 +76,7 @@ bool show_step(HWND window, animation steps, double seen, const look& usual, unv
 template <class Begin>
 void run_steps(HWND window, animation steps, int milliseconds, bool comes, Begin begin) {
     using namespace std::chrono;
-    const look usual = look_of(window);
+    const int usual = look_of(window).transparency;
     unveiled now;
     if (!property_number) property_number = win::add_atom(property);
     const double length = std::clamp(milliseconds, 1, longest);
@@ -86,7 +90,7 @@ void run_steps(HWND window, animation steps, int milliseconds, bool comes, Begin
     }
     if (!comes) ShowWindow(window, SW_HIDE);
     RemovePropW(window, property);
-    set_look(window, usual);
+    set_transparency(window, usual);
 }
 
 }  // namespace

@@ -191,7 +191,7 @@ bool waiting_input::join(const raw_input& next) {
     return true;
 }
 
-bool is_pressed() {
+static bool is_pressed() {
     return std::ranges::any_of(std::array{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON},
                                [](int button) { return GetKeyState(button) < 0; });
 }

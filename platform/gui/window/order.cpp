@@ -1,15 +1,18 @@
 // Which window stands above which.
+#include <unordered_map>
+
+#include "gui/window/family.h"
 #include "gui/window/parts.h"
 
 namespace gui {
 
 namespace {
 
-// The last of the siblings that stay above all others.
-win::window* last_topmost(const win::window& record) {
+// The last of those that stay above all others.
+win::window* last_topmost(const win::desk& desk) {
     win::window* last = nullptr;
-    for (win::window* each = record.parent->first_child; each; each = each->next)
-        if (each != &record && each->extended_style & WS_EX_TOPMOST) last = each;
+    for (win::window* each = desk.desktop.first_child; each; each = each->next)
+        if (each->extended_style & WS_EX_TOPMOST) last = each;
     return last;
 }
 
@@ -24,7 +27,7 @@ bool reorder(HWND window, HWND behind) {
         if (behind == HWND_TOPMOST) record->extended_style |= WS_EX_TOPMOST;
         if (behind == HWND_NOTOPMOST) record->extended_style &= ~WS_EX_TOPMOST;
         if (record->parent == &desk.desktop && !(record->extended_style & WS_EX_TOPMOST))
-            other = last_topmost(*record);
+            other = last_topmost(desk);
     } else {
         other = behind == HWND_BOTTOM ? record->parent->last_child : desk.find(behind);
         if (!other || other == record || other->parent != record->parent) return false;
@@ -35,24 +38,61 @@ bool reorder(HWND window, HWND behind) {
     return true;
 }
 
-// Owned windows stand above their owner, so a family comes to the front together. `path` leads to the one
-// that stands highest in the end.
-void raise_family(HWND window, std::span<const HWND> path) {
-    reorder(window, HWND_TOP);
-    if (top_part* const top = top_part_of(window); top && top->shown && is_mine(window))
-        top->shown->stack_above(nullptr);
-    for (HWND owned : owned_by(window))
-        if (path.empty() || owned != path.front()) raise_family(owned, {});
-    if (!path.empty()) raise_family(path.front(), path.subspan(1));
+// Those that stay above all others first, so that the rest finds its place below them.
+void move_to_front(win::desk& desk, std::span<const HWND> family) {
+    for (const bool topmost : {true, false}) {
+        win::window* const behind = topmost ? nullptr : last_topmost(desk);
+        for (const HWND each : family) {
+            win::window* const record = desk.find(each);
+            if (!record || record->parent != &desk.desktop) continue;
+            if (topmost != ((record->extended_style & WS_EX_TOPMOST) != 0)) continue;
+            win::desk::unlink(record);
+            win::desk::link_behind(record, record->parent, behind);
+        }
+    }
 }
 
 void raise(HWND window) {
-    std::vector<HWND> path{window};
-    while (HWND owner = GetWindow(path.front(), GW_OWNER)) path.insert(path.begin(), owner);
-    raise_family(path.front(), std::span(path).subspan(1));
+    std::vector<HWND> family;
+    {
+        win::desk& desk = win::the_desk();
+        std::scoped_lock guard(desk.lock);
+        std::vector<HWND> all;
+        for (const win::window* each = desk.desktop.last_child; each; each = each->previous)
+            if (each->part) all.push_back(each->handle);
+        family = family_of(window, all, [&](HWND each) {
+            const win::window* const record = desk.find(each);
+            return record ? record->owner : nullptr;
+        });
+        move_to_front(desk, family);
+    }
+    for (const HWND each : family)
+        if (top_part* const top = is_mine(each) ? top_part_of(each) : nullptr; top && top->shown)
+            top->shown->stack_above(nullptr);
 }
 
 }  // namespace
+
+std::vector<HWND> family_of(HWND window, std::span<const HWND> lowest_first,
+                            const std::function<HWND(HWND)>& owner_of) {
+    std::unordered_map<HWND, std::vector<HWND>> owned;
+    for (const HWND each : lowest_first)
+        if (const HWND owner = owner_of(each)) owned[owner].push_back(each);
+    while (const HWND owner = owner_of(window)) {
+        std::vector<HWND>& siblings = owned[owner];
+        std::erase(siblings, window);
+        siblings.push_back(window);
+        window = owner;
+    }
+    std::vector<HWND> family, waiting{window};
+    while (!waiting.empty()) {
+        family.push_back(waiting.back());
+        waiting.pop_back();
+        if (const auto found = owned.find(family.back()); found != owned.end())
+            waiting.insert(waiting.end(), found->second.rbegin(), found->second.rend());
+    }
+    return family;
+}
 
 std::vector<HWND> owned_by(HWND owner) {
     std::vector<HWND> found;
