@@ -240,10 +240,11 @@ TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
     auto anna = std::make_unique<client>();
     anna->ask(session_of("root"));
     std::string orders = make(*anna);
-    const std::string whole = request(6, 9,
-                                      text("") + orders + text("page") + text("") + number(3, 2) + "\6" +
-                                          text("A") + "\x79\2\x1D\0"s + number(2) + "\2" + number(1) + "\2" +
-                                          number(2) + "\x0C"s + std::string(11, '\1'));
+    const std::string whole =
+        request(6, 9,
+                text("") + orders + text("page") + text("") + number(3, 2) + "\6" + text("A") + "\x78" +
+                    text("") + "\0\x1D\x79\2\x1D\0"s + number(2) + "\2" + number(1) + "\2" + number(2) +
+                    "\x0C"s + std::string(11, '\1'));
     EXPECT_EQ(anna->ask(whole).substr(0, 18), "\3" + number(9) + header(132) + "\6");
     for (std::size_t size = 30; size < whole.size(); size++)
         EXPECT_TRUE(is_error(anna->ask(whole.substr(0, size)))) << size;
