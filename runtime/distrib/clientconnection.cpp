@@ -51,7 +51,8 @@ failure not_when_local() { return fail(failures::not_when_local); }
 
 }  // namespace
 
-client_connection::~client_connection() {
+void client_connection::leave_object() {
+    object_ = nullptr;
     if (!server_) return;
     server_->drop_handler();
     server_->leave_at_once();
@@ -65,7 +66,7 @@ bool client_connection::attempt(Step step) {
         std::int16_t action = 0;
         const failure why = last_error;
         if (fire_error(why, action, nullptr) != routine_ran) return false;
-        if (action == system_type::exceptionaction::item::exceptionretry) continue;
+        if (action == system_type::exceptionaction::item::exceptionretry && object_) continue;
         if (action != system_type::exceptionaction::item::exceptionignore &&
             action != system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
             raise(session_, why);
@@ -97,7 +98,8 @@ failure client_connection::open_session() {
         trace, [local](connection& owner) { return std::make_unique<client_end>(owner, local); });
     auto& talk = static_cast<client_end&>(link->its_service());
     if (failure error = link->connect(properties)) return error;
-    server_ = slots::counted<peer_session>(slots::make<peer_session>(session_, talk.share(), this));
+    server_ = slots::counted<peer_session>(slots::make<peer_session>(
+        session_, talk.share(), std::shared_ptr<failure_handler>(shared_from_this(), this)));
     if (!server_) return fail(failures::no_memory);
 
     message request = session_request(request_kind::create_session);
@@ -191,8 +193,13 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const auto* const text =
         name.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, &name));
     const std::u16string local_class = own_class;
+    // Null when a script destroys it meanwhile.
+    OB_OBJECT* kept = proxy;
+    ob_insert_instance_ref(session_, proxy, &kept);
     OB_OBJECT* const made = create_instance(text ? text : u"", local_class);
-    if (!made) return;
+    const bool exists = kept;
+    ob_clear_instance_ref_no_del(session_, &kept);
+    if (!made || !exists) return;
     if (OB_OBJECT_REMOTE* const remote = as_proxy(made)) remote->setActualClass(local_class.c_str());
     static_cast<OB_OBJECT_SYSTEM*>(proxy)->transferReferences(made);
 }
@@ -253,6 +260,7 @@ std::vector<client_info> client_connection::list_clients() {
 
 std::uint32_t client_connection::fire_error(const failure& why, std::int16_t& action,
                                             value_record* substitute) {
+    if (!object_) return routine_absent;
     constexpr std::uint16_t slot = system_type::connection::slot::error;
     value_record chosen{0, value_word::inline16 | value_flag::enumerated, system_type::exceptionaction::id};
     value_record result{0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};

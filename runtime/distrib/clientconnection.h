@@ -14,8 +14,8 @@ namespace distrib {
 class client_connection final : public connection_settings, public failure_handler {
   public:
     client_connection(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
-    ~client_connection() override;
 
+    void leave_object() override;
     void connect();
     void disconnect();
     // Null after a failure. The class here is that of the first name that the session knows.
@@ -44,7 +44,7 @@ class client_connection final : public connection_settings, public failure_handl
     OB_OBJECT* create_locally(const std::u16string& class_name);
 
     COB_THIS* const session_;
-    OB_OBJECT* const object_;
+    OB_OBJECT* object_;                    // null when it has ended
     slots::counted<peer_session> server_;  // while it is connected
     bool is_local_ = false;
     privilege privilege_ = privilege::none;

@@ -32,15 +32,19 @@ std::uint32_t give_outcome(COB_THIS* session, const connection_settings* setting
 template <typename Kind>
 std::uint32_t make(COB_THIS* session) {
     if (session->run_mode == mode_build) return 1;
-    connection_settings* const made = new Kind(session, session->current_object);
-    ob_set_ptr_field(session, session->current_object, interface_field, made);
+    const std::shared_ptr<connection_settings> made =
+        std::make_shared<Kind>(session, session->current_object);
+    made->share_of_object = made;
+    ob_set_ptr_field(session, session->current_object, interface_field, made.get());
     return 1;
 }
 
 std::uint32_t end(COB_THIS* session) {
-    connection_settings* const ended = behind(session);
+    connection_settings* const found = behind(session);
     ob_set_ptr_field(session, session->current_object, interface_field, nullptr);
-    delete ended;
+    if (!found) return 1;
+    const std::shared_ptr<connection_settings> ended = std::move(found->share_of_object);
+    ended->leave_object();
     return 1;
 }
 
@@ -50,6 +54,7 @@ std::uint32_t run(COB_THIS* session, Step step) {
     if (session->run_mode == mode_build) return 1;
     Kind* const found = behind<Kind>(session);
     if (!found) return give_long(session, unknown_failure);
+    const std::shared_ptr<connection_settings> kept = found->shared_from_this();
     step(*found);
     return give_outcome(session, found);
 }
@@ -217,6 +222,7 @@ OV_EXPORT std::uint32_t DOVGetConnectionInfo(COB_THIS* session, std::uint32_t co
     if (session->run_mode == mode_build) return 1;
     const variable target = arguments(session, count).reference();
     client_connection* const client = behind<client_connection>(session);
+    const std::shared_ptr<connection_settings> kept = client ? client->shared_from_this() : nullptr;
     const std::vector<client_info> clients = client ? client->list_clients() : std::vector<client_info>();
     auto* const rows = target.look().pointer<ob_array>();
     for (std::uint32_t i = 0; rows && i < clients.size(); ++i) {

@@ -38,8 +38,9 @@ void raise(COB_THIS* session, const failure& why) {
     rt_error_using_struct(session, &error, nullptr);
 }
 
-peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk, failure_handler* handler)
-    : session_(session), talk_(std::move(talk)), handler_(handler), factory_(*this) {
+peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
+                           std::weak_ptr<failure_handler> handler)
+    : session_(session), talk_(std::move(talk)), handler_(std::move(handler)), factory_(*this) {
     talk_->set_peer(this);
 }
 
@@ -72,6 +73,8 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     void* found = nullptr;
     if (request->QueryInterface(IID_request_message, &found) < 0) return status::fail;
     const message_pointer& sent = *static_cast<message_pointer*>(found);
+    // After the end nobody would bring a reply. A proxy that came with the last calls may still ask.
+    if (talk_->peer() != this) return fail(failures::not_connected).code;
     if (request->isSynchronous()) {
         ++waits_;
         talk_->ask(sent);
@@ -105,7 +108,7 @@ message_pointer peer_session::ask(message_pointer request, failure& error) {
 }
 
 ob_status peer_session::handle(const failure& why, value_record* substitute) {
-    if (handler_) return handler_->handle(why, substitute);
+    if (const std::shared_ptr<failure_handler> told = handler_.lock()) return told->handle(why, substitute);
     raise(session_, why);
     return status::fail;
 }
@@ -129,6 +132,7 @@ message peer_session::farewell() {
 void peer_session::close_talk() {
     talk_->close();
     talk_->take_all_back();
+    talk_->set_peer(nullptr);
 }
 
 failure peer_session::leave() {
@@ -159,7 +163,7 @@ void peer_session::abandon(const failure& why) {
     const slots::counted<peer_session> kept(this);
     destroyProxies();
     close_talk();
-    if (handler_) handler_->disconnected(why);
+    if (const std::shared_ptr<failure_handler> told = handler_.lock()) told->disconnected(why);
 }
 
 }  // namespace distrib

@@ -21,16 +21,16 @@ class failure_handler {
 
 class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
   public:
-    peer_session(COB_THIS* session, std::shared_ptr<conversation> talk, failure_handler* handler);
+    peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
+                 std::weak_ptr<failure_handler> handler);
     ~peer_session();
 
     COB_THIS* session() const { return session_; }
     conversation& talk() const { return *talk_; }
     void set_id(std::uint32_t id) { id_ = id; }
     bool is_open() const { return is_open_; }
-    // The handler goes.
-    void drop_handler() { handler_ = nullptr; }
-    failure_handler* handler() const { return handler_; }
+    // It hears of nothing more.
+    void drop_handler() { handler_.reset(); }
 
     // Sends a request in the session's chain of calls and waits for the reply; calls back are served
     // meanwhile. Null with a failure.
@@ -81,15 +81,16 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
         peer_session& owner_;
     };
 
+    message farewell();
+    void close_talk();
+
     std::uint32_t count_ = 0;
     COB_THIS* const session_;
     const std::shared_ptr<conversation> talk_;
-    failure_handler* handler_;
+    std::weak_ptr<failure_handler> handler_;
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
     bool is_open_ = true, leaves_later_ = false;
-    message farewell();
-    void close_talk();
     objmgr::proxy_set proxies_;
     factory factory_;
 };

@@ -25,8 +25,12 @@ failure server_end::serve_kind(request_kind kind, const message_pointer& request
         shr_datetime_now(&info_.last_call);
     }
     if (is_ending_) return fail(failures::server_closing);
-    if (kind == request_kind::create_session) return create_session(sequence, body);
-    if (kind == request_kind::run_web_request) return run_web_request(sequence, body);
+    if (kind == request_kind::create_session || kind == request_kind::run_web_request) {
+        // The session's thread has all that belongs to it.
+        if (has_begun_) return fail(failures::no_session_made, {u"session"});
+        return kind == request_kind::create_session ? create_session(sequence, body)
+                                                    : run_web_request(sequence, body);
+    }
     if (privilege_ == privilege::none) return fail(failures::no_session);
     switch (kind) {
         case request_kind::disconnect: return end_later(reason::client_leaves, sequence), failure();
@@ -76,10 +80,12 @@ failure server_end::begin_session(std::function<void(COB_THIS* session)> work) {
     OB_IPROCESS* manager;
     OB_ILOCAL_SESSION* made = nullptr;
     ob_get_process_mgr(&manager);
-    if (has_begun_.exchange(true) || manager->createSession(&made) < 0)
-        return fail(failures::no_session_made, {u"session"});
-    own_session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
+    has_begun_ = true;
+    if (manager->createSession(&made) < 0) return fail(failures::no_session_made, {u"session"});
+    // The listener may end this connection meanwhile.
+    const auto kept = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     if (made->activate() < 0) return fail(failures::no_session_made, {u"thread"});
+    own_session_ = slots::counted<OB_ILOCAL_SESSION>(made);
     set_session(made);
     const slots::counted<OB_REQUEST> first(slots::make<session_work>(
         session_work::for_client,
@@ -131,7 +137,9 @@ failure server_end::fire(COB_THIS* session, std::uint16_t event, std::uint16_t& 
 }
 
 void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session) {
-    client_ = slots::counted<peer_session>(slots::make<peer_session>(session, share(), nullptr));
+    if (is_ending_) return let_go();
+    client_ = slots::counted<peer_session>(
+        slots::make<peer_session>(session, share(), std::weak_ptr<failure_handler>()));
     if (client_) client_->set_id(client_session);
     auto granted = static_cast<std::uint16_t>(privilege::connect);
     const failure error = client_ ? fire(session, system_type::application::slot::connectionbegin, granted)

@@ -56,7 +56,8 @@ class server_end final : public conversation {
     slots::counted<peer_session> client_;
     connect_texts texts_;
     std::atomic<privilege> privilege_{privilege::none};
-    std::atomic<bool> has_begun_{false}, is_ending_{false};
+    std::atomic<bool> is_ending_{false};
+    bool has_begun_ = false;  // for the thread that receives
 
     std::mutex info_lock_;
     client_info info_;

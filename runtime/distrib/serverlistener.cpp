@@ -36,7 +36,7 @@ listening& place() {
 
 }  // namespace
 
-server_listener::~server_listener() {
+void server_listener::leave_object() {
     end();
     if (held_) ob_clear_instance_ref_no_del(session_, &held_);
 }
@@ -86,7 +86,7 @@ void server_listener::stop() {
     trace->message(trace_connection, 25312, {0u, last_error.outcome(), last_error.bits()});
     if (!listener_) return;
     end();
-    // This may end the object, and with it this one.
+    // This may end the object.
     ob_clear_instance_ref(session_, &held_);
 }
 

@@ -10,8 +10,8 @@ namespace distrib {
 class server_listener final : public connection_settings {
   public:
     server_listener(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
-    ~server_listener() override;
 
+    void leave_object() override;
     void start();
     // All its clients are disconnected.
     void stop();

@@ -18,12 +18,21 @@ constexpr std::uint8_t form_bits = 0x7F;
 
 failure malformed() { return fail(failures::wrong_format, {0u}); }
 
+// Native code trusts the fields of all other classes of the system.
+bool may_be_copied(COB_THIS* session, ob_class_hndl handle) {
+    const ob_class_hndl structure =
+        class_handle(session->system_typedef_group_id, system_type::structure::id);
+    return obIsClassAutoinstantiate(session, handle) &&
+           (ob_get_system_class(session, handle) == system_type::nonvisualobject::id ||
+            ob_is_class_descendant(session, structure, handle));
+}
+
 // Of the same classes that it could be one of here.
 bool is_of_kind(COB_THIS* session, ob_class_hndl handle, std::uint8_t kind) {
     if (handle == no_class_handle) return false;
     const bool is_enumeration = ob_is_class_enum(session, handle);
     return kind == form::enumerated  ? is_enumeration
-           : kind == form::structure ? obIsClassAutoinstantiate(session, handle)
+           : kind == form::structure ? may_be_copied(session, handle)
                                      : !is_enumeration;
 }
 
@@ -66,7 +75,8 @@ failure value_reader::read_form(value_record* place, bool is_item) {
             return read_structure(its_class, place, is_item);
         }
         case form::no_object:
-            *place = {0, static_cast<std::uint16_t>(value_word::heap | is_null), system_type::kernobject::id};
+            *place = {0, value_word::heap, system_type::kernobject::id};
+            if (is_null) place->flags |= value_flag::null;
             return {};
         case form::object: return read_object(place, is_item);
         default: return read_simple(first & form_bits, is_null, place);
@@ -99,8 +109,7 @@ void* value_reader::read_cell(std::uint8_t type) {
 }
 
 failure value_reader::read_simple(std::uint8_t type, bool is_null, value_record* place) {
-    if (type == type_cursor || type == type_dbproc || type == type_basictype || type > type_longptr)
-        return fail(failures::internal);
+    if (!form::is_simple(type)) return fail(failures::internal);
     value_record value{0, objmgr::flags_of_received(session_, class_handle(no_index, type)), type};
     if (is_null) {
         value.flags |= value_flag::null;
@@ -195,7 +204,7 @@ failure value_reader::read_array(value_record* place) {
         const ob_class_hndl otherwise = read_class(declared);
         if (items == no_class_handle) items = otherwise;
         if (!is_of_kind(session_, items, kind)) return fail(failures::no_such_class, {name});
-    } else if (kind > type_longptr) {
+    } else if (!form::is_simple(kind)) {
         return malformed();
     }
     const std::uint16_t given_flags = from_.read_uint16();

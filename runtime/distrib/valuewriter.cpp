@@ -34,9 +34,7 @@ failure value_writer::write(const value_record& value, const char16_t* declared_
 }
 
 failure value_writer::write_simple(const value_record& value) {
-    if (value.type == type_cursor || value.type == type_dbproc || value.type == type_basictype ||
-        value.type > type_longptr)
-        return fail(failures::internal);
+    if (!form::is_simple(value.type)) return fail(failures::internal);
     to_.write_byte(static_cast<std::uint8_t>(value.type | (value.is_null() ? form::null_bit : 0)));
     if (value.is_null()) return {};
     const void* const data = ot_get_valptr(session_, &value);

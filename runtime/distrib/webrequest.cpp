@@ -143,7 +143,7 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
     return list;
 }
 
-bool web_request::run_once(COB_THIS* session, OB_OBJECT* object, const method& called) {
+bool web_request::run_once(COB_THIS* session, const value_record& holder, const method& called) {
     const ob_prototype& prototype = *called.found->prototype;
     const ob_prototype_argument* const parameters = objmgr::arguments_of(called.group, prototype);
     std::vector<value_record> arguments(prototype.argument_count());
@@ -153,7 +153,7 @@ bool web_request::run_once(COB_THIS* session, OB_OBJECT* object, const method& c
         for (std::size_t i = 0; i < arguments.size(); ++i)
             arguments[i] = argument(session, called.group, parameters[i]);
     }
-    const rt_call_target target{0, object, target_object, 1};
+    const rt_call_target target{0, holder.pointer<OB_OBJECT>(), target_object, 1};
     const std::uint32_t ran =
         rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       prototype.slot, prototype.is_event(), 1);
@@ -163,10 +163,10 @@ bool web_request::run_once(COB_THIS* session, OB_OBJECT* object, const method& c
     return false;
 }
 
-bool web_request::call(COB_THIS* session, OB_OBJECT* object, const method& called) {
+bool web_request::call(COB_THIS* session, const value_record& holder, const method& called) {
     const bool gives_text = called.found->prototype->return_type == type_string;
     for (bool more = true; more;) {
-        if (!run_once(session, object, called)) return false;
+        if (!run_once(session, holder, called)) return false;
         const expr_stack_slot* const result = rtReturnValGet(session);
         const void* const data =
             result && !result->value.is_null() ? ot_get_valptr(session, &result->value) : nullptr;
@@ -209,7 +209,7 @@ bool web_request::run(COB_THIS* session) {
              type != type_string && type != type_blob)
         refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
     else
-        is_done = call(session, object, called);
+        is_done = call(session, holder, called);
     if (holder.bits) object->destroy(0, 0);
     return is_done;
 }

@@ -51,8 +51,9 @@ class web_request {
         const ob_prototype_slot* found;
     };
 
-    bool call(COB_THIS* session, OB_OBJECT* object, const method& called);
-    bool run_once(COB_THIS* session, OB_OBJECT* object, const method& called);
+    // The holder is empty when a script has destroyed the object.
+    bool call(COB_THIS* session, const value_record& holder, const method& called);
+    bool run_once(COB_THIS* session, const value_record& holder, const method& called);
     value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);
 
     conversation& from_;

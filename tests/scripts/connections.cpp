@@ -171,6 +171,14 @@ TEST_P(ByHandThreads, ObjectsAnswer) {
     EXPECT_EQ(anna.ask(call(8, orders, "count")).substr(17), "\2" + number(2) + number(0));
     EXPECT_TRUE(is_error(anna.ask(call(9, orders, "secret"))));
     EXPECT_TRUE(is_error(anna.ask(call(9, orders, "missing"))));
+    // A connection begins once.
+    EXPECT_TRUE(is_error(anna.ask(session_of("root"))));
+    EXPECT_TRUE(is_error(anna.ask(request(127, 4, ""))));
+    EXPECT_EQ(anna.ask(call(8, orders, "user")).substr(17), "\6" + text("anna") + number(0));
+    // Its fields are an address and a text.
+    const std::string dialer = "\x7C" + text("dialer") + number(2) + "\x86\x13" + number(4096);
+    EXPECT_TRUE(is_error(
+        anna.ask(request(6, 9, text("") + orders + text("dial") + text("") + number(1, 2) + dialer))));
     // What another one has been given.
     bert.ask(session_of("bert"));
     EXPECT_TRUE(is_error(bert.ask(call(3, orders, "count"))));
@@ -215,6 +223,9 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
         EXPECT_EQ(viewer.receive(), "\7" + number(4) + "\xF1" + number(10) + "p\0a\0r\0t\0"s + part + '\0');
     EXPECT_EQ(viewer.receive(), "\3" + number(4) + "\xF1" + number(0));
     EXPECT_EQ(viewer.receive(), "");
+    client last;
+    EXPECT_EQ(last.ask(web("last_words", number(0) + number(0))).substr(0, 6), "\7" + number(4) + "\xF1");
+    EXPECT_EQ(last.receive(), error("Runtime error calling method 'last_words' in object 'orders'"));
     EXPECT_EQ(client().ask(web("number", number(0) + number(0))),
               error("Orvant method needs to return a string or blob, method 'number' in object 'orders'"));
     EXPECT_EQ(client().ask(web("secret", number(0) + number(0))),
@@ -229,10 +240,11 @@ TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
     auto anna = std::make_unique<client>();
     anna->ask(session_of("root"));
     std::string orders = make(*anna);
-    const std::string whole = request(6, 9,
-                                      text("") + orders + text("page") + text("") + number(3, 2) + "\6" +
-                                          text("A") + "\x79\2\x1D\0"s + number(2) + "\2" + number(1) + "\2" +
-                                          number(2) + "\x0C"s + std::string(11, '\1'));
+    const std::string whole =
+        request(6, 9,
+                text("") + orders + text("page") + text("") + number(3, 2) + "\6" + text("A") + "\x78" +
+                    text("") + "\0\x1D\x79\2\x1D\0"s + number(2) + "\2" + number(1) + "\2" + number(2) +
+                    "\x0C"s + std::string(11, '\1'));
     EXPECT_EQ(anna->ask(whole).substr(0, 18), "\3" + number(9) + header(132) + "\6");
     for (std::size_t size = 30; size < whole.size(); size++)
         EXPECT_TRUE(is_error(anna->ask(whole.substr(0, size)))) << size;

@@ -5,8 +5,8 @@
 
 #include "groups.h"
 #include "librarylist.h"
+#include "names.h"
 #include "prototypes.h"
-#include "shr/text.h"
 #include "sourcetexts.h"
 #include "systemtypes.h"
 
@@ -25,7 +25,7 @@ class block_head {
         return take(end - at_);
     }
     bool take(std::u16string_view word) {
-        if (!is_same(text_.substr(at_, word.size()), word)) return false;
+        if (!name_equal()(text_.substr(at_, word.size()), word)) return false;
         if (at_ + word.size() < text_.size() && is_in_word(text_[at_ + word.size()])) return false;
         take(word.size());
         return true;
@@ -40,12 +40,6 @@ class block_head {
         }
     }
     void skip_sign() { take(sign() != 0); }
-
-    static bool is_same(std::u16string_view one, std::u16string_view other) {
-        return one.size() == other.size() &&
-               std::equal(one.begin(), one.end(), other.begin(),
-                          [](char16_t a, char16_t b) { return shr_fold_case(a) == shr_fold_case(b); });
-    }
 
   private:
     static bool is_in_word(char16_t unit) {
@@ -205,8 +199,7 @@ class distribution {
         ob_routine *fitting = nullptr, *next = nullptr;
         for_each_own_routine(*record, [&](const ob_prototype& prototype, ob_routine* routine) {
             if (!routine || routine->header->state != 1 || prototype.is_event() != is_event ||
-                given_.contains(&routine->source) ||
-                !block_head::is_same(plain_name(group_, prototype), head.name))
+                given_.contains(&routine->source) || !name_equal()(plain_name(group_, prototype), head.name))
                 return true;
             if (!next) next = routine;
             if (has_parameters(prototype, head)) fitting = routine;
@@ -220,7 +213,7 @@ class distribution {
         if (prototype.argument_count() != head.parameters.size()) return false;
         for (std::size_t i = 0; i < head.parameters.size(); ++i) {
             const char16_t* name = ot_get_class_name(session_, group_, arguments[i].type);
-            if (!name || !block_head::is_same(name, head.parameters[i])) return false;
+            if (!name || !name_equal()(name, head.parameters[i])) return false;
         }
         return true;
     }

@@ -33,6 +33,15 @@ public function long number ()
     return 1
 end function
 
+public function string dial (dialer with)
+    return with.drivernameget()
+end function
+
+public function blob last_words ()
+    destroy this
+    return Blob("gone")
+end function
+
 private function long secret ()
     return 42
 end function

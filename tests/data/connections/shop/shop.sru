@@ -39,6 +39,14 @@ public subroutine test_without_a_server ()
     nobody.disconnectserver() // => 57
 end subroutine
 
+public subroutine test_connections_end_in_their_event ()
+    doomed nobody = create doomed
+    nobody.drivernameset("@DRIVER@")
+    nobody.applicationnameset("@NAME@")
+    nobody.connecttoserver() // fails 53
+    IsValid(nobody) // => false
+end subroutine
+
 public subroutine test_listening ()
     door = create connectionlistener
     door.startlistening() // => 92
