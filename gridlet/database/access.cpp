@@ -31,7 +31,8 @@ void database_access::use_nothing() {
 }
 
 void database_access::connection_ends(const shr::db::connection& ended) {
-    if (connection_ == &ended) connection_ = nullptr;
+    for (shr::db::connection** each : {&connection_, &in_use_})
+        if (*each == &ended) *each = nullptr;
 }
 
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {
@@ -56,13 +57,6 @@ database_access::preview_answer database_access::show(request what, statement_ki
     sql = std::exchange(preview_, {});
     if (!goes_on() || answer == 1) return preview_answer::stop;
     return answer == 2 ? preview_answer::leave_out : preview_answer::run;
-}
-
-std::vector<const element*> columns_of(const definition& given) {
-    std::vector<const element*> columns;
-    for (const element& each : given.elements)
-        if (each.kind == kinds::column) columns.push_back(&each);
-    return columns;
 }
 
 }  // namespace gridlet

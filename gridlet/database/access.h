@@ -2,8 +2,8 @@
 // own, for which it connects each time.
 //
 // Scripts run between statements. They may end the Gridlet or the connection: whoever ends either says so
-// here, and what is under way stops. The caller keeps rows and definition in memory, and the rows in their
-// places.
+// here, and what is under way stops. Another connection or login counts from the next operation on. The
+// caller keeps rows and definition in memory, and the rows in their places.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,6 @@ class database_access {
     void use_nothing();
     void connection_ends(const shr::db::connection& ended);
     void end() { has_ended_ = true; }
-    bool is_usable() const { return connection_ || login_; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
     // In place of the rows that are there. Gives how many rows are shown then, or an answer.
@@ -60,7 +59,7 @@ class database_access {
     template <typename Run>
     std::int32_t with_connection(const Run& run);
     // Whether a script has let everything stand.
-    bool goes_on() const { return !has_ended_ && connection_; }
+    bool goes_on() const { return !has_ended_ && in_use_; }
     std::int32_t notify(event happened, std::initializer_list<value> arguments);
     preview_answer show(request what, statement_kind kind, std::u16string& sql);
     std::int32_t fail(const shr::db::outcome& why, std::u16string_view sql = {});
@@ -69,6 +68,7 @@ class database_access {
 
     notifier notify_;
     shr::db::connection* connection_ = nullptr;
+    shr::db::connection* in_use_ = nullptr;  // of the operation that is under way
     std::optional<shr::db::settings> login_;
     bool has_ended_ = false, is_cancelled_ = false;
     std::int32_t error_code_ = 0;
@@ -81,13 +81,14 @@ std::int32_t database_access::with_connection(const Run& run) {
     error_code_ = 0;
     error_message_.clear();
     is_cancelled_ = false;
-    if (!login_) return connection_ ? run() : fail(u"There is no connection to a database");
-    // What is done is committed: it is a connection with autocommit.
-    shr::db::connection own;
-    if (const shr::db::outcome opened = own.open(*login_); !opened) return fail(opened);
-    connection_ = &own;
+    // What is done over it is committed: it is a connection with autocommit.
+    std::optional<shr::db::connection> own;
+    if (login_)
+        if (const shr::db::outcome opened = own.emplace().open(*login_); !opened) return fail(opened);
+    in_use_ = own ? &*own : connection_;
+    if (!in_use_) return fail(u"There is no connection to a database");
     const std::int32_t answer = run();
-    connection_ = nullptr;
+    in_use_ = nullptr;
     return answer;
 }
 
@@ -95,8 +96,6 @@ std::int32_t database_access::with_connection(const Run& run) {
 value number_value(std::int64_t number);
 value text_value(std::u16string_view text);
 
-// In the order of the rows' columns.
-std::vector<const element*> columns_of(const definition& given);
 // As statements name it.
 std::u16string sql_name(const element& column);
 std::u16string sql_name(std::u16string_view name);

@@ -29,8 +29,8 @@ outcome copier::insert(std::span<const value> row) {
 void copier::refuse(std::span<const value> row, const std::u16string& why) {
     const std::size_t place = refused_.count(buffer::main);
     const rows::row added = refused_.insert(buffer::main, place, status::new_);
-    bool fits = refused_.fill(added, 0, text_value(why));
-    for (std::size_t i = 0; i < row.size(); ++i) fits = refused_.fill(added, i + 1, row[i]) && fits;
+    (void)refused_.fill(added, 0, text_value(why));
+    for (std::size_t i = 0; i < row.size(); ++i) (void)refused_.fill(added, i + 1, row[i]);
     ++counts_.refused;
 }
 
@@ -63,6 +63,8 @@ std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_va
 }
 
 std::int32_t copier::repair() {
+    // A script may have given the Gridlet or the pipeline another definition.
+    if (refused_.columns().size() != columns_.size() + 1) return answer::failed;
     std::vector<value> row(columns_.size());
     for (std::size_t place = 0; place < refused_.count(buffer::main);) {
         const rows::row each = refused_.at(buffer::main, place);

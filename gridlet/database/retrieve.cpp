@@ -53,7 +53,7 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
         std::u16string sql;
         std::vector<value> parameters;
         if (of.select.empty()) return fail(u"The Gridlet has no select");
-        if (!insert_arguments(of, *connection_, arguments, sql, parameters))
+        if (!insert_arguments(of, *in_use_, arguments, sql, parameters))
             return fail(u"The arguments are not those of the select");
         const preview_answer shown = show(request::retrieve, statement_kind::select, sql);
         if (shown == preview_answer::stop) return answer::refused;
@@ -64,7 +64,7 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
 }
 
 std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters) {
-    shr::db::statement query(*connection_);
+    shr::db::statement query(*in_use_);
     outcome done = query.execute(sql, parameters);
     if (!done) return fail(done, sql);
     std::vector<value> row = empty_row(into);

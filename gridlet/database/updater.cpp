@@ -16,7 +16,7 @@ constexpr char16_t savepoint[] = u"gridlet_update";
 
 // With autocommit the update is a transaction of its own, else a savepoint stands before it.
 bool updater::write() {
-    shr::db::connection& connection = *over_.connection_;
+    shr::db::connection& connection = *over_.in_use_;
     const bool is_own = connection.has_autocommit();
     const auto run = [&](std::u16string_view word) {
         return shr::db::statement(connection).execute(std::u16string(word) + savepoint);
@@ -24,7 +24,7 @@ bool updater::write() {
     outcome done = is_own ? connection.set_autocommit(false) : run(u"savepoint ");
     if (!done) return over_.fail(done) > 0;
     const bool is_written = write_all();
-    if (over_.connection_ != &connection) return false;
+    if (over_.in_use_ != &connection) return false;
     if (is_own) {
         done = is_written ? connection.commit() : connection.rollback();
         const outcome back = connection.set_autocommit(true);
@@ -77,7 +77,7 @@ bool updater::insert(rows::row row) {
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     value key{type::int64, true};
-    shr::db::statement statement(*over_.connection_);
+    shr::db::statement statement(*over_.in_use_);
     const outcome done =
         generated ? statement.insert(made.text, made.parameters, sql_name(*columns_[*generated]), key)
                   : statement.execute(made.text, made.parameters);
@@ -123,7 +123,7 @@ updater::result updater::show(statement_kind kind, sql& given) {
     const auto answer = over_.show(database_access::request::update, kind, given.text);
     if (answer == database_access::preview_answer::stop) return result::failed;
     if (answer == database_access::preview_answer::leave_out) return result::left_out;
-    if (over_.connection_->find_markers(given.text).empty()) given.parameters.clear();
+    if (over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
     return result::written;
 }
 
@@ -150,7 +150,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
         if (!columns_[each]->is(property::key))
             add_condition(made, each, rows_.retrieved(row, each), u" and ");
     if (const result shown = show(kind, made); shown != result::written) return shown;
-    const outcome done = shr::db::statement(*over_.connection_).execute(made.text, made.parameters);
+    const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     if (!done) {
         (void)over_.fail(done, made.text);
         return result::failed;
@@ -162,14 +162,14 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
 
 bool updater::run_by_key(sql made, rows::row row, std::int64_t& met) {
     if (!add_key(made, row)) return false;
-    const outcome done = shr::db::statement(*over_.connection_).execute(made.text, made.parameters);
+    const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     met = done.rows;
     return done || over_.fail(done, made.text) > 0;
 }
 
 // Whether these columns still hold what was retrieved.
 bool updater::compare_with_table(rows::row row, std::span<const std::size_t> seen) {
-    shr::db::statement query(*over_.connection_);
+    shr::db::statement query(*over_.in_use_);
     std::vector<value> found;
     if (!select_row(row, true, query, found)) return false;
     for (const std::size_t each : seen)
@@ -187,7 +187,7 @@ bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, s
     }
     made.text += u" from " + of_.table;
     if (!add_key(made, row)) return false;
-    if (locks && over_.connection_->product() == u"PostgreSQL") made.text += u" for update";
+    if (locks && over_.in_use_->product() == u"PostgreSQL") made.text += u" for update";
     outcome done = query.execute(made.text, made.parameters);
     if (done) done = query.fetch(found);
     if (done.code == outcome::not_found) return fail(u"Somebody else has deleted the row");
@@ -196,7 +196,7 @@ bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, s
 
 bool updater::read_again(rows::row row) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table");
-    shr::db::statement query(*over_.connection_);
+    shr::db::statement query(*over_.in_use_);
     std::vector<value> found;
     if (!select_row(row, false, query, found)) return false;
     rows_.set_status(row, status::unchanged);

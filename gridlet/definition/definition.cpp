@@ -47,6 +47,13 @@ band* definition::find_band(std::u16string_view name) {
     return found == bands.end() ? nullptr : &*found;
 }
 
+std::vector<const element*> columns_of(const definition& given) {
+    std::vector<const element*> columns;
+    for (const element& each : given.elements)
+        if (each.kind == kinds::column) columns.push_back(&each);
+    return columns;
+}
+
 definition read(std::u16string_view text, quillon::report& mistakes) {
     definition made;
     reader(text, made, mistakes).read_definition();

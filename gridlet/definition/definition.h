@@ -76,6 +76,9 @@ struct definition {
     band* find_band(std::u16string_view name);
 };
 
+// In the order of the select, and of the rows' columns.
+std::vector<const element*> columns_of(const definition& given);
+
 // Of the property "values".
 struct value_pair {
     std::u16string stored, shown, written;

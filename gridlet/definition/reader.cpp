@@ -142,11 +142,12 @@ void reader::read_line() {
     read_columns();
 }
 
-// The table may have a schema before it, and quotes around its names.
+// The table may have a schema before it, and quotes around its names. Reserved words are the language's, not
+// the database's.
 void reader::read_table() {
     const std::uint32_t start = peek().start;
     do {
-        if (!take(token_kind::text)) take_name(u"The name of a table");
+        if (!take(token_kind::text)) expect(token_kind::name, u"The name of a table");
     } while (!failed_ && take(token_kind::dot));
     if (!made_.table.empty()) fail(message::declared_twice, {u"update"});
     if (!failed_) made_.table = text_.substr(start, scanner_.taken_end() - start);

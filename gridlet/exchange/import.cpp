@@ -7,10 +7,8 @@
 
 namespace gridlet {
 
-importer::importer(const definition& of, rows& to, const import_range& range) : rows_(to), range_(range) {
-    for (const element& each : of.elements)
-        if (each.kind == kinds::column) columns_.push_back(&each);
-}
+importer::importer(const definition& of, rows& to, const import_range& range)
+    : rows_(to), range_(range), columns_(columns_of(of)) {}
 
 bool importer::fits(std::size_t column, const value& item) const {
     const column_type& type = columns_[column]->type;

@@ -36,7 +36,7 @@ class importer {
 
     rows& rows_;
     const import_range range_;
-    std::vector<const element*> columns_;
+    const std::vector<const element*> columns_;
     std::vector<std::size_t> places_;  // of the columns that a heading names
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;

@@ -32,8 +32,7 @@ void set_item(document& into, item object, std::u16string_view name, const value
 class writer {
   public:
     writer(const definition& of, const rows& from, const json_choice& choice) : rows_(from), choice_(choice) {
-        for (const element& each : of.elements)
-            if (each.kind == kinds::column) names_.push_back(each.name);
+        for (const element* each : columns_of(of)) names_.push_back(each->name);
         last_column_ = last_of(choice.first_column, choice.last_column, names_.size());
     }
 
@@ -151,13 +150,16 @@ class reader {
         const item values = given_.find(row, values_key);
         const bool has_state = values != no_item && given_.kind_of(values) == kind::object &&
                                given_.find(row, status_key) != no_item;
-        std::vector<std::pair<std::size_t, value>> items, retrieved;
+        std::vector<std::pair<std::size_t, value>> items;
         if (!take_items(has_state ? values : row, by_key_ || has_state, items)) return false;
         row_record made{status::new_changed};
         for (const auto* each : import_.columns()) made.items.push_back({each->type.type, true});
         made.retrieved = made.items;
-        made.marked.resize(made.items.size(), !has_state);
-        for (const auto& [column, each] : items) made.items[column] = each;
+        made.marked.resize(made.items.size());
+        for (const auto& [column, each] : items) {
+            made.items[column] = each;
+            made.marked[column] = !has_state;  // the database decides about the others
+        }
         if (has_state && !take_state(row, made)) return false;
         return insert_record(rows_, to, rows_.count(to), made) || fail(u"A value does not fit its column");
     }

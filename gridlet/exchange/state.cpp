@@ -113,7 +113,6 @@ state_reader::state_reader(std::span<const std::byte> state) : left_(state) {
     if (!is_sound_) return;
     is_whole_ = whole;
     columns_.resize(count);
-    texts_.resize(count);
     for (type& each : columns_) is_sound_ = is_sound_ && take(each) && is_column_type(each);
 }
 
@@ -137,15 +136,16 @@ bool state_reader::take_text(std::u16string& text) {
 bool state_reader::take_cell(std::size_t column, value& item) {
     item.is_null = false;
     if (item.type == type::decimal) return take(item.decimal);
-    if (item.type == type::real || item.type == type::double_) return take(item.number);
+    if (item.type < type::text) {  // it may be none of the type's numbers
+        const bool has_no_fraction = gridlet::is_whole(item.type);
+        const type wanted = std::exchange(item.type, has_no_fraction ? type::int64 : type::double_);
+        return (has_no_fraction ? take(item.integer) : take(item.number)) && convert(item, wanted);
+    }
     if (item.type != type::text) {
         std::int64_t cell;
         if (!take(cell)) return false;
-        if (item.type < type::date)
-            item.integer = cell;
-        else
-            item.moment = unpack_moment(cell);
-        return item.type < type::date || shr_datetime_valid(&item.moment, kind_of(item.type));
+        item.moment = unpack_moment(cell);
+        return shr_datetime_valid(&item.moment, kind_of(item.type));
     }
     std::deque<std::u16string>& texts = texts_[column];
     std::uint32_t number;
@@ -205,11 +205,9 @@ std::int32_t check(const rows& to, std::span<const std::byte> state, bool is_who
 class key_index {
   public:
     key_index(const definition& of, const rows& from) {
-        std::size_t place = 0;
-        for (const element& each : of.elements) {
-            if (each.kind == kinds::column && each.is(property::key)) keys_.push_back(place);
-            place += each.kind == kinds::column;
-        }
+        const std::vector<const element*> columns = columns_of(of);
+        for (std::size_t i = 0; i < columns.size(); ++i)
+            if (columns[i]->is(property::key)) keys_.push_back(i);
         for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
             for (std::size_t i = 0; i < from.count(in); ++i) {
                 const rows::row row = from.at(in, i);

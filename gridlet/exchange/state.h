@@ -47,7 +47,7 @@ class state_reader {
     bool is_sound_, is_whole_ = false;
     std::u16string definition_;
     std::vector<type> columns_;
-    std::vector<std::deque<std::u16string>> texts_;
+    std::unordered_map<std::size_t, std::deque<std::u16string>> texts_;  // by their columns
 };
 
 // These give `done`, `damaged`, or `failed`, and then have changed nothing.

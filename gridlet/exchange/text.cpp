@@ -79,10 +79,9 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
     std::u16string made;
     if (has_headings) {
         bool is_first = true;
-        for (const element& each : of.elements) {
-            if (each.kind != kinds::column) continue;
+        for (const element* each : columns_of(of)) {
             if (!std::exchange(is_first, false)) made += format.separator;
-            append_text(made, each.name, format);
+            append_text(made, each->name, format);
         }
         made += format.line_end;
     }

@@ -112,8 +112,7 @@ bool write_rows(writer& made, const definition& of, const rows& from, bool has_h
     lxw_row_t line = 0;
     lxw_col_t column = 0;
     if (has_headings) {
-        for (const element& each : of.elements)
-            if (each.kind == kinds::column) made.write_text(line, column++, each.name);
+        for (const element* each : columns_of(of)) made.write_text(line, column++, each->name);
         ++line;
     }
     for (std::size_t place = 0; place < from.count(buffer::main); ++place, ++line) {

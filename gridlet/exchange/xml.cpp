@@ -161,8 +161,7 @@ std::u16string with_escapes(std::u16string_view text) {
 
 std::u16string write_xml(const definition& of, const rows& from) {
     std::vector<std::u16string> names;
-    for (const element& each : of.elements)
-        if (each.kind == kinds::column) names.push_back(element_name(each.name));
+    for (const element* each : columns_of(of)) names.push_back(element_name(each->name));
     std::u16string made = u"<?xml version=\"1.0\"?>\n<rows>\n";
     for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
         made += u"<row>";

@@ -101,6 +101,7 @@ std::int32_t object::set_column(column_place column) {
     if (column.number == column_) return answer::done;
     const std::u16string name = chosen->name;
     if (accept_text() < 0) return answer::refused;
+    if (has_ended() || !find_column(column)) return answer::failed;
     column_ = column.number;
     notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
     return answer::done;

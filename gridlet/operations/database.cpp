@@ -58,9 +58,8 @@ void object::use_login(const shr::db::settings& given) {
 }
 
 void object::connection_ends(const shr::db::connection& ended) {
-    if (connection_.get() != &ended) return;
     database_.connection_ends(ended);
-    connection_.reset();
+    if (connection_.get() == &ended) connection_.reset();
 }
 
 std::int32_t object::reset_trans_object() {

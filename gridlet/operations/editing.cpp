@@ -89,6 +89,8 @@ std::int32_t object::accept_text() {
     if (!edited_) return answer::done;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = of->name;
+    const std::uint32_t id = edited_->row;
+    const column_place column{edited_->column};
     edited_->text = stored_text(*of, typed);
     value item;
     std::int32_t answer = check_text(*of, static_cast<std::size_t>(row) - 1, item);
@@ -98,10 +100,10 @@ std::int32_t object::accept_text() {
             notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
         if (told == stays) answer = answer::refused;
         // The script may have taken the row away, and the text is this function's own.
-        const std::int32_t now = edited_ ? get_row_from_id(static_cast<std::int32_t>(edited_->row), 0) : 0;
+        const std::int32_t now = edited_ ? get_row_from_id(static_cast<std::int32_t>(id), 0) : 0;
         if (told != stays && told != goes_on && now && !has_ended()) {
             (void)read_item(text, item.type, item);
-            answer = set_item(now, {edited_->column}, item);
+            answer = set_item(now, column, item);
         }
         if (told != stays) edited_.reset();
     }

@@ -71,9 +71,13 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
     if (whole && (!has_definition_ || !read.has_columns_of(rows()))) {
         quillon::report found;
         const gridlet::definition sent = gridlet::read(read.definition(), found);
-        std::u16string mistakes;
         if (!found.is_empty() || !sent.select.empty() || !sent.table.empty()) return answer::damaged;
-        if (!define(read.definition(), mistakes) || !read.has_columns_of(rows())) return answer::damaged;
+        // Nothing of a state with a mistake stays: not its definition either.
+        std::vector<column_type> types;
+        for (const element* each : columns_of(sent)) types.push_back(each->type);
+        gridlet::rows checked(types);
+        std::u16string mistakes;
+        if (take_rows(checked, state) < 0 || !define(read.definition(), mistakes)) return answer::damaged;
         is_from_outside_ = true;
     }
     const std::int32_t done =

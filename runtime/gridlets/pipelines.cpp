@@ -60,13 +60,18 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
     const auto read_from = source ? source->connection : nullptr, write_to = target->connection;
     state->is_cancelled = false;
     FN_EvtFireWith(session, pipeline, ovm_pipestart, {});
-    if (!pipeline.exists()) return -1;
+    const auto is_connected = [&] {
+        return target->connection == write_to && (!source || source->connection == read_from);
+    };
+    if (!pipeline.exists() || !is_connected()) return -1;
     std::u16string mistake;
     const std::int32_t result = engine->copy_rows(
         {definition, read_from.get(), write_to.get(), pipe_of(session, pipeline)->refused, arguments,
-         [&](const gridlet::copy_counts& counts) { return tell(session, pipeline, counts); }},
+         [&](const gridlet::copy_counts& counts) {
+             return tell(session, pipeline, counts) && is_connected();
+         }},
         mistake);
-    if (result == gridlet::answer::failed && source)
+    if (result == gridlet::answer::failed && source && source->object)
         rtdb_set_sqlca(session, source->object, -1, 0, 0, 0, mistake.c_str());
     if (pipeline.exists()) FN_EvtFireWith(session, pipeline, ovm_pipeend, {});
     return result;

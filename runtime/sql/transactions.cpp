@@ -206,7 +206,7 @@ void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::co
     if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
                                               : rtdb_transaction_resolve(session, transaction, 1)) {
         record->cursors.clear();
-        record->connection.reset();
+        if (const auto taken = std::move(record->connection)) FN_GTConnectionEnds(session, *taken);
     }
     if (connection)
         rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);

@@ -126,4 +126,19 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     }
 }
 
+// Else its expressions would count as the program's own.
+TEST(GridletStates, LeaveNoDefinitionWhenTheirRowsHaveOtherColumns) {
+    tests::host session;
+    sample sender(people, {u"1|Ada"}), other(u"long id = 7");
+    gridlet::external_functions* engine = gridlet_engine();
+    const auto receiver = engine->find(engine->create(session));
+    std::u16string mistakes;
+    ASSERT_TRUE(receiver->define(u"string own", mistakes));
+    EXPECT_LT(receiver->set_state(true, gridlet::write_state(other.definition, sender.rows)), 0);
+    EXPECT_EQ(receiver->column_number(u"own"), 1);
+    EXPECT_EQ(receiver->set_state(true, gridlet::write_state(sender.definition, sender.rows)), 1);
+    EXPECT_EQ(receiver->row_count(), 1);
+    engine->session_ends(session);
+}
+
 }  // namespace
