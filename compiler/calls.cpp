@@ -34,6 +34,7 @@ void script_compiler::count_without_array(call_use& use) {
     if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty() ||
         !(is_upper || use.word->text == u"lowerbound"))
         return;
+    if (!when<name_use>(use.arguments[0]) && !when<member_use>(use.arguments[0])) return;
     analyse(use.arguments[0]);
     const call_use* whole = reader_behind(use.arguments[0]);
     if (!whole || !whole->bounds[is_upper]) return;

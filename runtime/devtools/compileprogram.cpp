@@ -272,16 +272,16 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
-        if (!library_ || !store_gridlets()) return false;
+        if (!library_) return devtools::tell_compiler_error(session_, not_accessible, target_);
+        if (!store_gridlets()) return false;
         for (source_file& each : files_) read(each);
-        const bool is_declared = library_ && take_unchanged();
+        const bool is_declared = take_unchanged();
         if (is_declared && files_.empty()) {
             // Where it can't be replaced, the present one goes on serving.
             (void)finish();
             return true;
         }
-        if (!library_ || !store_sources(library_.name(), files_) ||
-            ob_set_liblist(session_, names, 1, 0) != 1)
+        if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return devtools::tell_compiler_error(session_, not_accessible, target_);
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(library_.name(), target_);
@@ -302,7 +302,8 @@ class program_compilation {
         if (gridlets.empty()) return true;
         gridlet::external_functions* engine = FN_GTEngineLoad();
         add_message* add = cm_add_message.find(session_);
-        if (!engine || !add) return false;
+        if (!engine || !add)
+            return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {
             each.text = read_text(each.path);
@@ -311,9 +312,11 @@ class program_compilation {
                 are_right = false;
             }
         }
-        if (!are_right || !store_sources(library_.name(), gridlets)) return false;
+        if (!are_right) return false;
+        bool are_stored = store_sources(library_.name(), gridlets);
         for (source_file& each : gridlets) each.source = each.entry;
-        return store_sources(library_.name(), gridlets);
+        are_stored = are_stored && store_sources(library_.name(), gridlets);
+        return are_stored || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
     bool note_origin() {

@@ -10,6 +10,7 @@
 #include <atomic>
 
 #include "interopids.h"
+#include "interopstring.h"
 #include "slots.h"
 
 namespace interop {
@@ -67,6 +68,12 @@ slots::counted<Interface> query(OVIUnknown* object, const OVIID& id) {
     void* found = nullptr;
     if (!object || object->QueryInterface(id, &found) != 0) return {};
     return slots::counted<Interface>::adopt(static_cast<Interface*>(found));
+}
+
+// Null for a null string, and when there is none.
+inline const char16_t* text_of(OVIString* string) {
+    const char16_t* text = nullptr;
+    return string && string->GetString(&text) >= 0 ? text : nullptr;
 }
 
 template <typename T>

@@ -63,7 +63,7 @@ class OVIArrayImpl final
         : value_(link, value), bounds_(std::move(bounds)) {}
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    OVRESULT GetValueRecord(value_record** record) override { return give(record, value_.record()); }
+    OVRESULT GetValueRecord(value_record** record) override { return value_.give(record); }
     OVRESULT GetSession(OVISession** session) override { return value_.link().give(session); }
     OVRESULT IsNull(std::uint32_t* null) override { return give(null, std::uint32_t{value_->is_null()}); }
     OVRESULT SetNull() override {
@@ -88,11 +88,10 @@ class OVIArrayImpl final
 
     // The value is converted to the type of the items.
     OVRESULT SetItem(const std::int32_t* positions, std::uint32_t count, OVIValue* item) override {
-        value_record *found = find(positions, count), *theirs = nullptr;
-        auto inner = query<OVIValueRuntime>(item, OVIID_OVIValueRuntime);
-        if (!found || !inner || inner->GetValueRecord(&theirs) || !theirs) return OVRESULT_FAIL;
         runtime_use runtime(value_.link());
-        if (!runtime) return OVRESULT_FAIL;
+        value_record* found = runtime ? find(positions, count) : nullptr;
+        const value_record* theirs = found ? record_for(runtime, item) : nullptr;
+        if (!theirs) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, theirs, 1);
         const std::uint16_t group = value_->pointer<ob_array>()->item_group;
@@ -170,9 +169,8 @@ OVRESULT make_simple(OVIArrayBoundsList* bounds, std::uint32_t type, OVISession*
 
 OVRESULT make_of_objects(OVIArrayBoundsList* bounds, OVIString* class_name, OVISession* session,
                          bool is_bounded, OVIArray** array) {
-    const char16_t* name = nullptr;
-    if (!bounds || !class_name || !session || !array || class_name->GetString(&name) < 0 || !name)
-        return OVRESULT_FAIL;
+    const char16_t* name = text_of(class_name);
+    if (!bounds || !name || !session || !array) return OVRESULT_FAIL;
     session_link link(session);
     runtime_use runtime(link);
     reflection::described_type found;

@@ -84,9 +84,8 @@ OVRESULT OVClassDefLocal::GetNumScripts(std::uint32_t* count) { return give_coun
 // Finding none is no failure.
 OVRESULT OVClassDefLocal::FindMatchingFunction(OVIString* name, OVIString** argument_types,
                                                std::uint32_t count, OVIScriptDef** function) {
-    const char16_t* wanted = nullptr;
-    if (!function || !name || (count && !argument_types) || name->GetString(&wanted) < 0 || !wanted)
-        return OVRESULT_FAIL;
+    const char16_t* wanted = interop::text_of(name);
+    if (!function || !wanted || (count && !argument_types)) return OVRESULT_FAIL;
     *function = nullptr;
     found_class described = find();
     if (!described) return 0;

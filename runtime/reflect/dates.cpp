@@ -74,9 +74,8 @@ class held_datetime : public held_value<Object, shr_datetime, Public, Runtime, O
     OVRESULT parse(OVIString* string, int kind) {
         if (!string) return OVRESULT_FAIL;
         if (!this->value_) this->value_ = shr_datetime{};
-        const char16_t* text = nullptr;
-        if (string->GetString(&text) || !text) return OVRESULT_FAIL;
-        return shr_datetime_parse(&*this->value_, text, kind) == 0 ? 0 : OVRESULT_FAIL;
+        const char16_t* text = text_of(string);
+        return text && shr_datetime_parse(&*this->value_, text, kind) == 0 ? 0 : OVRESULT_FAIL;
     }
 };
 

@@ -29,11 +29,9 @@ class OVIDecimalImpl final : public held_value<OVIDecimalImpl, shr_dec, answers<
     }
     OVRESULT ToString(OVIString**) override { return OVRESULT_FAIL; }
     OVRESULT FromString(OVIString* string) override {
-        const char16_t* text = nullptr;
+        const char16_t* text = text_of(string);
         shr_dec read;
-        if (!string || string->GetString(&text) || !text || !shr_dec_from_string(&read, text))
-            return OVRESULT_FAIL;
-        return keep(read);
+        return text && shr_dec_from_string(&read, text) ? keep(read) : OVRESULT_FAIL;
     }
 
   private:

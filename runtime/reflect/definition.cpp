@@ -2,21 +2,13 @@
 
 #include "app.h"
 #include "classdefs.h"
+#include "currentsession.h"
 #include "group.h"
 #include "lifetimes.h"
 #include "objects.h"
 #include "reflection.h"
 
 namespace {
-
-// The thread's session stays as it was.
-class kept_current_session {
-  public:
-    ~kept_current_session() { rt_set_current_this(current_); }
-
-  private:
-    COB_THIS* current_ = rt_get_current_this();
-};
 
 COB_THIS* create_runtime(COB_THIS* caller, const reflection::library_names& libraries) {
     kept_current_session current;

@@ -14,15 +14,15 @@ namespace {
 constexpr char16_t generator_keys[] = u"Software\\Dunmere\\Orvant\\19.0\\CLSID";
 constexpr char16_t library_value[] = u"InProcServer32", type_value[] = u"OVObjectType";
 
-std::u16string text_of(OVIString* string) {
-    const char16_t* text = nullptr;
-    return string && string->GetString(&text) >= 0 && text ? text : u"";
+std::u16string text_or_empty(OVIString* string) {
+    const char16_t* text = text_of(string);
+    return text ? text : u"";
 }
 
 std::u16string name_of(const OVCLSID& id) {
     OVIString* text = nullptr;
     if (OVUtil_StringForOVCLSID(&id, &text)) return {};
-    return text_of(slots::counted<OVIString>::adopt(text).get());
+    return text_or_empty(slots::counted<OVIString>::adopt(text).get());
 }
 
 slots::counted<OVIUnknown> load_generator(const std::u16string& library, const OVCLSID& id) {
@@ -103,12 +103,12 @@ class OVIGeneratorRegistryImpl final
 
     // Nothing is written unless the library has the generator.
     OVRESULT RegisterGenerator(const OVCLSID& id, std::uint32_t object_type, OVIString* library) override {
-        const std::u16string name = name_of(id), path = text_of(library);
+        const std::u16string name = name_of(id), path = text_or_empty(library);
         slots::counted<OVIUnknown> generator = load_generator(path, id);
         slots::counted<OVIGeneratorDef> definition = definition_of(generator.get());
         OVIString* shown = nullptr;
         if (name.empty() || !definition || definition->GetName(&shown) < 0) return OVRESULT_FAIL;
-        const std::u16string title = text_of(slots::counted<OVIString>::adopt(shown).get());
+        const std::u16string title = text_or_empty(slots::counted<OVIString>::adopt(shown).get());
         const std::string type = std::to_string(object_type);
         std::optional<HKEY> key = RegCreateKeyExW(HKEY_LOCAL_MACHINE, generator_keys + (u"\\" + name));
         const std::pair<std::u16string_view, std::u16string> values[] = {

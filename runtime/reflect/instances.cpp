@@ -16,11 +16,6 @@ using namespace interop;
 
 namespace {
 
-const char16_t* text_of(OVIString* string) {
-    const char16_t* text = nullptr;
-    return string && string->GetString(&text) >= 0 ? text : nullptr;
-}
-
 class OVIExceptionImpl final : public object<answers<OVIException, OVIID_OVIException>> {
   public:
     explicit OVIExceptionImpl(slots::counted<OVIString> message) : message_(std::move(message)) {}
@@ -102,15 +97,14 @@ class call_arguments {
 
     bool add(OVIArgument* argument) {
         OVIValue* value = nullptr;
-        value_record* record = nullptr;
         std::uint32_t mode;
         if (!argument || argument->GetValue(&value) < 0 || !value) return false;
         auto owner = slots::counted<OVIValue>::adopt(value);
-        auto inner = query<OVIValueRuntime>(value, OVIID_OVIValueRuntime);
-        if (!inner || inner->GetValueRecord(&record) < 0 || !record || argument->GetMode(&mode) < 0)
-            return false;
+        value_record* record = record_for(runtime_, value);
+        if (!record || argument->GetMode(&mode) < 0) return false;
         value_record& made = records_[added_];
         if (mode == OV_BY_REFERENCE) {
+            if (!is_own(value)) return false;
             const rt_reference reference{0, record};
             if (!rtReferenceArgCreate(runtime_, &made, &reference)) return false;
         } else {
@@ -122,6 +116,14 @@ class call_arguments {
     value_record* data() { return records_.data(); }
 
   private:
+    // A routine writes to it with what its own runtime owns.
+    bool is_own(OVIValue* value) const {
+        OVISession* session = nullptr;
+        if (value->GetSession(&session) < 0) return false;
+        auto owner = slots::counted<OVISession>::adopt(session);
+        return session_link(session).runtime() == runtime_;
+    }
+
     COB_THIS* runtime_;
     std::vector<value_record> records_;  // never moves, since objects know who holds them
     std::uint32_t added_ = 0;
@@ -209,13 +211,15 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     OVRESULT GetReserved(std::uint32_t* value) override { return give(value, 0u); }
     OVRESULT GetContext(OVIContext** context) override { return link_.session()->GetContext(context); }
     OVRESULT Clone(OVIInstance** copy) override {
-        return CreateOVIInstanceByID(object_, link_.session(), copy);
+        return link_ ? CreateOVIInstanceByID(object_, link_.session(), copy) : OVRESULT_FAIL;
     }
 
     OVRESULT IsSameObject(OB_OBJECT* object, std::uint32_t* same) override {
         return object_ ? give(same, std::uint32_t{object == object_}) : OVRESULT_FAIL;
     }
-    OVRESULT GetObjectInstance(OB_OBJECT** object) override { return give(object, object_); }
+    OVRESULT GetObjectInstance(OB_OBJECT** object) override {
+        return link_ ? give(object, object_) : OVRESULT_FAIL;
+    }
 
   private:
     const char16_t* name_of(std::uint32_t id) const {
@@ -274,9 +278,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     OVRESULT write(const char16_t* name, OVIValue* value) {
         runtime_use runtime(link_);
         const property* known = name && value && runtime && object_ ? find(name) : nullptr;
-        value_record* record = nullptr;
-        auto inner = query<OVIValueRuntime>(value, OVIID_OVIValueRuntime);
-        if (!known || !inner || inner->GetValueRecord(&record) || !record) return OVRESULT_FAIL;
+        const value_record* record = known ? record_for(runtime, value) : nullptr;
+        if (!record) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, record, 1);
         ob_status done = OVRESULT_FAIL;

@@ -25,7 +25,6 @@ found_variable find_entry(ob_group* group, const ob_looksym& table, std::uint16_
     found_variable found{group, table.name(*entry), entry->value.type, entry->value.is_array()};
     if (found.is_array && entry->data_offset != no_offset)
         found.bounds = reinterpret_cast<const ob_arraydef*>(table.pool->item(entry->data_offset));
-    found.table = &table;
     found.entry = entry;
     return found;
 }

@@ -59,10 +59,8 @@ struct found_variable {
     const char16_t* name = nullptr;
     std::uint16_t type = no_class;
     bool is_array = false;
-    const ob_arraydef* bounds = nullptr;  // null for an unbounded array, too
-    // These two are there for all but arguments.
-    const ob_looksym* table = nullptr;
-    const ob_lookup_entry* entry = nullptr;
+    const ob_arraydef* bounds = nullptr;     // null for an unbounded array, too
+    const ob_lookup_entry* entry = nullptr;  // of all but arguments
     const ob_prototype_argument* argument = nullptr;
     const ob_conpool* routine_pool = nullptr;
 
@@ -70,6 +68,9 @@ struct found_variable {
     bool is_bounded() const;
 };
 found_variable find_variable(COB_THIS* runtime, const described_variable& variable);
+
+// The stored codes of access, told in the order of the enumeration.
+inline constexpr std::uint32_t told_access[] = {1, 0, 2, 3};
 
 // Names that no source has begin so.
 inline bool is_internal(const char16_t* name) { return *name == 1; }

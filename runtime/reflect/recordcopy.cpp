@@ -3,6 +3,32 @@
 #include "assign.h"
 #include "objects.h"
 
+namespace {
+
+bool may_enter(const COB_THIS* runtime, const value_record& value) {
+    if (!value.bits) return true;
+    if (!value.is_array()) return !holds_object(value) || value.pointer<OB_OBJECT>()->session == runtime;
+    const auto* array = value.pointer<ob_array>();
+    return array->session == runtime || !(is_class_type(array->item_type) || array->item_type == type_any);
+}
+
+template <typename Runtime>
+value_record* record_behind(const COB_THIS* runtime, OVIUnknown* shown, const OVIID& id) {
+    value_record* record = nullptr;
+    auto inner = interop::query<Runtime>(shown, id);
+    const bool is_there = inner && inner->GetValueRecord(&record) >= 0 && record;
+    return is_there && may_enter(runtime, *record) ? record : nullptr;
+}
+
+}  // namespace
+
+value_record* record_for(COB_THIS* runtime, OVIValue* value) {
+    return record_behind<OVIValueRuntime>(runtime, value, OVIID_OVIValueRuntime);
+}
+value_record* record_for(COB_THIS* runtime, OVIArray* array) {
+    return record_behind<OVIArrayRuntime>(runtime, array, OVIID_OVIArrayRuntime);
+}
+
 value_record* referred_record(COB_THIS* runtime, const value_record* record) {
     if (record->reference_mode() != value_flag::reference_packet) return const_cast<value_record*>(record);
     const auto* packet = record->pointer<ot_refpak>();

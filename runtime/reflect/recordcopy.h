@@ -22,6 +22,9 @@ class record_copy {
     COB_THIS* runtime() const { return link_.runtime(); }
     const session_link& link() const { return link_; }
     value_record* record() { return &record_; }
+    OVRESULT give(value_record** result) {
+        return is_usable() ? interop::give(result, &record_) : OVRESULT_FAIL;
+    }
     const value_record& operator*() const { return record_; }
     const value_record* operator->() const { return &record_; }
 
@@ -47,6 +50,11 @@ class record_copy {
 
 // The variable, field or item behind a reference packet, or the record itself; null when it can't be had.
 value_record* referred_record(COB_THIS* runtime, const value_record* record);
+
+// What a component's value or array holds, for a runtime to copy. Null when it can't be had there: when the
+// run that it belongs to has ended, and for objects of another one.
+value_record* record_for(COB_THIS* runtime, OVIValue* value);
+value_record* record_for(COB_THIS* runtime, OVIArray* array);
 
 // An object over a copy of the record.
 OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value);

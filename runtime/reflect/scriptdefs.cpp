@@ -12,8 +12,6 @@ using namespace reflection;
 
 namespace {
 
-constexpr std::uint32_t told_access[] = {1, 0, 2, 3};
-
 const char16_t* text_or_empty(const ob_conpool* pool, std::uint32_t offset) {
     return offset == no_offset ? u"" : pool->text(offset);
 }

@@ -1,6 +1,7 @@
 // Sessions and contexts of components.
 #include "app.h"
 #include "context.h"
+#include "currentsession.h"
 #include "interopstring.h"
 #include "interopvalues.h"
 #include "librarylist.h"
@@ -13,20 +14,6 @@ using namespace interop;
 namespace {
 
 constexpr std::uint32_t security_flags = 7;
-
-class kept_current_session {
-  public:
-    ~kept_current_session() { rt_set_current_this(current_); }
-
-  private:
-    COB_THIS* current_ = rt_get_current_this();
-};
-
-std::optional<std::u16string> text_of(OVIString* string) {
-    const char16_t* text = nullptr;
-    if (!string || string->GetString(&text) < 0 || !text) return std::nullopt;
-    return text;
-}
 
 std::vector<std::u16string> split(const std::u16string& list) {
     std::vector<std::u16string> parts(1);
@@ -47,14 +34,14 @@ class OVIContextImpl final : public object<answers<OVIContext, OVIID_OVIContext>
     OVRESULT GetService(OVISession* session, OVIString* name, OVIInstance* asking,
                         OVIInstance** service) override {
         auto inner = query<OVIInstanceRuntime>(asking, OVIID_OVIInstanceRuntime);
-        std::optional<std::u16string> wanted = text_of(name);
+        const char16_t* wanted = text_of(name);
         OB_OBJECT *object = nullptr, *found = nullptr;
         if (!services_ || !session || !service || !wanted || !inner || inner->GetObjectInstance(&object))
             return OVRESULT_FAIL;
         session_link link(session);
         runtime_use runtime(link);
         if (!runtime) return OVRESULT_FAIL;
-        ob_status status = services_->getService(runtime, wanted->c_str(), object, &found);
+        ob_status status = services_->getService(runtime, wanted, object, &found);
         return status < 0 ? status : CreateOVIInstanceByID(found, session, service);
     }
     OVRESULT GetContextInterface(OB_ICONTEXT** services) override {
@@ -91,14 +78,14 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
         std::vector<std::u16string> names = split(libraries_);
         std::vector<const char16_t*> list;
         for (const std::u16string& each : names) list.push_back(each.c_str());
-        heap_ = shr_heap_create(0);
+        shr_heap* heap = shr_heap_create(0);
         std::uint32_t has_started = 0;
-        COB_THIS* made = heap_ ? FN_RuntimeCreate(nullptr, application_ ? application_->c_str() : nullptr,
-                                                  list.data(), static_cast<std::uint32_t>(list.size()), heap_,
-                                                  !interprets_, nullptr, &has_started)
-                               : nullptr;
+        COB_THIS* made = heap ? FN_RuntimeCreate(nullptr, application_ ? application_->c_str() : nullptr,
+                                                 list.data(), static_cast<std::uint32_t>(list.size()), heap,
+                                                 !interprets_, nullptr, &has_started)
+                              : nullptr;
         if (!made) {
-            if (heap_) shr_heap_destroy(std::exchange(heap_, nullptr));
+            if (heap) shr_heap_destroy(heap);
             return OVRESULT_FAIL;
         }
         set_services(made);
@@ -160,26 +147,32 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
         services->Release();
     }
 
+    // Waits for the calls of other threads.
     void end_runtime() {
-        COB_THIS* ended = owns_runtime_ ? runtime() : nullptr;
+        std::unique_lock starting(starting_);
+        const reflection_session known(known_.get());
+        starting.unlock();
+        if (!owns_runtime_ || !known) return;
+        std::lock_guard lock(known->lock());
+        COB_THIS* ended = known->runtime();
         if (!ended) return;
         kept_current_session current;
         rt_set_current_this(ended);
+        shr_heap* heap = ended->heap;
         FN_RuntimeDestroy(ended);
-        shr_heap_destroy(std::exchange(heap_, nullptr));
-        known_ = {};
+        shr_heap_destroy(heap);
     }
 
     template <typename Definition>
     OVRESULT find(OVIString* name, Definition** result,
                   slots::counted<Definition> (*find)(OVSession* session, const char16_t* name)) {
-        std::optional<std::u16string> wanted = text_of(name);
+        const char16_t* wanted = text_of(name);
         if (!wanted || !result) return OVRESULT_FAIL;
         *result = nullptr;
         session_link link(this);
         runtime_use runtime(link);
         if (!runtime) return OVRESULT_FAIL;
-        *result = find(link.definitions(), wanted->c_str()).release();
+        *result = find(link.definitions(), wanted).release();
         return *result ? OVRESULT{0} : OVRESULT{reflection::not_found};
     }
 
@@ -188,7 +181,6 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
     bool interprets_ = true;
     slots::counted<OVIContext> context_;
     std::mutex starting_;
-    shr_heap* heap_ = nullptr;
     reflection_session known_;
     bool owns_runtime_ = true;
 };
@@ -213,9 +205,10 @@ OVRESULT CreateOVISessionEx(OVIString* application, OVIString* libraries, std::u
                             OVIContext* context, OVISession** session) {
     if (!session) return OVRESULT_FAIL;
     *session = nullptr;
-    std::optional<std::u16string> list = text_of(libraries);
-    if (!list || list->empty() || (application && !text_of(application))) return OVRESULT_FAIL;
-    return create<OVISessionImpl>(session, text_of(application), *list, interprets != 0, context);
+    const char16_t *list = text_of(libraries), *name = text_of(application);
+    if (!list || !*list || (application && !name)) return OVRESULT_FAIL;
+    return create<OVISessionImpl>(session, name ? std::optional<std::u16string>(name) : std::nullopt, list,
+                                  interprets != 0, context);
 }
 // All runtimes share the system classes of a library, however they are made.
 OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uint32_t interprets,

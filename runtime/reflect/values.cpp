@@ -51,7 +51,7 @@ class OVIValueImpl final
     OVIValueImpl(const session_link& link, const value_record& value) : value_(link, value) {}
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    OVRESULT GetValueRecord(value_record** record) override { return give(record, value_.record()); }
+    OVRESULT GetValueRecord(value_record** record) override { return value_.give(record); }
     OVRESULT IsNull(std::uint32_t* null) override { return give(null, std::uint32_t{value_->is_null()}); }
     OVRESULT GetType(std::uint32_t* type) override { return give(type, code_of(*value_)); }
     OVRESULT GetSession(OVISession** session) override { return value_.link().give(session); }
@@ -196,27 +196,22 @@ class OVIValueImpl final
         return 0;
     }
     OVRESULT SetArray(OVIArray* value) override {
-        value_record* theirs = nullptr;
-        auto inner = query<OVIArrayRuntime>(value, OVIID_OVIArrayRuntime);
-        if (!inner || !value_.is_usable() || !value_->is_array() || inner->GetValueRecord(&theirs) || !theirs)
-            return OVRESULT_FAIL;
+        const bool is_array = value_.is_usable() && value_->is_array();
+        const value_record* theirs = is_array ? record_for(value_.runtime(), value) : nullptr;
+        if (!theirs) return OVRESULT_FAIL;
         value_.copy(*theirs);
         return 0;
     }
 
     // Null stays null, and an any takes whatever comes.
     OVRESULT SetValue(OVIValue* other) override {
-        value_record* theirs = nullptr;
-        auto inner = query<OVIValueRuntime>(other, OVIID_OVIValueRuntime);
-        if (!inner || !value_.is_usable() || inner->GetValueRecord(&theirs) || !theirs) return OVRESULT_FAIL;
+        const value_record* theirs = value_.is_usable() ? record_for(value_.runtime(), other) : nullptr;
+        if (!theirs) return OVRESULT_FAIL;
         if (theirs->is_null() && !theirs->is_array() && !value_->is_array()) return SetNull(true);
         if (value_->type == type_boolean && theirs->type == type_int && !theirs->is_array())
             return SetBoolean(theirs->as_int());
         const bool is_any = value_->type == type_any && !value_->is_array();
         if (!is_any && code_of(*theirs) != code_of(*value_)) return OVRESULT_FAIL;
-        if (holds_object(*theirs) && theirs->bits &&
-            theirs->pointer<OB_OBJECT>()->session != value_.runtime())
-            return OVRESULT_FAIL;
         value_.copy(*theirs);
         return 0;
     }

@@ -16,8 +16,7 @@ using namespace reflection;
 
 namespace {
 
-// The stored codes of access and of argument modes, told in the order of the enumerations.
-constexpr std::uint32_t told_access[] = {1, 0, 2, 3};
+// The stored codes of argument modes, told in the order of the enumeration.
 constexpr std::uint32_t told_modes[] = {1, 0, 3, 2};
 
 // What stands in front of the storage and the null bit belongs to the variable, not to its value.

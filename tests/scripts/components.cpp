@@ -270,7 +270,26 @@ TEST(Components, OutliveTheRuntime) {
     EXPECT_FALSE(get(text, &OVIValue::GetString));
     EXPECT_FALSE(get(object, &OVIInstance::GetProperty, string(u"count").get()));
     EXPECT_FALSE(get(routine, &OVIScriptDef::GetName));
-    EXPECT_TRUE(used.create(u"components"));
+    held<OVIInstance> later = used.create(u"components");
+    ASSERT_TRUE(later);
+    EXPECT_LT(later->SetProperty(string(u"title").get(), text.get()), 0);
+    EXPECT_FALSE(get(object, &OVIInstance::Clone));
+}
+
+TEST(Components, TakeNoObjectsOfAnotherSession) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library()), other(program.library());
+    held<OVIInstance> object = used.create(u"components"), stranger = other.create(u"components");
+    ASSERT_TRUE(object && stranger);
+    held<OVIValue> value = other.value(OV_OBJECT), number = other.value(OV_LONG);
+    EXPECT_EQ(value->SetObject(stranger.get()), 0);
+    EXPECT_EQ(other.call(stranger, u"takes", {{value.get(), OV_BY_VALUE}}).status, 0);
+    EXPECT_EQ(used.call(object, u"takes", {{value.get(), OV_BY_VALUE}}).exception,
+              "Argument conversion failed");
+    number->SetLong(5);
+    EXPECT_LT(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
+    EXPECT_EQ(other.call(stranger, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
 }
 
 // The global variable of the program keeps a definition to the end.

@@ -1,11 +1,12 @@
 #include "interopids.h"
 
-#include "interopstring.h"
+#include "interopobject.h"
 #include "slots.h"
 #include "win/com.h"
 
 namespace {
 
+using interop::text_of;
 using string_holder = slots::counted<OVIString>;
 
 // The places of the id's fields in its text, as digits; bytes 0 to 7 follow the three numbers.
@@ -35,12 +36,6 @@ void write_field(char16_t* text, std::uint32_t number, unsigned length) {
         text[length] = u"0123456789ABCDEF"[number & 15];
         number >>= 4;
     }
-}
-
-// The text of a string; null when there is none.
-const char16_t* text_of(OVIString* string) {
-    const char16_t* text = nullptr;
-    return string && string->GetString(&text) == 0 ? text : nullptr;
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "sessionobject.h"
 
 #include "app.h"
+#include "currentsession.h"
 #include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
@@ -32,18 +33,6 @@ class task_request final : public OB_LOCAL_REQUEST {
     OB_LOCAL_SESSION* session_;
     void (OB_LOCAL_SESSION::*task_)();
     bool overtakes_;
-};
-
-// Making or destroying a runtime changes the thread's current session.
-class kept_current_session {
-  public:
-    kept_current_session() = default;
-    ~kept_current_session() { rt_set_current_this(current_); }
-    kept_current_session(const kept_current_session&) = delete;
-    kept_current_session& operator=(const kept_current_session&) = delete;
-
-  private:
-    COB_THIS* current_ = rt_get_current_this();
 };
 
 // Gives a new runtime, with its heap, to the object of its session.

@@ -1,6 +1,10 @@
 global type components from nonvisualobject
     long count = 3
+    string title
 end type
+
+public subroutine takes (nonvisualobject given)
+end subroutine
 
 public subroutine double_it (ref long number)
     number = 2 * number
