@@ -168,9 +168,10 @@ failure server_end::create_instance(const message_pointer& request, message_read
     if (body.failed()) return fail(failures::message_cut);
     const std::uint32_t sequence = request->header().sequence;
     const slots::counted<OB_REQUEST> work(slots::make<session_work>(
-        session_work::for_client, [self = share(), this, sequence, class_name](COB_THIS* session) {
+        session_work::awaited, [self = share(), this, sequence, class_name](COB_THIS* session) {
             make_instance(session, sequence, class_name);
         }));
+    if (work && call_id) work->setCallIdFromText(call_id->c_str());
     return add_to_session(work.get()) ? failure() : fail(failures::server_closing);
 }
 

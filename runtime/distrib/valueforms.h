@@ -1,6 +1,16 @@
 #pragma once
 
+#include "shr/datetime.h"
 #include "value.h"
+
+namespace distrib {
+
+// How texts show a value of one of the three types.
+constexpr int datetime_kind(std::uint16_t type) {
+    return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
+}
+
+}  // namespace distrib
 
 namespace distrib::form {
 

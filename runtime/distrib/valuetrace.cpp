@@ -4,9 +4,9 @@
 #include "classes.h"
 #include "numbers.h"
 #include "objects.h"
-#include "shr/datetime.h"
 #include "shr/format.h"
 #include "shr/number.h"
+#include "valueforms.h"
 
 namespace distrib {
 
@@ -27,10 +27,8 @@ static std::u16string text_of(COB_THIS* session, const value_record& value) {
         case type_time:
         case type_datetime: {
             char16_t text[shr_datetime_text_size];
-            const int kind = value.type == type_date   ? shr_kind_date
-                             : value.type == type_time ? shr_kind_time
-                                                       : shr_kind_datetime;
-            if (data) shr_datetime_format(text, static_cast<const shr_datetime*>(data), kind);
+            if (data)
+                shr_datetime_format(text, static_cast<const shr_datetime*>(data), datetime_kind(value.type));
             return data ? text : u"";
         }
     }

@@ -4,8 +4,8 @@
 #include "objectsinmessages.h"
 #include "prototypes.h"
 #include "routineexec.h"
-#include "shr/datetime.h"
 #include "shr/number.h"
+#include "valueforms.h"
 
 namespace distrib {
 
@@ -48,10 +48,7 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
         case type_time:
         case type_datetime: {
             shr_datetime moment;
-            const int kind = value.type == type_date   ? shr_kind_date
-                             : value.type == type_time ? shr_kind_time
-                                                       : shr_kind_datetime;
-            if (shr_datetime_parse(&moment, text.c_str(), kind)) return false;
+            if (shr_datetime_parse(&moment, text.c_str(), datetime_kind(value.type))) return false;
             value.set_pointer(ob_dup_time(session, &moment));
             return true;
         }
@@ -78,17 +75,15 @@ void web_arguments::read(message_reader& body) {
         const std::u16string name = body.read_text().value_or(u"");
         const std::u16string value = body.read_text().value_or(u"");
         has_unnamed_ |= name.empty();
-        const auto known = std::ranges::find_if(
-            all_, [&](const argument& each) { return !name.empty() && same_name(each.name, name); });
-        if (known == all_.end())
-            all_.push_back({name, {value}});
+        if (std::vector<std::u16string>* const known = by_name(name.c_str()))
+            known->push_back(value);
         else
-            known->values.push_back(value);
+            all_.push_back({name, {value}});
     }
 }
 
-const std::vector<std::u16string>* web_arguments::by_name(const char16_t* name) const {
-    for (const argument& each : all_)
+std::vector<std::u16string>* web_arguments::by_name(const char16_t* name) {
+    for (argument& each : all_)
         if (!each.name.empty() && same_name(each.name, name)) return &each.values;
     return nullptr;
 }

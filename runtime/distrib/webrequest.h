@@ -21,7 +21,7 @@ class web_arguments {
   public:
     void read(message_reader& body);
     // By name, if it has one. Others are handed out one after the other, when some came without a name.
-    const std::vector<std::u16string>* by_name(const char16_t* name) const;
+    std::vector<std::u16string>* by_name(const char16_t* name);
     const std::vector<std::u16string>* next_or_by_name(const char16_t* name);
     void start_again() { next_ = 0; }
 

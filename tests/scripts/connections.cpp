@@ -185,6 +185,20 @@ TEST_P(ByHandThreads, ObjectsAnswer) {
     EXPECT_EQ(anna.ask(request(2, 10, text(""))), "\3" + number(10) + header(128));
 }
 
+// The server waits for an object of the client, which needs another one of the server for its answer.
+TEST_P(ByHandThreads, CalledClientsMayMakeObjects) {
+    const server shop;
+    client anna;
+    anna.ask(session_of("anna"));
+    const std::string call_id = text("{01234567-89AB-CDEF-0123-456789ABCDEF}"), orders = make(anna);
+    const std::string mine = "\x7E\0"s + number(5) + number(1) + text("orders") + text("orders");
+    const std::string asked =
+        anna.ask(request(6, 9, call_id + orders + text("wait_for") + text("") + number(1, 2) + mine));
+    EXPECT_EQ(asked.find(header(6) + call_id + number(1) + text("count")), 5);
+    EXPECT_EQ(anna.ask(request(3, 10, call_id + text("orders"))).substr(0, 17),
+              "\3" + number(10) + header(131));
+}
+
 TEST_P(ByHandThreads, NothingRunsBeforeTheApplicationHasAgreed) {
     const server shop;
     client thief;
