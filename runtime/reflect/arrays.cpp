@@ -13,29 +13,6 @@ using namespace interop;
 
 namespace {
 
-// By the codes of interop types; 0 for what no array has.
-constexpr std::uint16_t item_types[] = {0,
-                                        0,
-                                        0,
-                                        type_char,
-                                        type_byte,
-                                        type_int,
-                                        type_uint,
-                                        type_int,
-                                        type_uint,
-                                        type_long,
-                                        type_ulong,
-                                        type_longlong,
-                                        type_decimal,
-                                        type_real,
-                                        type_double,
-                                        type_boolean,
-                                        type_date,
-                                        type_time,
-                                        type_datetime,
-                                        type_string,
-                                        type_blob};
-
 std::vector<ob_array_bound> bounds_of(const ob_array& array) {
     if (array.is_unbounded()) return {{1, static_cast<std::int32_t>(array.size())}};
     return {array.bounds(), array.bounds() + array.dimensions};
@@ -144,7 +121,7 @@ OVRESULT make_array(OVIArrayBoundsList* list, const session_link& link, reflecti
                     bool is_bounded, OVIArray** array) {
     runtime_use runtime(link);
     std::optional<std::vector<ob_array_bound>> bounds = read_bounds(list);
-    if (!runtime || !bounds || type.type == type_void) return OVRESULT_FAIL;
+    if (!runtime || !bounds) return OVRESULT_FAIL;
     const auto dimensions = static_cast<std::uint16_t>(bounds->size());
     const std::uint32_t count = ob_count_array_items(dimensions, bounds->data());
     const std::uint32_t handle = class_handle(type.group_id, type.type);
@@ -163,8 +140,8 @@ OVRESULT make_array(OVIArrayBoundsList* list, const session_link& link, reflecti
 
 OVRESULT make_simple(OVIArrayBoundsList* bounds, std::uint32_t type, OVISession* session, bool is_bounded,
                      OVIArray** array) {
-    if (!bounds || !session || !array || type >= std::size(item_types)) return OVRESULT_FAIL;
-    return make_array(bounds, session_link(session), {no_index, item_types[type]}, is_bounded, array);
+    if (!bounds || !session || !array || type < OV_CHAR || type > OV_BLOB) return OVRESULT_FAIL;
+    return make_array(bounds, session_link(session), {no_index, type_of_code(type)}, is_bounded, array);
 }
 
 OVRESULT make_of_objects(OVIArrayBoundsList* bounds, OVIString* class_name, OVISession* session,

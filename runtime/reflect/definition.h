@@ -80,9 +80,6 @@ using reflection_session = slots::counted<OVSession>;
 
 class OVLocalDef : public QuillonLevelObject {
   public:
-    // The interface of that id, without a count; null when the definition has no such one.
-    virtual void* answer_as(const OVIID& id) = 0;
-
     // The script object holds the definition, not the other way round.
     void setScriptObject(COB_THIS* session, OB_OBJECT* object) override;
     std::uint32_t AddRef() override;
@@ -114,14 +111,14 @@ class OVLocalDef : public QuillonLevelObject {
 template <typename Interface, const OVIID&... ids>
 class shown_definition : public OVLocalDef, public Interface {
   public:
-    void* answer_as(const OVIID& id) final {
-        if (id == reflection::definition_id) return static_cast<OVLocalDef*>(this);
-        return ((id == ids) || ...) ? static_cast<Interface*>(this) : nullptr;
-    }
     OVRESULT QueryInterface(const OVIID& id, void** result) final {
-        void* found = answer_as(id);
-        if (!result || !found) return 0;
-        *result = found;
+        if (!result) return 0;
+        if (((id == ids) || ...))
+            *result = static_cast<Interface*>(this);
+        else if (id == reflection::definition_id)
+            *result = static_cast<OVLocalDef*>(this);
+        else
+            return 0;
         return 1;
     }
     std::uint32_t AddRef() final { return OVLocalDef::AddRef(); }

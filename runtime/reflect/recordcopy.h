@@ -56,5 +56,8 @@ value_record* referred_record(COB_THIS* runtime, const value_record* record);
 value_record* record_for(COB_THIS* runtime, OVIValue* value);
 value_record* record_for(COB_THIS* runtime, OVIArray* array);
 
+// The runtime's type for the code of an interop type.
+std::uint16_t type_of_code(std::uint32_t code);
+
 // An object over a copy of the record.
 OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value);

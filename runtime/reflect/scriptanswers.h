@@ -12,31 +12,10 @@
 
 namespace reflection {
 
-template <typename Interface>
-inline constexpr const OVIID* id_of = nullptr;
-template <>
-inline constexpr const OVIID* id_of<OVITypeDef> = &OVIID_OVITypeDef;
-template <>
-inline constexpr const OVIID* id_of<OVIClassDef> = &OVIID_OVIClassDef;
-template <>
-inline constexpr const OVIID* id_of<OVIScriptDef> = &OVIID_OVIScriptDef;
-template <>
-inline constexpr const OVIID* id_of<OVIVariableDef> = &OVIID_OVIVariableDef;
-template <>
-inline constexpr const OVIID* id_of<OVIEnumerationDef> = &OVIID_OVIEnumerationDef;
-template <>
-inline constexpr const OVIID* id_of<OVIEnumerationItemDef> = &OVIID_OVIEnumerationItemDef;
-template <>
-inline constexpr const OVIID* id_of<OVIVariableCardinalityDef> = &OVIID_OVIVariableCardinalityDef;
-template <>
-inline constexpr const OVIID* id_of<OVIArrayBounds> = &OVIID_OVIArrayBounds;
-
 // The definition of the object whose function runs; null for none.
 template <typename Interface>
 Interface* called_on(COB_THIS* session) {
-    auto* level =
-        static_cast<OVLocalDef*>(QuillonLevelObject::fromInstance(session, session->current_object));
-    return level ? static_cast<Interface*>(level->answer_as(*id_of<Interface>)) : nullptr;
+    return dynamic_cast<Interface*>(QuillonLevelObject::fromInstance(session, session->current_object));
 }
 
 template <typename Interface, typename Result>

@@ -12,6 +12,7 @@ using namespace interop;
 
 namespace {
 
+// By the codes of interop types.
 constexpr std::uint16_t types[] = {type_any,
                                    type_any,
                                    0,
@@ -315,6 +316,8 @@ class OVIArgumentImpl final : public object<answers<OVIArgument, OVIID_OVIArgume
 };
 
 }  // namespace
+
+std::uint16_t type_of_code(std::uint32_t code) { return types[code]; }
 
 OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value) {
     return create<OVIValueImpl>(value, link, record);
