@@ -16,13 +16,18 @@ bool importer::fits(std::size_t column, const value& item) const {
            item.text.size() <= static_cast<std::size_t>(type.detail);
 }
 
+std::size_t importer::column_named(std::u16string_view name) const {
+    const auto found =
+        std::ranges::find_if(columns_, [&](const element* column) { return same_name(column->name, name); });
+    return static_cast<std::size_t>(found - columns_.begin());
+}
+
 bool importer::take_heading(const text_row& given) {
     std::vector<std::size_t> places;
     for (const auto& each : given) {
-        const auto found = std::ranges::find_if(
-            columns_, [&](const element* column) { return each && same_name(column->name, *each); });
-        if (found == columns_.end()) return false;
-        places.push_back(static_cast<std::size_t>(found - columns_.begin()));
+        const std::size_t found = each ? column_named(*each) : columns_.size();
+        if (found == columns_.size()) return false;
+        places.push_back(found);
     }
     places_ = std::move(places);
     return !places_.empty();
@@ -54,8 +59,7 @@ bool importer::read(const std::u16string& text, value& item) const {
 
 bool importer::take(const text_row& given) {
     if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
-    if (++row_ < range_.first_row || !(range_.last_row < range_.first_row || row_ <= range_.last_row))
-        return true;
+    if (!wants(++row_)) return true;
     std::vector<std::pair<std::size_t, value>> items;
     const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
     std::size_t last = given.size();

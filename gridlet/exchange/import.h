@@ -26,6 +26,12 @@ class importer {
     void undo();
 
     const std::vector<const element*>& columns() const { return columns_; }
+    // Its place among them; their count for none.
+    std::size_t column_named(std::u16string_view name) const;
+    // Rows count from 1.
+    bool wants(std::int32_t row) const {
+        return row >= range_.first_row && (range_.last_row < range_.first_row || row <= range_.last_row);
+    }
     // Texts have to fit a column's length.
     bool fits(std::size_t column, const value& item) const;
     const import_range& range() const { return range_; }

@@ -190,7 +190,7 @@ class reader {
             const item each = given_.child(from, i);
             auto column = static_cast<std::size_t>(i + 1 - std::max(range.first_column, 1) +
                                                    std::max(range.gridlet_column, 1));
-            if (by_key && what == kind::object) column = column_named(given_.key(each));
+            if (by_key && what == kind::object) column = import_.column_named(given_.key(each)) + 1;
             if (column > import_.columns().size()) {
                 if (by_key) continue;  // of others no column is to be made
                 return fail(u"There are more values than columns");
@@ -201,15 +201,6 @@ class reader {
             items.emplace_back(column - 1, taken);
         }
         return true;
-    }
-
-    // From 1; beyond the last for none.
-    std::size_t column_named(std::u16string_view name) const {
-        const auto& columns = import_.columns();
-        return 1 + static_cast<std::size_t>(
-                       std::ranges::find_if(
-                           columns, [&](const element* each) { return same_name(each->name, name); }) -
-                       columns.begin());
     }
 
     bool take_item(item from, value& taken) {

@@ -123,7 +123,7 @@ class sheet_reader {
         const std::size_t column = place.empty() ? row_.size() + 1 : column_of(place);
         if (!is_in_row_ || column <= row_.size()) return false;
         std::string text;
-        bool has_value = false;
+        bool has_value = false, is_value = false;
         int depth = 1;
         while (depth) {
             const piece each = from_.next();
@@ -134,10 +134,10 @@ class sheet_reader {
                 continue;
             }
             if (each == piece::element) depth += 1;
-            if (each == piece::element && from_.name() == "v") is_value_ = has_value = true;
-            if (each == piece::text && is_value_) text += from_.text();
+            if (each == piece::element && from_.name() == "v") is_value = has_value = true;
+            if (each == piece::text && is_value) text += from_.text();
             if (each == piece::element_end) {
-                is_value_ = false;
+                is_value = false;
                 --depth;
             }
         }
@@ -163,7 +163,7 @@ class sheet_reader {
     importer& to_;
     text_row row_;
     long line_ = 0;
-    bool is_in_row_ = false, is_value_ = false;
+    bool is_in_row_ = false;
 };
 
 }  // namespace

@@ -65,13 +65,11 @@ void append_text(std::u16string& to, std::u16string_view text, const text_format
         return;
     }
     to += format.quote;
-    for (std::size_t at = 0, next; at <= text.size(); at = next + format.quote.size()) {
-        next = std::min(text.find(format.quote, at), text.size());
-        to += text.substr(at, next - at);
-        if (next < text.size()) (to += format.quote) += format.quote;
-        if (next == text.size()) break;
+    for (std::size_t end; (end = text.find(format.quote)) != text.npos;) {
+        ((to += text.substr(0, end)) += format.quote) += format.quote;
+        text.remove_prefix(end + format.quote.size());
     }
-    to += format.quote;
+    (to += text) += format.quote;
 }
 
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,

@@ -85,7 +85,7 @@ class reader {
             const shr::xml::piece each = from.next();
             bool fits = each != shr::xml::piece::mistake;
             if (each == shr::xml::piece::end) return import_.count();
-            if (each == shr::xml::piece::element && ++depth == 3) fits = begin_item(from.name());
+            if (each == shr::xml::piece::element && ++depth == 3) begin_item(from.name());
             if (each == shr::xml::piece::text && depth >= 3) text_ += from.text();
             if (each == shr::xml::piece::element_end) fits = end_element(depth--);
             if (fits) continue;
@@ -95,14 +95,9 @@ class reader {
     }
 
   private:
-    bool begin_item(const std::string& name) {
+    void begin_item(const std::string& name) {
         text_.clear();
-        const std::u16string wanted = without_escapes(win::from_utf8(name));
-        column_ = static_cast<std::size_t>(
-            std::ranges::find_if(import_.columns(),
-                                 [&](const element* each) { return same_name(each->name, wanted); }) -
-            import_.columns().begin());
-        return true;
+        column_ = import_.column_named(without_escapes(win::from_utf8(name)));
     }
     bool end_element(int depth) {
         if (depth == 3 && column_ < import_.columns().size()) {
@@ -112,9 +107,7 @@ class reader {
             items_.emplace_back(column_, item);
         }
         if (depth != 2) return true;
-        const import_range& range = import_.range();
-        const bool is_wanted =
-            ++row_ >= range.first_row && (range.last_row < range.first_row || row_ <= range.last_row);
+        const bool is_wanted = import_.wants(++row_);
         // What has no element is null.
         for (std::size_t i = 0; i < import_.columns().size(); ++i)
             if (std::ranges::find(items_, i, &std::pair<std::size_t, value>::first) == items_.end())
