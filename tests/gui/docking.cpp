@@ -5,7 +5,7 @@
 
 #include "gui/accessible.h"
 #include "gui/gui.h"
-#include "user.h"
+#include "sheetframe.h"
 
 namespace {
 
@@ -14,64 +14,24 @@ using namespace tests;
 using docking::side;
 using docking::way;
 
-// A frame whose sheets hold a field each and write down when they become active.
-struct dock_frame {
-    dock_frame() {
-        static const bool known = [] {
-            WNDCLASSW description{};
-            description.lpfnWndProc = frame_procedure;
-            description.lpszClassName = u"Dock Frame";
-            description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
-            RegisterClassW(&description);
-            description.lpfnWndProc = sheet_procedure;
-            description.lpszClassName = u"Docked Sheet";
-            return RegisterClassW(&description) != 0;
-        }();
-        EXPECT_TRUE(known);
-        shown = this;
-        window = CreateWindowExW(0, u"Dock Frame", u"Studio", WS_CAPTION | WS_THICKFRAME | WS_VISIBLE, 60, 60,
-                                 760, 520, nullptr, nullptr, nullptr, nullptr);
-    }
-    ~dock_frame() {
-        DestroyWindow(window);
-        shown = nullptr;
-    }
+// Its sheets hold a field each.
+struct dock_frame : frame_with_sheets {
+    dock_frame() : frame_with_sheets(u"dockarea", u"Studio", {60, 60, 820, 580}) {}
+    ~dock_frame() override { DestroyWindow(window); }
 
     HWND add(const char16_t* title, const docking::wish& where = {}) {
-        const MDICREATESTRUCTW wish{u"Docked Sheet", title, nullptr, 0, 0, 220, 140, 0, 0};
+        const MDICREATESTRUCTW wish{u"Sheet", title, nullptr, 0, 0, 220, 140, 0, 0};
         docking::wish named = where;
         named.kind = u"sheet";
         if (named.name.empty()) named.name = title;
-        return docking::open(area, wish, named);
-    }
-    std::u16string active() {
-        const auto sheet = reinterpret_cast<HWND>(SendMessageW(area, WM_MDIGETACTIVE, 0, 0));
-        return sheet ? text_of(sheet) : u"";
+        return docking::open(client, wish, named);
     }
 
-    static LRESULT frame_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_CREATE)
-            shown->area = CreateWindowExW(0, u"dockarea", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window,
-                                          nullptr, nullptr, nullptr);
-        return DefFrameProcW(window, shown ? shown->area : nullptr, message, first, second);
+  private:
+    void fill(HWND sheet) override {
+        CreateWindowExW(WS_EX_CLIENTEDGE, u"edit", (text_of(sheet) + u" text").c_str(), WS_CHILD | WS_VISIBLE,
+                        8, 8, 120, 22, sheet, nullptr, nullptr, nullptr);
     }
-    static LRESULT sheet_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_CREATE)
-            CreateWindowExW(WS_EX_CLIENTEDGE, u"edit", (text_of(window) + u" text").c_str(),
-                            WS_CHILD | WS_VISIBLE, 8, 8, 120, 22, window, nullptr, nullptr, nullptr);
-        if (message == WM_MDIACTIVATE && shown) {
-            const bool on = reinterpret_cast<HWND>(second) == window;
-            for (const char16_t unit : (on ? u"+" : u"-") + text_of(window))
-                shown->told += static_cast<char>(unit);
-            if (shown->also) shown->also(window);
-        }
-        return DefMDIChildProcW(window, message, first, second);
-    }
-
-    HWND window = nullptr, area = nullptr;
-    std::string told;
-    std::function<void(HWND)> also;
-    static inline dock_frame* shown;
 };
 
 std::vector<HWND> fill(dock_frame& frame) {
@@ -84,7 +44,7 @@ std::vector<HWND> fill(dock_frame& frame) {
 }
 
 std::vector<HWND> areas(const dock_frame& frame) {
-    std::vector<HWND> found{frame.area};
+    std::vector<HWND> found{frame.client};
     for (HWND each = GetWindow(frame.window, GW_HWNDFIRST); each; each = GetWindow(each, GW_HWNDNEXT))
         if (GetWindow(each, GW_OWNER) == frame.window && IsWindowVisible(each)) found.push_back(each);
     return found;
@@ -166,13 +126,13 @@ TEST(Docking, ManyTabsStayWithinReach) {
                       .c_str());
     frame.add(u"Files", {.how = way::panel, .where = side::left});
     expect_picture(user.picture(frame.window), "docking-tabs");
-    const draw::rectangle area = on_screen(frame.area);
+    const draw::rectangle area = on_screen(frame.client);
     user.then([&] { user.press("Down Enter"); });
     user.click(draw::point{area.right - 12, area.top + 12});
     EXPECT_EQ(frame.active(), u"Invoice B of the north");
     user.then([&] { user.press("F"); });
     user.right_click(middle(title(frame, u"Files")));
-    EXPECT_EQ(docking::state_of(sheets_in(frame.area).back()), docking::state::floating);
+    EXPECT_EQ(docking::state_of(sheets_in(frame.client).back()), docking::state::floating);
 }
 
 TEST(Docking, SheetsCloseAndHide) {
@@ -186,19 +146,20 @@ TEST(Docking, SheetsCloseAndHide) {
     EXPECT_EQ(frame.active(), u"Properties") << "the one that was active before";
     ShowWindow(sheets[5], SW_HIDE);
     EXPECT_EQ(frame.active(), u"Output");
-    EXPECT_EQ(on_screen(sheets[4]).right, on_screen(frame.area).right - 1) << "its place goes to the others";
+    EXPECT_EQ(on_screen(sheets[4]).right, on_screen(frame.client).right - 1)
+        << "its place goes to the others";
     ShowWindow(sheets[5], SW_SHOW);
-    EXPECT_LT(on_screen(sheets[4]).right, on_screen(frame.area).right - 100);
+    EXPECT_LT(on_screen(sheets[4]).right, on_screen(frame.client).right - 100);
     for (const HWND each : sheets)
         if (IsWindow(each)) DestroyWindow(each);
     user.wait();
-    EXPECT_TRUE(sheets_in(frame.area).empty());
+    EXPECT_TRUE(sheets_in(frame.client).empty());
     EXPECT_EQ(frame.active(), u"");
 }
 
 // What a user may do with any of the sheets.
 void shuffle(dock_frame& frame, user& user, std::mt19937& random) {
-    const std::vector<HWND> sheets = sheets_in(frame.area);
+    const std::vector<HWND> sheets = sheets_in(frame.client);
     if (sheets.empty()) return;
     const auto below = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most)); };
     const HWND sheet = sheets[static_cast<std::size_t>(below(static_cast<int>(sheets.size())))];
@@ -222,19 +183,19 @@ TEST(Docking, LayoutsComeBack) {
             user user;
             fill(frame);
             for (int step = 0; step < 8; ++step) shuffle(frame, user, random);
-            layout = docking::save(frame.area);
-            EXPECT_FALSE(docking::restore(frame.area, layout)) << "there are sheets";
+            layout = docking::save(frame.client);
+            EXPECT_FALSE(docking::restore(frame.client, layout)) << "there are sheets";
         }
         dock_frame frame;
         user user;
-        const auto sheets = docking::restore(frame.area, layout);
+        const auto sheets = docking::restore(frame.client, layout);
         ASSERT_TRUE(sheets);
         EXPECT_EQ(sheets->size(), 6u);
         for (const docking::saved_sheet& each : *sheets)
             frame.add(each.name.c_str(), {.how = way::restored, .name = each.name});
-        docking::forget_missing(frame.area);
+        docking::forget_missing(frame.client);
         user.wait();
-        EXPECT_EQ(docking::save(frame.area), layout);
+        EXPECT_EQ(docking::save(frame.client), layout);
     }
 }
 
@@ -242,7 +203,7 @@ TEST(Docking, FloatingSheetsComeBackWithinReach) {
     dock_frame frame;
     user user;
     ASSERT_TRUE(
-        docking::restore(frame.area,
+        docking::restore(frame.client,
                          u"{\"area\":{\"documents\":true},\"floating\":[{\"place\":[9000,50,9300,250],"
                          u"\"sheets\":[{\"kind\":\"sheet\",\"name\":\"A\"}]}]}"));
     const HWND sheet = frame.add(u"A", {.how = way::restored});
@@ -260,7 +221,7 @@ TEST(Docking, RefusesWhatIsNoLayout) {
           std::u16string(u"{\"area\":{\"documents\":true},\"floating\":[{\"place\":[1,2]}]}"),
           std::u16string(u"{\"area\":{\"lengths\":[9,-9],\"first\":{\"documents\":true},\"second\":{}}}"),
           u"{\"area\":" + deep + u"}"})
-        EXPECT_FALSE(docking::restore(frame.area, text)) << testing::PrintToString(text);
+        EXPECT_FALSE(docking::restore(frame.client, text)) << testing::PrintToString(text);
     EXPECT_TRUE(frame.add(u"A"));
 }
 
@@ -274,13 +235,13 @@ TEST(Docking, SurvivesWhatScriptsDo) {
             if (left-- != 0) return;
             switch (time % 4) {
                 case 0: DestroyWindow(sheet); break;
-                case 1: DestroyWindow(frame.area); break;
+                case 1: DestroyWindow(frame.client); break;
                 case 2: frame.add(u"New", {.how = way::floating}); break;
                 default: ShowWindow(sheet, SW_HIDE);
             }
         };
         fill(frame);
-        for (int step = 0; step < 6 && IsWindow(frame.area); ++step) shuffle(frame, user, random);
+        for (int step = 0; step < 6 && IsWindow(frame.client); ++step) shuffle(frame, user, random);
     }
 }
 

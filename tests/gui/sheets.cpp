@@ -4,47 +4,25 @@
 
 #include "gui/framebar.h"
 #include "gui/gui.h"
-#include "user.h"
+#include "sheetframe.h"
 
 namespace {
 
 using namespace gui;
 using namespace tests;
 
-// A frame whose sheets write down when they become active.
-struct sheet_frame {
-    sheet_frame() {
-        static const bool known = [] {
-            WNDCLASSW description{};
-            description.lpfnWndProc = frame_procedure;
-            description.lpszClassName = u"Sheet Frame";
-            description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
-            RegisterClassW(&description);
-            description.lpfnWndProc = sheet_procedure;
-            description.lpszClassName = u"Sheet";
-            return RegisterClassW(&description) != 0;
-        }();
-        EXPECT_TRUE(known);
-        shown = this;
-        window = CreateWindowExW(0, u"Sheet Frame", u"Orders", WS_CAPTION | WS_THICKFRAME | WS_VISIBLE, 30,
-                                 30, 640, 480, nullptr, nullptr, nullptr, nullptr);
+struct sheet_frame : frame_with_sheets {
+    sheet_frame() : frame_with_sheets(u"mdiclient", u"Orders", {30, 30, 670, 510}) {
         bar->insert(-1, {.text = u"&Window", .command = 20001, .below = list});
         list->insert(-1, {.text = u"&Tile", .command = 20002});
         set_frame_menu(client, bar, list);
     }
-    ~sheet_frame() {
-        DestroyWindow(window);
-        shown = nullptr;
-    }
+    ~sheet_frame() override { DestroyWindow(window); }
 
     HWND add(const char16_t* title, std::uint32_t style = 0) {
         const MDICREATESTRUCTW wish{
             u"Sheet", title, nullptr, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, style, 0};
         return reinterpret_cast<HWND>(SendMessageW(client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&wish)));
-    }
-    std::u16string active() {
-        const auto sheet = reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0));
-        return sheet ? text_of(sheet) : u"";
     }
     std::u16string title() {
         for (const auto& each : memory_screen::get()->windows())
@@ -62,27 +40,7 @@ struct sheet_frame {
         return taken;
     }
 
-    static LRESULT frame_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_CREATE)
-            shown->client = CreateWindowExW(0, u"mdiclient", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, window,
-                                            nullptr, nullptr, nullptr);
-        return DefFrameProcW(window, shown ? shown->client : nullptr, message, first, second);
-    }
-    static LRESULT sheet_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_MDIACTIVATE && shown) {
-            const bool on = reinterpret_cast<HWND>(second) == window;
-            for (const char16_t unit : (on ? u"+" : u"-") + text_of(window))
-                shown->told += static_cast<char>(unit);
-            if (shown->also) shown->also(window);
-        }
-        return DefMDIChildProcW(window, message, first, second);
-    }
-
     std::shared_ptr<menu> bar = std::make_shared<menu>(), list = std::make_shared<menu>();
-    HWND window = nullptr, client = nullptr;
-    std::string told;
-    std::function<void(HWND)> also;
-    static inline sheet_frame* shown;
 };
 
 TEST(Sheets, OneIsActive) {

@@ -76,8 +76,7 @@ void dock_area::bring_up(HWND sheet, HWND, bool) {
     const HWND page = page_of(sheet);
     dock_area* const area = area_with(page);
     if (!area) return;
-    node& group = *area->group_with(page);
-    group.shown = static_cast<std::size_t>(area->place_of(page) - group.places.data());
+    area->show_tab(page);
     keep_control(area->window(), [&] { area->arrange(); });
     if (!gone() && GetAncestor(page, GA_PARENT) != window() && IsWindow(page) && shares_focus(mine().active))
         BringWindowToTop(top_of(page));
@@ -144,6 +143,11 @@ node* dock_area::group_with(HWND page) {
 place* dock_area::place_of(HWND page) {
     node* const group = group_with(page);
     return group ? &*std::ranges::find(group->places, page, &place::page) : nullptr;
+}
+
+void dock_area::show_tab(HWND page) {
+    node& group = *group_with(page);
+    group.shown = static_cast<std::size_t>(place_of(page) - group.places.data());
 }
 
 dock_area* dock_area::area_with(HWND page) {

@@ -81,6 +81,7 @@ class dock_area final : public sheet_holder {
     std::vector<dock_area*> all_areas();  // of the frame, this one first
     dock_area* area_with(HWND page);
     docking::node* group_with(HWND page);
+    void show_tab(HWND page);  // of this area
     docking::node& documents();
     HWND first_sheet();
     static void append(docking::node& group, const docking::place& what);

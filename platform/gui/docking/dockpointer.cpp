@@ -249,10 +249,7 @@ void dock_area::drop(const drag& held, const target& where) {
 }
 
 void dock_area::finish_move(HWND page) {
-    if (dock_area* const area = area_with(page)) {
-        node& group = *area->group_with(page);
-        group.shown = static_cast<std::size_t>(area->place_of(page) - group.places.data());
-    }
+    if (dock_area* const area = area_with(page)) area->show_tab(page);
     settle();
     const HWND sheet = GetWindow(page, GW_CHILD);
     if (gone() || !sheet) return;
