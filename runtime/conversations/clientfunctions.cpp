@@ -27,14 +27,14 @@ class counterpart {
     counterpart(COB_THIS* session, arguments& given) : session_(session), asker_(talking_window(session)) {
         const value_record* const first = given.value();
         if (first && first->type == type_string) {
-            application_ = text_of(first);
+            application_ = text_of(session, first);
             topic_ = given.text();
         } else if (first) {
             server_ = window_of(first);
         }
         has_null_ = given.has_null();
         const value_record* const next = server_ && given.has_more() ? given.value() : nullptr;
-        if (!next || next->type == type_boolean) return;  // which once chose how texts were sent
+        if (!next || next->type == type_boolean) return;  // which has no effect
         asker_ = window_of(next);
         has_null_ |= next->is_null();
     }
@@ -44,9 +44,8 @@ class counterpart {
     // Its answer to a question, or the result when there is none.
     std::int16_t ask(std::uint32_t message, saying said, answer& got) {
         if (!IsWindow(asker_)) return not_there;
-        const bool is_channel = server_;
         bool ends = false;
-        if (!is_channel) {
+        if (!server_) {
             const answer found = seek(session_, asker_, application_, topic_);
             if (!found.is_agreed()) return not_there;
             server_ = found.partner;
@@ -60,10 +59,6 @@ class counterpart {
     }
 
   private:
-    std::u16string text_of(const value_record* value) const {
-        const auto* const text = static_cast<const char16_t*>(ot_get_valptr(session_, value));
-        return text ? text : u"";
-    }
     HWND window_of(const value_record* value) const {
         return reinterpret_cast<HWND>(static_cast<std::uintptr_t>(
             value->is_null() ? 0 : static_cast<std::uint32_t>(ot_get_long_value(session_, value))));
@@ -75,11 +70,15 @@ class counterpart {
     bool has_null_ = false;
 };
 
+HWND read_window(arguments& given) { return reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()}); }
+HWND read_asker(COB_THIS* session, arguments& given) {
+    return given.has_more() ? read_window(given) : talking_window(session);
+}
+
 std::uint32_t open_channel(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string application(given.text()), topic(given.text());
-    HWND asker = talking_window(session);
-    if (given.has_more()) asker = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
+    const HWND asker = read_asker(session, given);
     if (given.has_null()) return give_null(session, type_long);
     const answer found = IsWindow(asker) ? seek(session, asker, application, topic) : answer();
     return give_long(session, found.is_agreed()
@@ -90,9 +89,7 @@ std::uint32_t open_channel(COB_THIS* session, std::uint32_t count) {
 std::uint32_t close_channel(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"CloseChannel")) return 0;
     arguments given(session, count);
-    const auto server = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
-    HWND asker = talking_window(session);
-    if (given.has_more()) asker = reinterpret_cast<HWND>(std::uintptr_t{given.ulong_number()});
+    const HWND server = read_window(given), asker = read_asker(session, given);
     if (given.has_null()) return give_null(session, type_int);
     return give_int(session, IsWindow(asker) && leave(session, asker, server) ? done : not_closed);
 }

@@ -13,6 +13,11 @@ inline HWND talking_window(COB_THIS* session) {
     return windows_of(session) ? windows_of(session)->current : nullptr;
 }
 
+inline std::u16string text_of(COB_THIS* session, const value_record* value) {
+    const char16_t* const text = ot_get_string_value(session, value);
+    return text ? text : u"";
+}
+
 class method_of_window {
   public:
     explicit method_of_window(COB_THIS* session) : windows_(windows_of(session)) {

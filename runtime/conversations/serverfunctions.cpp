@@ -19,8 +19,7 @@ struct server_names {
             its_window = record ? record->window : nullptr;
             application = given.text();
         } else if (first && !first->is_null()) {
-            if (const auto* text = static_cast<const char16_t*>(ot_get_valptr(session, first)))
-                application = text;
+            application = text_of(session, first);
         }
         topic = given.text();
         has_null = given.has_null();

@@ -91,7 +91,7 @@ std::uint32_t give_shape(COB_THIS* session, std::uint32_t count, const char16_t*
 }
 
 // The forms of Print with a text: it ends its line when no place is told.
-std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_record* (&given)[4]) {
+std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_record* (&given)[5]) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
     const bool tab_first = is_number(*given[1]);
@@ -210,11 +210,11 @@ OV_EXPORT std::uint32_t fnPrint(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"Print")) return 0;
     arguments given(session, count);
     const value_record* all[5]{};
-    for (std::uint32_t i = 0; i < std::min<std::size_t>(count, std::size(all)); ++i) all[i] = given.value();
+    count = std::min<std::uint32_t>(count, std::size(all));
+    for (std::uint32_t i = 0; i < count; ++i) all[i] = given.value();
     const auto is_text = [](const value_record* value) { return value && value->type == type_string; };
     if (count >= 3 && !is_text(all[1]) && !is_text(all[2])) return print_window(session, count, all);
-    const value_record* texts[]{all[0], all[1], all[2], all[3]};
-    return print_text(session, std::min(count, 4u), texts);
+    return print_text(session, std::min(count, 4u), all);
 }
 
 OV_EXPORT std::uint32_t fnPrintText(COB_THIS* session, std::uint32_t count) {

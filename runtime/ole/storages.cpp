@@ -33,17 +33,17 @@ std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from) 
 
 }  // namespace
 
+int storage::close_former() { return is_open() ? close() : done; }
+
 int storage::open(std::u16string_view name, access how, std::int32_t sharing, storage* within,
                   bool replaces) {
-    if (is_open())
-        if (const int result = close()) return result;
+    if (const int result = close_former()) return result;
     if (!is_sharing(sharing)) return failed;
     return within ? open_within(name, how, sharing, *within) : open_file(name, how, sharing, replaces);
 }
 
 int storage::open_temporary() {
-    if (is_open())
-        if (const int result = close()) return result;
+    if (const int result = close_former()) return result;
     access_ = access::read_write;
     std::shared_ptr<document> made = document::temporary(new_member({}, true));
     const auto root = made->root();

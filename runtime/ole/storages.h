@@ -51,6 +51,7 @@ class storage {
   private:
     friend class stream;
     ~storage() = default;
+    int close_former();  // what was open here, before something else is
     int open_file(std::u16string_view name, access how, std::int32_t sharing, bool replaces);
     int open_within(std::u16string_view name, access how, std::int32_t sharing, storage& within);
     void settle(std::shared_ptr<document> in, std::shared_ptr<shr::compound_member> folder, storage* within);
