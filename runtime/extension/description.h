@@ -1,11 +1,16 @@
 // The classes and global functions of an extension library, as it describes them: one statement on a line.
 //
-//     forward                                 class c_total from nonvisualobject
-//     class c_total from nonvisualobject      function decimal of_add(ref long values[], readonly string
-//     name) end forward                             subroutine of_clear()
-//                                             event long changed(long row)
-//     globalfunctions                         event pressed ovm_lbuttondown
-//     function string describe(any value)     end class
+//     forward
+//     class c_total from nonvisualobject
+//     end forward
+//     class c_total from nonvisualobject
+//     function decimal of_add(ref long values[], readonly string name)
+//     subroutine of_clear()
+//     event long changed(long row)
+//     event pressed ovm_lbuttondown
+//     end class
+//     globalfunctions
+//     function string describe(any value)
 //     end globalfunctions
 //
 // Arrays are "[]", or have bounds as in "[10]" and "[2 to 5, 3]". An event with the name of a system event
