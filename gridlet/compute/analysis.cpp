@@ -32,11 +32,6 @@ type computed_type(type of) {
     return of == type::int64 || of == type::uint32 ? type::int64 : type::int32;
 }
 
-// What items of a function's results are kept as.
-type kept_type(type of) {
-    return of == type::byte || of == type::int16 || of == type::uint16 ? type::int32 : of;
-}
-
 bool is_null(const quillon::expression& each) {
     return each.kind == expression_kind::literal && quillon::as<quillon::literal>(each).is_null;
 }

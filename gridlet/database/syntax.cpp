@@ -64,12 +64,6 @@ std::u16string free_name(std::u16string_view wanted, const definition& made) {
     }
 }
 
-// Numbers are widened to a type that columns have; of blobs there are no columns.
-std::optional<type> column_type_for(type of) {
-    if (of == type::blob) return {};
-    return of == type::byte || of == type::int16 || of == type::uint16 ? type::int32 : of;
-}
-
 }  // namespace
 
 std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
@@ -86,10 +80,11 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
     const bool is_postgresql = over.product() == u"PostgreSQL";
     definition made;
     for (const shr::db::column& each : query.columns()) {
-        const std::optional<type> of = column_type_for(each.type);
-        if (!of) mistake = u"Column " + each.name + u" holds a blob; leave it out of the select";
-        if (!of) return {};
-        element column{kinds::column, free_name(each.name, made), {*of}};
+        if (each.type == type::blob) {
+            mistake = u"Column " + each.name + u" holds a blob; leave it out of the select";
+            return {};
+        }
+        element column{kinds::column, free_name(each.name, made), {kept_type(each.type)}};
         // PostgreSQL takes names without quotes as small letters.
         const bool has_capitals = is_postgresql && std::ranges::any_of(each.name, [](char16_t unit) {
                                       return unit >= u'A' && unit <= u'Z';

@@ -17,6 +17,10 @@ constexpr std::pair<std::u16string_view, shr::db::type> types[] = {
     {u"long", shr::db::type::int32},      {u"ulong", shr::db::type::uint32},
     {u"boolean", shr::db::type::boolean}};
 
+constexpr std::pair<std::u16string_view, element_kind> words[] = {
+    {u"computed", kinds::computed}, {u"text", kinds::text},     {u"line", kinds::line},  {u"box", kinds::box},
+    {u"picture", kinds::picture},   {u"button", kinds::button}, {u"graph", kinds::graph}};
+
 }  // namespace
 
 bool same_name(std::u16string_view a, std::u16string_view b) {
@@ -34,6 +38,16 @@ std::u16string name_of(const column_type& type) {
         std::ranges::find(types, type.type, &std::pair<std::u16string_view, shr::db::type>::second);
     std::u16string name(found->first);
     return type.detail < 0 ? name : name + u"{" + quillon::digits(type.detail) + u"}";
+}
+
+std::u16string_view word_of(element_kind kind) {
+    return std::ranges::find(words, kind, &std::pair<std::u16string_view, element_kind>::second)->first;
+}
+
+element_kind find_kind(std::u16string_view word) {
+    for (const auto& [known, kind] : words)
+        if (same_name(known, word)) return kind;
+    return kinds::whole;
 }
 
 element* definition::find(std::u16string_view name) {
@@ -61,6 +75,7 @@ definition read(std::u16string_view text, quillon::report& mistakes) {
 }
 
 std::vector<value_pair> read_pairs(std::u16string_view list) {
+    if (list.empty()) return {};  // as for most items that are shown
     quillon::report mistakes;
     definition none;
     std::vector<value_pair> all = reader(list, none, mistakes).read_pairs();

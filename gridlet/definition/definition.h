@@ -27,6 +27,9 @@ struct column_type {
 // By its name in small letters.
 std::optional<shr::db::type> find_type(std::u16string_view name);
 std::u16string name_of(const column_type& type);
+// The word before the name of a computed field, or of what is only drawn.
+std::u16string_view word_of(element_kind kind);
+element_kind find_kind(std::u16string_view word);  // `whole` for other words
 
 struct element {
     element_kind kind = kinds::whole;

@@ -15,15 +15,6 @@ bool is_band(std::u16string_view word) {
     return word == u"header" || word == u"detail" || word == u"summary" || word == u"footer";
 }
 
-element_kind drawn_kind(std::u16string_view word) {
-    constexpr std::pair<std::u16string_view, element_kind> kinds[] = {
-        {u"text", kinds::text},       {u"line", kinds::line},     {u"box", kinds::box},
-        {u"picture", kinds::picture}, {u"button", kinds::button}, {u"graph", kinds::graph}};
-    for (const auto& [name, kind] : kinds)
-        if (same_name(name, word)) return kind;
-    return kinds::whole;
-}
-
 std::u16string_view trimmed(std::u16string_view text) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     const std::size_t first = text.find_first_not_of(blanks);
@@ -282,7 +273,7 @@ void reader::read_band() {
 void reader::read_shown(band& in) {
     if (!at(token_kind::name)) return fail(message::not_a_field, {spelling()});
     if (take(u"computed")) return read_computed(&in);
-    const element_kind kind = drawn_kind(peek().word->text);
+    const element_kind kind = find_kind(peek().word->text);
     element* found;
     if (kind == kinds::whole) {
         found = made_.find(spelling());
@@ -303,8 +294,8 @@ void reader::read_shown(band& in) {
 element* reader::add(element added) {
     if (failed_) return nullptr;
     // Words that a change or a line of a band begins with.
-    const bool is_word = drawn_kind(added.name) != kinds::whole || same_name(added.name, u"computed") ||
-                         same_name(added.name, u"gridlet") || same_name(added.name, u"definition");
+    const bool is_word = find_kind(added.name) != kinds::whole || same_name(added.name, u"gridlet") ||
+                         same_name(added.name, u"definition");
     if (is_word) fail(message::reserved_word, {added.name});
     if (made_.find(added.name)) fail(message::declared_twice, {added.name});
     if (failed_) return nullptr;

@@ -44,19 +44,6 @@ void write_properties(std::u16string& line, const element& of, bool in_band) {
     }
 }
 
-std::u16string_view word_of(element_kind kind) {
-    switch (kind) {
-        case kinds::computed: return u"computed";
-        case kinds::text: return u"text";
-        case kinds::line: return u"line";
-        case kinds::box: return u"box";
-        case kinds::picture: return u"picture";
-        case kinds::button: return u"button";
-        case kinds::graph: return u"graph";
-        default: return u"gridlet";
-    }
-}
-
 // What a line begins with, before the properties.
 std::u16string head_of(const element& of) {
     if (of.kind == kinds::whole) return of.name;

@@ -16,6 +16,10 @@ namespace gridlet {
 
 inline bool is_whole(type of) { return of <= type::int64; }
 inline bool is_number(type of) { return of <= type::decimal; }
+// Columns have no smaller whole numbers than this.
+inline type kept_type(type of) {
+    return of == type::byte || of == type::int16 || of == type::uint16 ? type::int32 : of;
+}
 
 class column {
   public:
