@@ -55,7 +55,7 @@ void ob_free_extension_manager(ObHvppMgr*) {}
 void ob_release_extension_group(ObHvppDll*, ob_group*) {}
 
 // objects.h
-void ob_mark_extension_session_references(COB_THIS*) {}
+
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }

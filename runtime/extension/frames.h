@@ -9,7 +9,7 @@
 #include <list>
 #include <unordered_map>
 
-#include "session.h"
+#include "value.h"
 
 namespace extension {
 
@@ -42,12 +42,17 @@ class frame {
     void hold(OB_OBJECT* object);
     // Takes over what the record owns. The copy stays at its address.
     value_record* own(const value_record& value) { return &values_.emplace_back(value); }
+    // Shows a place that somebody else owns.
+    IOV_Value* show(const place& of, const bool& texts_are_wide) {
+        return &shown_.emplace_back(of, texts_are_wide);
+    }
     void mark();
 
   private:
     COB_THIS* session_;
     std::deque<OB_OBJECT*> objects_;
     std::deque<value_record> values_;
+    std::deque<value> shown_;
 };
 
 class native_call {

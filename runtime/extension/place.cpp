@@ -146,7 +146,7 @@ OVStatus place::set_object(OB_OBJECT* object) {
     OVType its_class = 0;
     if (object) {
         its_class = static_cast<OVType>(ob_get_obinst_class_id(session_, object, &group));
-        if (!any && !takes_class(*value, group->id, its_class)) return ov_wrong_type;
+        if (!group || (!any && !takes_class(*value, group->id, its_class))) return ov_wrong_type;
     }
     if (is_guarded_ && is_read_only()) return ov_read_only;
     if (!object) return set_null();
