@@ -6,7 +6,6 @@
 #include "controls.h"
 #include "ctlmethods.h"
 #include "engine.h"
-#include "extensionproxy.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
@@ -42,20 +41,12 @@ const control_family& web_browsers() { return no_family; }
 // ctlmethods.h
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
-// extensionproxy.h
-void ob_release_extension_library(COB_THIS*, HMODULE) {}
-
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
 
 // loader.h
-ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
-void ob_free_extension_manager(ObHvppMgr*) {}
-void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// objects.h
-
+void ob_release_native_classes(ob_group*) {}
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }

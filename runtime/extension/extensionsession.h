@@ -43,5 +43,3 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 
 // Made when somebody first asks for it.
 COV_Session* ob_get_extension_session(COB_THIS* session);
-// Ends both sessions, if there are any, on the session's thread.
-void ob_free_extension_sessions(COB_THIS* session);

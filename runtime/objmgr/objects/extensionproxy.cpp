@@ -94,13 +94,10 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
 void OB_OBJECT_PROXY::end_marshaler() {
     ob_marshaler* ended = std::exchange(marshaler_, nullptr);
     if (!ended) return;
-    HMODULE module = nullptr;
     call_extension([&] {
-        module = ended->module();
         ended->destroy();
         return true;
     });
-    ob_release_extension_library(session, module);
 }
 
 ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {

@@ -56,6 +56,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
     ob_free_reflection_sessions(session);
+    ob_free_extension_sessions(session);
     if (session->runtime_flag) leave_run_mode(session);
     session->runtime_flag = 0;
     ob_class_id application;
