@@ -15,6 +15,7 @@
 #include "nativecalls.h"
 #include "numbers.h"
 #include "objects/objectparts.h"
+#include "prototypes.h"
 
 namespace {
 
