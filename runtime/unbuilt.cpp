@@ -20,11 +20,6 @@ bool shr_pretranslate_message(const MSG*) { return false; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
-// calls.h
-ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
-    return status::fail;
-}
-
 // controls.h, and controlfamilies.def
 
 namespace {
@@ -44,9 +39,6 @@ gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 // linker.h
 void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
-
-// loader.h
-void ob_release_native_classes(ob_group*) {}
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }

@@ -7,6 +7,9 @@
 
 namespace objmgr {
 
+// A variable, field or result of the type, as the group knows it.
+value_record null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type, bool is_array);
+
 // The method may change what it gets by value and read everything as it is declared. False when an argument
 // can't be converted. They are dropped after the call, also then; the operands stay, empty.
 bool take_native_parameters(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
@@ -41,8 +44,18 @@ class call_mark {
     const void *exceptions_, *gosubs_;
 };
 
+// Whether something of an extension may stand behind the object.
+inline const ob_native_class* native_class_of(const OB_OBJECT* object) {
+    const OB_RUNTIME_CLASS* each = object->runtime_class;
+    while (each && !each->native_class) each = each->ancestor;
+    return each ? each->native_class.load() : nullptr;
+}
+
 // Ends the routines above one that runs, null for all.
 void end_routines(COB_THIS* session, const ob_routine_instance* last);
 void release_variable(COB_THIS* session, expr_stack_slot& slot);
 
 }  // namespace objmgr
+
+// Ends what an extension has made for the object, if that is still there.
+void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object);

@@ -145,13 +145,12 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
 
 // How a variable of the parameter's type begins.
 value_record declared_as(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter) {
-    const bool is_any = parameter.type == type_any || parameter.mode() == pass_variable;
-    if (parameter.is_array()) return {0, value_word::array | value_flag::null, parameter.type};
-    if (is_any) return {0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};
-    std::uint16_t flags = ot_flags_for_type(session, class_handle(group->id, parameter.type));
-    if (!is_class_type(parameter.type))
-        flags = (flags & ~value_flag::detail) | (parameter.flags >> 3 << 1 & value_flag::detail);
-    return {0, static_cast<std::uint16_t>(flags | value_flag::null), parameter.type};
+    if (parameter.mode() == pass_variable) return objmgr::null_of_type(session, group, type_any, false);
+    value_record declared = objmgr::null_of_type(session, group, parameter.type, parameter.is_array());
+    if (parameter.type == type_decimal)
+        declared.flags =
+            (declared.flags & ~value_flag::detail) | (parameter.flags >> 3 << 1 & value_flag::detail);
+    return declared;
 }
 
 bool is_plain(const value_record& value) {
@@ -159,6 +158,14 @@ bool is_plain(const value_record& value) {
 }
 
 }  // namespace
+
+value_record objmgr::null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type,
+                                  bool is_array) {
+    if (is_array) return {0, value_word::array | value_flag::null, type};
+    if (type == type_any) return {0, value_word::inline32 | value_flag::null | value_flag::takes_any, type};
+    const std::uint16_t flags = ot_flags_for_type(session, class_handle(group->id, type));
+    return {0, static_cast<std::uint16_t>(flags | value_flag::null), type};
+}
 
 bool objmgr::take_native_parameters(COB_THIS* session, const ob_called_routine& routine,
                                     std::uint32_t count) {

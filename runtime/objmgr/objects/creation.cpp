@@ -12,6 +12,7 @@
 #include "instancelist.h"
 #include "lifetimes.h"
 #include "linker.h"
+#include "nativecalls.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
@@ -188,7 +189,8 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
     OB_OBJECT_LOCAL* twin = allocate(session, runtime_class, field_count, parent);
     if (!twin) return nullptr;
-    twin->underlying = underlying;
+    // One of an extension belongs to a single object.
+    if (!objmgr::native_class_of(this)) twin->underlying = underlying;
     twin->used = used;
     twin->no_destructor_event = no_destructor_event;
     return twin;

@@ -13,6 +13,7 @@
 #include "instancelist.h"
 #include "lifetimes.h"
 #include "linker.h"
+#include "nativecalls.h"
 #include "objectparts.h"
 #include "rtdata.h"
 #include "tracecategories.h"
@@ -92,6 +93,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
+    if (object->underlying && objmgr::native_class_of(object)) ob_native_object_ends(session, object);
     if (session->rtdata) FN_CtlObjectEnds(session, object);
     trace_line(session, trace::classes,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
