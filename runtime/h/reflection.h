@@ -10,6 +10,6 @@ void ob_free_reflection_caches(COB_THIS* session);
 void ob_free_reflection_sessions(COB_THIS* session);
 
 // A session that tells what the libraries hold, and runs no script of theirs. The system classes are those of
-// the session that asks.
-COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
-                                   shr_heap* heap);
+// the session that asks. The second ends any session together with its heap. The thread stays with its own.
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16string>& libraries);
+void FN_RuntimeDestroyWithHeap(COB_THIS* session);
