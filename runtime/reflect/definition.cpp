@@ -64,15 +64,7 @@ void ob_free_reflection_sessions(COB_THIS* session) {
 
 // A script object of a run that has ended has gone with it.
 OVLocalDef::~OVLocalDef() {
-    if (runtime() && script_object_) OVLocalDef::setScriptObject(script_object_->session, nullptr);
-    script_object_ = nullptr;
-}
-
-void OVLocalDef::setScriptObject(COB_THIS* session, OB_OBJECT* object) {
-    OB_OBJECT* old = std::exchange(script_object_, object);
-    if (object == old) return;
-    if (old && fromInstance(session, old) == this) bindInstance(session, old, nullptr);
-    if (object) bindInstance(session, object, this);
+    if (!runtime()) script_object_ = nullptr;
 }
 
 bool OVLocalDef::can_lock() const {
