@@ -1,6 +1,5 @@
 // Operations whose subsystems are not built yet. Each answers as it does when it fails or finds nothing.
 
-#include "activities.h"
 #include "app.h"
 #include "assign.h"
 #include "calls.h"
@@ -45,9 +44,6 @@ gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // extensionproxy.h
 void ob_release_extension_library(COB_THIS*, HMODULE) {}
-
-// activities.h
-std::uint32_t _ob_trace_event(COB_THIS*, activity, moment, ...) { return 8; }
 
 // linker.h
 void ob_dump_group(COB_THIS*, ob_group*) {}

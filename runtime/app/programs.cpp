@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "activities.h"
 #include "app.h"
 #include "listeners.h"
 #include "processmanager.h"
@@ -90,9 +91,7 @@ int run_to_end(COB_THIS* session, int count, const char* const* arguments) {
     return code;
 }
 
-}  // namespace
-
-int FN_RunProgram(const char* program, int count, const char* const* arguments) {
+int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) {
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -100,7 +99,22 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
     std::uint32_t status;
     COB_THIS* session =
         FN_RuntimeCreate(nullptr, library->application.c_str(), names, 1, heap, 0, nullptr, &status);
-    if (session) return run_to_end(session, count, arguments);
-    app::tell_fault(program, *library);
-    return failed;
+    if (!session) {
+        app::tell_fault(program, *library);
+        return failed;
+    }
+    if (is_profiled) ob_profile_run(session);
+    return run_to_end(session, count, arguments);
+}
+
+}  // namespace
+
+int FN_RunProgram(const char* program, int count, const char* const* arguments) {
+    return run_program(program, count, arguments, false);
+}
+
+int FN_ProfileProgram(const char* program, int count, const char* const* arguments) {
+    bool is_told;
+    if (ob_tell_profile(program, &is_told)) return is_told ? 0 : failed;
+    return run_program(program, count, arguments, true);
 }

@@ -38,7 +38,8 @@ std::uint32_t build_model(COB_THIS* session, std::uint32_t count) {
     if (!model) return give_outcome(session, outcome::tracenomodelobject);
     if (model->is_built()) return give_outcome(session, outcome::tracemodelexists);
     progress told(session);
-    const std::uint32_t prepared = object ? told.prepare(object, routine, percent) : outcome::tracesuccess;
+    std::uint32_t prepared = outcome::tracesuccess;
+    if (object) prepared = told.prepare(object, routine, percent);
     return give_outcome(session, prepared == outcome::tracesuccess ? model->build(session, told) : prepared);
 }
 

@@ -13,15 +13,11 @@ void set_section(COB_THIS* session, trace_writer& trace, bool is_open) {
     session->told_activities = is_open ? trace.wanted : 0;
 }
 
-constexpr std::uint32_t profile_bits =
-    activity_bit(activity::routine) | activity_bit(activity::sql) | activity_bit(activity::object_create) |
-    activity_bit(activity::object_destroy) | activity_bit(activity::garbage_collect);
-
 std::uint32_t bits_of(std::uint32_t kind) {
     switch (kind) {
-        case kinds::traceprofileactivities: return profile_bits;
+        case kinds::traceprofileactivities: return profiled_activities;
         case kinds::tracefullactivities:
-            return profile_bits | activity_bit(activity::user) | activity_bit(activity::error);
+            return profiled_activities | activity_bit(activity::user) | activity_bit(activity::error);
         default: return 1u << kind % 32;
     }
 }

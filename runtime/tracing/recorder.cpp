@@ -45,6 +45,10 @@ bool activity_recorder::tell(told_activity& what) {
     return goes_on;
 }
 
+void ob_end_recording(COB_THIS* session) {
+    if (session->recorder) session->recorder->end(session);
+}
+
 std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...) {
     if (!session->recorder) return outcome::tracenotopen;
     told_activity what{kind, when, 0, {}, {}};

@@ -20,6 +20,11 @@ struct told_activity {
     std::u16string_view text;
 };
 
+// What a profile is made of.
+inline constexpr std::uint32_t profiled_activities =
+    activity_bit(activity::routine) | activity_bit(activity::sql) | activity_bit(activity::object_create) |
+    activity_bit(activity::object_destroy) | activity_bit(activity::garbage_collect);
+
 // Of a system_type::timerkind; 0 for no clock.
 std::uint64_t ticks_per_second(std::uint32_t timer);
 
@@ -36,6 +41,8 @@ class activity_recorder {
 
     // False when it can't go on.
     [[nodiscard]] bool tell(tracing::told_activity& what);
+    // The session's run ends, and with it the recorder.
+    virtual void end(COB_THIS* session) = 0;
     std::uint64_t recording_time() const { return recording_time_; }
 
   protected:

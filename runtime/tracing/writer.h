@@ -12,6 +12,7 @@ class trace_writer final : public activity_recorder {
     // The times and names of groups come from the session when the trace is closed.
     trace_writer(COB_THIS* session, win::file file, std::uint32_t timer);
 
+    void end(COB_THIS* session) override { ob_close_trace(session); }
     bool is_sound() const { return is_sound_; }
     // The exits of all that was entered and not yet left.
     void leave_all();
