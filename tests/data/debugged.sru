@@ -25,8 +25,8 @@ public function long change_other ()
     return 1
 end function
 
-public function long outer (long a)
-    long b[] = {1, 2, 3}
+public function long outer ()
+    long a = 2, b[] = {1, 2, 3}
     return a + UpperBound(b) + middle(a + 1)
 end function
 

@@ -112,9 +112,10 @@ TEST_F(Debugging, WatchesAFieldUntilItsObjectEnds) {
 
 TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     const auto line = [&] {
-        std::unique_ptr<OB_STACKLOCATION, heap_block> location(ob_get_current_stack_location(session),
-                                                               {session->heap});
-        return location ? std::to_string(location->line) : "none";
+        OB_STACKLOCATION* location = ob_get_current_stack_location(session);
+        std::string told = location ? std::to_string(location->line) : "none";
+        ob_free_memory(session, location);
+        return told;
     };
     stop_at(u"inner", 38);
     look = [&](const rt_debug_event&) {
@@ -132,8 +133,8 @@ TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
         seen += ", " + line();
         return debug_go_on;
     };
-    EXPECT_EQ(run.call("outer", {2}), "long 15");
-    EXPECT_EQ(seen, "38 60, 34 73?, 30 2219, 34 3, none, 34");
+    EXPECT_EQ(run.call("outer"), "long 15");
+    EXPECT_EQ(seen, "38 60, 34 7?, 30 2212, 34 3, none, 34");
 }
 
 }  // namespace
