@@ -1,6 +1,7 @@
 // Complete runtimes, as hosts and other threads use them.
 #include "app.h"
 #include "classes.h"
+#include "currentsession.h"
 #include "engine.h"
 #include "librarylist.h"
 #include "linker.h"
@@ -69,14 +70,28 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
 }
 
 // While an application starts, variables with constructors get no objects. This one never ends starting.
-COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
-                                   shr_heap* heap) {
-    COB_THIS* session = prepare_session(nullptr, libraries, count, heap, 0);
-    if (!session) return nullptr;
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
+    kept_current_session current;
+    std::vector<const char16_t*> names;
+    for (const std::u16string& each : libraries) names.push_back(each.c_str());
+    shr_heap* heap = shr_heap_create(0);
+    COB_THIS* session =
+        prepare_session(nullptr, names.data(), static_cast<std::uint32_t>(names.size()), heap, 0);
+    if (!session) {
+        if (heap) shr_heap_destroy(heap);
+        return nullptr;
+    }
     session->rtdata->application_starts = 1;
     if (ob_share_typedef_group(session, asking)) return session;
-    FN_RuntimeDestroy(session);
+    FN_RuntimeDestroyWithHeap(session);
     return nullptr;
+}
+
+void FN_RuntimeDestroyWithHeap(COB_THIS* session) {
+    kept_current_session current;
+    shr_heap* heap = session->heap;
+    FN_RuntimeDestroy(session);
+    shr_heap_destroy(heap);
 }
 
 ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
