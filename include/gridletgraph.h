@@ -57,7 +57,7 @@ struct graph {
 
     axis category_axis, amount_axis;
     std::vector<std::u16string> categories;
-    std::vector<double> places;  // of a scatter's points, where categories are numbers
+    std::vector<double> places;  // a scatter's, when categories are numbers; NaN for none
     std::vector<series> all;
 
     legend_place legend = legend_place::below;
