@@ -17,6 +17,11 @@
 
 #include "export.h"
 #include "shr/database.h"
+#include "win/types.h"
+
+namespace draw {
+class picture;
+}
 
 namespace gridlet {
 
@@ -135,6 +140,12 @@ struct semantic_functions {
                                          std::u16string& mistake) = 0;
     virtual std::u16string export_json(const json_choice& choice) = 0;
 
+    // A window of the kind `ovgt190` shows it from now on, or no window.
+    virtual void show_in(HWND window) = 0;
+    // What lies under the pointer there.
+    virtual pointed_place under_pointer() = 0;
+    virtual void mark_current_row(const row_mark& mark) = 0;
+
   protected:
     ~semantic_functions() = default;
 };
@@ -150,6 +161,17 @@ struct copy_task {
     number refused;  // the Gridlet that takes what the other database refuses
     std::span<const argument_values> arguments;
     std::function<bool(const copy_counts&)> tell;  // false ends it
+};
+
+// In a window.
+struct pointed_place {
+    std::int32_t row = 0;
+    std::u16string element;  // of a column its name; empty for none
+};
+struct row_mark {
+    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t x = 0, y = 0;  // of the picture, in its row
 };
 
 struct mistake {
