@@ -10,6 +10,7 @@
 #include "gridlet.h"
 #include "gridlet/compute/calculator.h"
 #include "gridlet/database/access.h"
+#include "gridlet/view/layout.h"
 
 namespace gridlet {
 
@@ -47,6 +48,8 @@ class object final : public semantic_functions {
     gridlet::host& host() const { return host_; }
     void end();
     void connection_ends(const shr::db::connection& ended);
+    // How it looks. Whoever keeps it holds the Gridlet.
+    gridlet::layout& layout() { return layout_; }
     // Rows that could not be copied come here, and go again.
     template <typename Work>
     std::int32_t take_refused(const Work& work) {
@@ -161,6 +164,7 @@ class object final : public semantic_functions {
     bool is_accepting_ = false;
     std::u16string message_;  // about the text that was refused last
 
+    gridlet::layout layout_{*this};
     std::int32_t row_ = 0, column_ = 0;           // the current ones
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
