@@ -18,6 +18,15 @@
 #include "export.h"
 #include "shr/database.h"
 
+namespace draw {
+class painter;
+class picture;
+struct size;
+}  // namespace draw
+namespace gui {
+struct printer_choice;
+}
+
 namespace gridlet {
 
 using value = shr::db::value;  // wherever values travel
@@ -51,6 +60,12 @@ struct host {
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
+    // Of a file or one that programs know by its name; null when there is none.
+    virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
+    // The printer that the user has chosen, or chooses now, and a title for the job. False when there is
+    // none.
+    virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
+                                std::u16string& title) = 0;
 
   protected:
     ~host() = default;
@@ -134,6 +149,13 @@ struct semantic_functions {
     virtual std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
                                          std::u16string& mistake) = 0;
     virtual std::u16string export_json(const json_choice& choice) = 0;
+
+    // On pages that somebody else has opened. Each painter counts in pixels from the corner of the room; null
+    // ends it.
+    using next_page = std::function<draw::painter*()>;
+    virtual std::int32_t print_on(const draw::size& room, const next_page& next) = 0;
+    // What is printed, as a PDF document.
+    virtual std::int32_t get_pdf(std::string& pdf) = 0;
 
   protected:
     ~semantic_functions() = default;

@@ -14,24 +14,12 @@
 #include <optional>
 #include <vector>
 
+#include "arrangement.h"
 #include "draw/painter.h"
-#include "gridlet/definition/definition.h"
-#include "strip.h"
 
 namespace gridlet {
 
 class object;
-
-// What stands in a band.
-struct element_place {
-    const element* of = nullptr;  // until the definition changes; of a heading its column
-    std::int32_t column = 0;      // its number; 0 for what is only drawn
-    bool is_heading = false;      // made for a column, and shows its label
-    draw::rectangle area;         // from the band's corner
-    draw::font_request font;
-    draw::align align = draw::align::left;
-    draw::colour ink;
-};
 
 // What looks different on a screen than on paper. The painter's origin is the corner of the band.
 struct screen_look {
