@@ -20,7 +20,12 @@
 #include "win/types.h"
 
 namespace draw {
+class painter;
 class picture;
+struct size;
+}  // namespace draw
+namespace gui {
+struct printer_choice;
 }
 
 namespace gridlet {
@@ -56,6 +61,12 @@ struct host {
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
+    // Of a file or one that programs know by its name; null when there is none.
+    virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
+    // The printer that the user has chosen, or chooses now, and a title for the job. False when there is
+    // none.
+    virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
+                                std::u16string& title) = 0;
 
   protected:
     ~host() = default;
@@ -145,6 +156,13 @@ struct semantic_functions {
     // What lies under the pointer there.
     virtual pointed_place under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;
+
+    // On pages that somebody else has opened. Each painter counts in pixels from the corner of the room; null
+    // ends it.
+    using next_page = std::function<draw::painter*()>;
+    virtual std::int32_t print_on(const draw::size& room, const next_page& next) = 0;
+    // What is printed, as a PDF document.
+    virtual std::int32_t get_pdf(std::string& pdf) = 0;
 
   protected:
     ~semantic_functions() = default;
