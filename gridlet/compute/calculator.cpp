@@ -11,6 +11,8 @@ void calculator::forget() {
 surroundings calculator::sees(buffer in) {
     surroundings made{rows_, host_, groups()};
     made.at = in;
+    made.page = page_;
+    made.pages = pages_;
     return made;
 }
 
