@@ -38,15 +38,6 @@ ob_native_class* make_class(COB_THIS* session, const ob_called_routine& routine,
     return made;
 }
 
-// Of the group and class that declare the routine. Null after a runtime error.
-ob_native_class* class_of_routine(COB_THIS* session, const ob_called_routine& routine) {
-    OB_RUNTIME_CLASS* its_class =
-        ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
-    if (!its_class) return nullptr;
-    ob_native_class* known = its_class->native_class.load(std::memory_order_acquire);
-    return known ? known : make_class(session, routine, its_class);
-}
-
 // What happens in the place of a script for the events `create` and `destroy`.
 class lifetime_event {
   public:
@@ -167,6 +158,14 @@ ob_status run_native(COB_THIS* session, const ob_called_routine& routine, ob_nat
 }
 
 }  // namespace
+
+ob_native_class* extension::class_of_routine(COB_THIS* session, const ob_called_routine& routine) {
+    OB_RUNTIME_CLASS* its_class =
+        ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
+    if (!its_class) return nullptr;
+    ob_native_class* known = its_class->native_class.load(std::memory_order_acquire);
+    return known ? known : make_class(session, routine, its_class);
+}
 
 void extension::raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* library,
                               const char16_t* its_class, const char16_t* routine) {
