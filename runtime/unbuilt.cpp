@@ -37,7 +37,6 @@ const control_family& web_browsers() { return no_family; }
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // linker.h
-void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
 
 // ole.h

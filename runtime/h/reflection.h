@@ -19,6 +19,6 @@ std::uint16_t ob_find_routine_by_types(COB_THIS* session, OB_RUNTIME_CLASS* its_
                                        bool is_event, std::u16string_view types);
 
 // A session that tells what the libraries hold, and runs no script of theirs. The system classes are those of
-// the session that asks.
-COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
-                                   shr_heap* heap);
+// the session that asks. The second ends any session together with its heap. The thread stays with its own.
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16string>& libraries);
+void FN_RuntimeDestroyWithHeap(COB_THIS* session);

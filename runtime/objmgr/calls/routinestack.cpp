@@ -135,6 +135,7 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
     if (pushed->code)
         pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
+    pushed->object = session->current_object;
     pushed->debugger_line = session->run->debug_last_line;
     pushed->trace_line = session->run->trace_last_line;
     copy_variables(pushed, arguments, variables);

@@ -1,3 +1,4 @@
+#include "activities.h"
 #include "calls.h"
 #include "librarylist.h"
 #include "reflection.h"
@@ -52,6 +53,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     if (session->request_queue) session->request_queue->cancelAllRequests();
     ob_grow_group_table(session);
     ob_reset_locked_groups(session);
+    ob_end_recording(session);  // while its groups have names
     objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
     ob_drop_timers(session);
