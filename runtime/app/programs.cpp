@@ -13,6 +13,7 @@
 #include "sessionwindows.h"
 #include "shr/process.h"
 #include "timingobjects.h"
+#include "win/module.h"
 #include "win/utf8.h"
 
 namespace {
@@ -102,5 +103,13 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
         FN_RuntimeCreate(nullptr, library->application.c_str(), names, 1, heap, 0, nullptr, &status);
     if (session) return run_to_end(session, count, arguments);
     app::tell_fault(program, *library);
+    return failed;
+}
+
+int FN_RunOwnProgram(int count, const char* const* arguments) {
+    app::own_heap heap;
+    if (COB_THIS* session = FN_RuntimeCreateOfExecutable(win::module_path(nullptr).c_str(), heap))
+        return run_to_end(session, count, arguments);
+    app::tell("This program can't be started: its file is damaged");
     return failed;
 }

@@ -1,5 +1,6 @@
 // Complete runtimes, as hosts and other threads use them.
 #include "app.h"
+#include "builds.h"
 #include "classes.h"
 #include "engine.h"
 #include "librarylist.h"
@@ -64,6 +65,17 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
         *status = 1;
         return session;
     }
+    FN_RuntimeDestroy(session);
+    return nullptr;
+}
+
+COB_THIS* FN_RuntimeCreateOfExecutable(const char16_t* executable, shr_heap* heap) {
+    COB_THIS* session = prepare_session(nullptr, &executable, 1, heap, 0);
+    if (!session) return nullptr;
+    session->exe_path = shr_heap_strdup(heap, executable, 0);
+    session->rtdata->application_starts = 1;
+    const ob_class_hndl application = ob_init_executable(session, executable);
+    if (class_of(application) != no_class && FN_AppCreateObject(session, application)) return session;
     FN_RuntimeDestroy(session);
     return nullptr;
 }

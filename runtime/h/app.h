@@ -47,6 +47,8 @@ FN_SCREEN FN_GetScreen();
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
+// The same for the application of an executable that was built of it.
+COB_THIS* FN_RuntimeCreateOfExecutable(const char16_t* executable, shr_heap* heap);
 // What FN_RuntimeCreate takes to run the application of that session.
 std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
