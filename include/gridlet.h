@@ -17,6 +17,16 @@
 
 #include "export.h"
 #include "shr/database.h"
+#include "win/types.h"
+
+namespace draw {
+class painter;
+class picture;
+struct size;
+}  // namespace draw
+namespace gui {
+struct printer_choice;
+}
 
 namespace gridlet {
 
@@ -51,6 +61,12 @@ struct host {
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
+    // Of a file or one that programs know by its name; null when there is none.
+    virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
+    // The printer that the user has chosen, or chooses now, and a title for the job. False when there is
+    // none.
+    virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
+                                std::u16string& title) = 0;
 
   protected:
     ~host() = default;
@@ -135,6 +151,19 @@ struct semantic_functions {
                                          std::u16string& mistake) = 0;
     virtual std::u16string export_json(const json_choice& choice) = 0;
 
+    // A window of the kind `ovgt190` shows it from now on, or no window.
+    virtual void show_in(HWND window) = 0;
+    // What lies under the pointer there.
+    virtual pointed_place under_pointer() = 0;
+    virtual void mark_current_row(const row_mark& mark) = 0;
+
+    // On pages that somebody else has opened. Each painter counts in pixels from the corner of the room; null
+    // ends it.
+    using next_page = std::function<draw::painter*()>;
+    virtual std::int32_t print_on(const draw::size& room, const next_page& next) = 0;
+    // What is printed, as a PDF document.
+    virtual std::int32_t get_pdf(std::string& pdf) = 0;
+
   protected:
     ~semantic_functions() = default;
 };
@@ -150,6 +179,17 @@ struct copy_task {
     number refused;  // the Gridlet that takes what the other database refuses
     std::span<const argument_values> arguments;
     std::function<bool(const copy_counts&)> tell;  // false ends it
+};
+
+// In a window.
+struct pointed_place {
+    std::int32_t row = 0;
+    std::u16string element;  // of a column its name; empty for none
+};
+struct row_mark {
+    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t x = 0, y = 0;  // of the picture, in its row
 };
 
 struct mistake {

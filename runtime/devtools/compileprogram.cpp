@@ -1,9 +1,5 @@
 // A program is a folder of source files, one for each entry. They are compiled into one library file.
 //
-// Entries may name each other. So all are declared before scripts are compiled: first those whose ancestors
-// are known, until nobody waits for one any more; then all again, as long as that makes more types of
-// members and more constants known. The order in which that succeeded has ancestors first, and is kept.
-//
 // What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
 // changed, their entries alone are compiled again, in a copy of the library.
 //
@@ -17,6 +13,7 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
+#include "compiletogether.h"
 #include "gridlets.h"
 #include "libraryfiles.h"
 #include "librarylist.h"
@@ -32,14 +29,10 @@ using libraries::open_library;
 
 namespace {
 
-constexpr std::uint32_t not_accessible = 718, not_an_entry = 720, too_large = 721;
+constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
-
-using add_message = void(compiler_context* context, const char16_t* entry, std::uint32_t line,
-                         std::uint32_t number, const char16_t* text);
-constinit devtools::compiler_function<add_message> cm_add_message(u"cm_add_message");
 
 using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
 constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
@@ -250,9 +243,10 @@ class program_compilation {
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(library_.name(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
-        // Where declarations have mistakes, much would seem wrong in other entries.
-        if (!is_declared && !compile(declare_all())) return false;
-        if (!compile(files_)) return false;
+        std::vector<std::u16string> entries;
+        for (const source_file& each : files_) entries.push_back(each.entry);
+        if (!devtools::compile_together(session_, library_.name(), std::move(entries), is_declared))
+            return false;
         return finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
@@ -265,14 +259,13 @@ class program_compilation {
         files_.erase(first, files_.end());
         if (gridlets.empty()) return true;
         gridlet::external_functions* engine = FN_GTEngineLoad();
-        add_message* add = cm_add_message.find(session_);
-        if (!engine || !add)
-            return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
+        if (!engine) return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {
             each.text = read_text(each.path);
             for (const gridlet::mistake& one : engine->check(each.text)) {
-                add(session_->local_class, each.source.c_str(), one.line, one.number, one.text.c_str());
+                devtools::hand_on({nullptr, one.number, one.line, each.source.c_str(), one.text.c_str()},
+                                  session_);
                 are_right = false;
             }
         }
@@ -316,67 +309,6 @@ class program_compilation {
         if (!copy_entries(present_, library_.name())) return false;
         files_ = std::move(changed);
         return true;
-    }
-
-    bool compile(const std::vector<source_file>& files) {
-        bool all_compiled = true;
-        for (const source_file& each : files) {
-            const std::size_t told = count_messages();
-            if (ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled) continue;
-            all_compiled = false;
-            // The library is in memory, so writing fails only for what a stored group has no room for.
-            if (count_messages() == told)
-                devtools::tell_compiler_error(session_, too_large, each.source.c_str());
-        }
-        return all_compiled;
-    }
-
-    bool declare(const source_file& each) {
-        return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
-    }
-
-    std::size_t count_messages() const {
-        std::size_t count = 0;
-        for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
-        return count;
-    }
-    std::size_t take_messages() {
-        std::size_t count = count_messages();
-        devtools::forget_compiler_errors(session_);
-        return count;
-    }
-
-    // Declares all again; gives those that have messages, and the number of these.
-    std::pair<std::vector<source_file>, std::size_t> declare_again() {
-        std::vector<source_file> faulty;
-        std::size_t told = 0;
-        for (const source_file& each : files_) {
-            declare(each);
-            std::size_t own = take_messages();
-            if (own) faulty.push_back(each);
-            told += own;
-        }
-        return {std::move(faulty), told};
-    }
-
-    // Gives the entries whose declarations are not in order.
-    std::vector<source_file> declare_all() {
-        std::vector<source_file> waiting = std::exchange(files_, {});
-        for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
-            before = waiting.size();
-            std::erase_if(waiting, [this](const source_file& each) {
-                bool is_declared = declare(each);
-                if (is_declared) files_.push_back(each);
-                return is_declared;
-            });
-        }
-        std::size_t before = take_messages() ? SIZE_MAX : 0;
-        while (before && waiting.empty()) {
-            auto [faulty, told] = declare_again();
-            if (told >= before) waiting = std::move(faulty);
-            before = told;
-        }
-        return waiting;
     }
 
     COB_THIS* session_;

@@ -6,7 +6,9 @@
 #include "convert.h"
 #include "events.h"
 #include "librarylist.h"
+#include "linker.h"
 #include "loader.h"
+#include "printers.h"
 #include "prototypes.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
@@ -196,6 +198,19 @@ bool session_host::read_definition(const std::u16string& entry, std::u16string& 
         if (is_read) definition = text;
     }
     return is_read;
+}
+
+bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
+                                  std::u16string& title) {
+    if (const auto found = objects_.find(gridlet); found != objects_.end()) {
+        const std::uint32_t field =
+            ob_get_obinst_system_class(session_, found->second) == system_type::gridlet::id
+                ? +system_type::gridlet::field::gridletname
+                : +system_type::datastore::field::gridletname;
+        const auto* name = static_cast<const char16_t*>(ob_get_ptr_field(session_, found->second, field));
+        if (name) title = name;
+    }
+    return FN_ChoosePrinter(session_, asks, choice);
 }
 
 }  // namespace gridlets

@@ -47,8 +47,6 @@ FN_SCREEN FN_GetScreen();
 OV_EXPORT COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application,
                                      const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                                      std::uint32_t host_flags, COB_THIS* type_owner, std::uint32_t* status);
-// The same for the application of an executable that was built of it.
-COB_THIS* FN_RuntimeCreateOfExecutable(const char16_t* executable, shr_heap* heap);
 // What FN_RuntimeCreate takes to run the application of that session.
 std::u16string FN_ApplicationName(COB_THIS* session);
 // Another one of the same application, for another thread, with a heap of its own that the caller destroys.
@@ -56,6 +54,13 @@ OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** sessi
 // Ends a runtime, its shared objects and its session; the parent becomes the thread's current session. The
 // heap stays the creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
+
+// A runtime that has linked its application, but has neither windows nor an application object.
+OV_EXPORT COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* application,
+                                            const char16_t* const* libraries, std::uint32_t count,
+                                            shr_heap* heap, std::uint32_t host_flags, COB_THIS* type_owner,
+                                            std::uint32_t* status);
+OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
 
 // Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
 std::uint32_t FN_MessageLoop(COB_THIS* session);

@@ -93,8 +93,9 @@ bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     const ob_routine_instance* at = session->call_stack_list;
     if (at && !at->below && session->translations) session->translations->outdated.reset();
-    ob_routine* routine = at && at == session->current_routine_instance ? at->locals : nullptr;
-    if (!routine || routine->pcode != code) {
+    const ob_routine_instance* shown = session->current_routine_instance;
+    ob_routine* routine = shown ? shown->locals : nullptr;
+    if (shown != at || !routine || routine->pcode != code) {
         code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
         return {shape.is_sound, shape.deepest, nullptr};
     }
