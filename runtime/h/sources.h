@@ -12,6 +12,8 @@
 OV_EXPORT compiler_context* ob_open_compiler(COB_THIS* session);
 OV_EXPORT void ob_close_compiler(COB_THIS* session);
 
+// The entry of a library in which the compilation of a folder notes what it was made of.
+inline constexpr char16_t source_notes_entry[] = u"_sources";
 // Compiles a folder of source files into a library file, unless that is newer than all of them. The session's
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
 // as it was then. What the compiler says is in the session's context, which is made when there is none yet.
