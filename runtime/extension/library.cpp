@@ -3,9 +3,9 @@
 #include <map>
 #include <mutex>
 
+#include "entrypoints.h"
 #include "shr/trace.h"
 #include "win/guard.h"
-#include "win/module.h"
 
 namespace extension {
 
@@ -27,18 +27,12 @@ loaded_libraries& loaded() {
     return libraries;
 }
 
-// Functions of libraries that this one is linked with are found by name, too.
-void* function_of(HMODULE module, const char* name) {
-    void* found = GetProcAddress(module, name);
-    return found && win::module_of(found) == module ? found : nullptr;
-}
-
 // False when it crashes.
 bool read_width(library& asked) {
-    void* found = function_of(asked.module, "OVX_GetVersion");
-    const auto get_version = reinterpret_cast<OVLibraryFunctions<IOV_Session>::get_version>(found);
+    const auto get_version =
+        entry_point<OVLibraryFunctions<IOV_Session>::get_version>(asked.module, "OVX_GetVersion");
     const std::optional<win_exception> crash =
-        win::guard([&] { asked.is_wide = get_version && get_version() > 0xFFFF; });
+        win::guard([&] { asked.is_wide = get_version && get_version() >= first_wide_version; });
     if (crash) shr_log_exception(&*crash, "OVX_GetVersion");
     return !crash;
 }
@@ -48,11 +42,11 @@ bool read_width(library& asked) {
 library::library(HMODULE its_module, const char16_t* its_path)
     : path(its_path),
       module(its_module),
-      create_object(function_of(module, "OVX_CreateNonVisualObject")),
-      create_visual_object(function_of(module, "OVX_CreateVisualObject")),
-      invoke_global_function(function_of(module, "OVX_InvokeGlobalFunction")),
-      draw_visual_object(function_of(module, "OVX_DrawVisualObject")),
-      notify(function_of(module, "OVX_Notify")) {}
+      create_object(entry_point<void*>(module, "OVX_CreateNonVisualObject")),
+      create_visual_object(entry_point<void*>(module, "OVX_CreateVisualObject")),
+      invoke_global_function(entry_point<void*>(module, "OVX_InvokeGlobalFunction")),
+      draw_visual_object(entry_point<void*>(module, "OVX_DrawVisualObject")),
+      notify(entry_point<void*>(module, "OVX_Notify")) {}
 
 library::~library() { FreeLibrary(module); }
 
