@@ -168,7 +168,7 @@ std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char1
     error.number = static_cast<std::uint16_t>(number);
     std::u16string message = text;
     error.text = message.c_str();
-    profile_error(session, error);
+    tell_activity(session, activity::error, moment::point, std::uint32_t{error.number}, error.text);
     if (run_handler && !has_system_error(session)) {
         rt_call_error_hook(session, &error, 0);
         return 1;
