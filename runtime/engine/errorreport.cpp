@@ -3,6 +3,7 @@
 // The application's event "systemerror" gets it, with the details in the global variable "error", and the run
 // goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
 // Then the run ends.
+#include "activities.h"
 #include "app.h"
 #include "errornumbers.h"
 #include "errors.h"
