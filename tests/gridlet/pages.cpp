@@ -169,4 +169,77 @@ TEST(GridletLayout, LooksGoodOnPaper) {
     expect_picture(page_of(whole, 2, {700, 340}), "gridlet-report-2");
 }
 
+std::string words_of(const std::string& pdf) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("gridlet" + std::to_string(getpid()) + ".pdf");
+    std::ofstream(file, std::ios::binary) << pdf;
+    std::FILE* const from = popen(("pdftotext -bbox " + file.string() + " -").c_str(), "r");
+    std::string all;
+    for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, from);)
+        all.append(part, count);
+    pclose(from);
+    std::filesystem::remove(file);
+    return all;
+}
+
+// "1234567.80" as "1,234,567.80".
+std::string grouped(std::string number) {
+    for (auto at = static_cast<std::ptrdiff_t>(number.find('.')) - 3; at > 0; at -= 3)
+        if (number[static_cast<std::size_t>(at) - 1] != '-') number.insert(static_cast<std::size_t>(at), ",");
+    return number;
+}
+
+// On paper 96 units are an inch, in what pdftotext tells 72.
+TEST(GridletPages, PrintTheSumsOfTheDatabase) {
+    auto db = std::make_shared<shr::db::connection>();
+    ASSERT_TRUE(db->open({u":memory:"}));
+    const auto run = [&](std::u16string_view sql) {
+        ASSERT_TRUE(bool(shr::db::statement(*db).execute(sql)));
+    };
+    run(u"create table orders (city text, customer text, amount numeric(12, 2), ordered date, state text)");
+    run(u"with recursive n(i) as (select 1 union all select i + 1 from n where i < 400) insert into orders "
+        u"select 'City' || (i * i % 7), 'Customer' || i, (i * 7919 % 100000) * 1.25 - 900, '2026-01-02', 'o' "
+        u"from n");
+    opened it(u"retrieve\nselect city, customer, amount, ordered, state from orders\nend retrieve\n" +
+              std::u16string(report));
+    it.it->use_connection(db);
+    ASSERT_EQ(it.it->retrieve({}), 400);
+    std::string pdf;
+    std::vector<std::string> told;
+    it.host.on_event = [&](gridlet::event happened, std::span<const value> given) {
+        if (happened != gridlet::event::printpage || given[0].integer < 3)
+            told.push_back(std::to_string(static_cast<int>(happened)) + ":" + shown(given[0]));
+        return 0;
+    };
+    ASSERT_EQ(it.it->get_pdf(pdf), 1);
+    const std::string words = words_of(pdf);
+
+    std::size_t at = 0;
+    int sums = 0;
+    shr::db::statement query(*db);
+    ASSERT_TRUE(bool(
+        query.execute(u"select city, printf('%.2f', sum(amount)) from orders group by city order by city")));
+    for (std::vector<value> row(2); query.fetch(row); ++sums) {
+        at = words.find(">" + narrow(row[0].text) + "<", at);
+        ASSERT_NE(at, words.npos) << narrow(row[0].text);
+        at = words.find(">" + grouped(narrow(row[1].text)) + "<", at);
+        ASSERT_NE(at, words.npos) << narrow(row[0].text) << " " << narrow(row[1].text);
+        double left = 0, top = 0, right = 0;
+        std::sscanf(words.c_str() + words.rfind("<word", at), "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\"",
+                    &left, &top, &right);
+        EXPECT_NEAR(right, (48 + 360 + 90) * 0.75, 1) << narrow(row[0].text);
+    }
+    EXPECT_EQ(sums, 4);
+    using gridlet::event;
+    const auto number_of = [](event each) { return std::to_string(static_cast<int>(each)); };
+    EXPECT_EQ(told, (std::vector{number_of(event::printstart) + ":9", number_of(event::printpage) + ":1",
+                                 number_of(event::printpage) + ":2", number_of(event::printend) + ":9"}));
+    it.host.on_event = [&](event happened, std::span<const value>) {
+        return happened == event::printpage ? it.it->print_cancel() - 1 : 0;
+    };
+    pdf.clear();
+    EXPECT_EQ(it.it->get_pdf(pdf), -1);
+    EXPECT_EQ(pdf, "");
+}
+
 }  // namespace
