@@ -169,6 +169,57 @@ TEST(GridletLayout, LooksGoodOnPaper) {
     expect_picture(page_of(whole, 2, {700, 340}), "gridlet-report-2");
 }
 
+// A graph of each group and of all, beside what they are made of.
+TEST(GridletLayout, ShowsGraphsOfGroups) {
+    opened it(
+        std::u16string(columns) +
+            u"group city\nheader city 130\n city x 0 y 4 bold\n"
+            u" graph amounts \"By customer\" x 120 y 4 width 240 height 120 type 4 category customer amount "
+            u"amount\nend header\n"
+            u"summary 160\n graph all x 0 y 4 width 420 height 150 type 1 category city series state amount "
+            u"amount\n"
+            u"end summary\n",
+        orders);
+    expect_picture(page_of(it, 1, {500, 640}), "gridlet-graphs");
+}
+
+TEST(GridletCrosstab, HasAColumnForEachValue) {
+    auto db = std::make_shared<shr::db::connection>();
+    ASSERT_TRUE(db->open({u":memory:"}));
+    const auto run = [&](std::u16string_view sql) {
+        ASSERT_TRUE(bool(shr::db::statement(*db).execute(sql)));
+    };
+    run(u"create table orders (city text, customer text, amount numeric(12, 2), ordered date, state text)");
+    run(u"insert into orders values ('Rom', 'Ada', 1200.5, null, 'p'), ('Rom', 'Bob', 80, null, 'o'), "
+        u"('Rom', 'Ada', 19.99, null, 'p'), ('Oslo', 'Eve', 15000, null, 'l'), ('Bern', 'Dan', null, null, "
+        u"'o'), "
+        u"('Bern', 'Eve', 3, null, null)");
+    const std::u16string select =
+        u"retrieve\nselect city, customer, amount, ordered, state from orders\nend retrieve\n";
+    const auto cells = [&](std::u16string_view crosstab) {
+        opened it(select + std::u16string(columns) + std::u16string(crosstab) + u"\n");
+        it.it->use_connection(db);
+        std::string all;
+        for (int again = 0; again < 2; ++again) {
+            EXPECT_GT(it.it->retrieve({}), 0);
+            all = narrow(it.it->describe(u"definition")) + "\n";
+        }
+        std::u16string text;
+        for (std::int32_t row = 1; row <= it.it->row_count(); ++row)
+            for (std::int32_t column = 1; it.it->get_text_of(row, {column}, gridlet::buffer::main, false,
+                                                             true, text) != gridlet::answer::not_there;
+                 ++column) {
+                all += (column == 1 ? "\n" : "|") + narrow(text);
+                text.clear();
+            }
+        if (crosstab.ends_with(u"amount")) expect_picture(page_of(it, 1, {500, 160}), "gridlet-crosstab");
+        return all.substr(all.find("\n\n") + 2);
+    };
+    EXPECT_EQ(cells(u"crosstab city by state amount"),
+              "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");
+    EXPECT_EQ(cells(u"crosstab state by city count(customer)"), "|1||\nlate||1|\nopen|1||1\npaid|||2");
+}
+
 std::string words_of(const std::string& pdf) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("gridlet" + std::to_string(getpid()) + ".pdf");
