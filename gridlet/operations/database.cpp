@@ -11,8 +11,10 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     {
         const auto held = connection_;
         const row_lock lock(data_);
-        answer = database_.retrieve(definition_, data_->rows, arguments);
+        answer = crosstab_ ? database_.retrieve(crosstab_->of, crosstab_->rows, arguments)
+                           : database_.retrieve(definition_, data_->rows, arguments);
     }
+    if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
     if (!has_ended() && answer >= 0) {
         if (!definition_.whole[property::filter].empty()) filter();
         if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) sort();
