@@ -23,6 +23,10 @@ class calculator {
 
     // Of a computed field; the element is its place in the definition. Its text stays until the next call.
     value compute(std::size_t element, buffer in, std::size_t place);
+    // Gives the items of an expression for the rows that are shown, from `first` up to `end`, a block at a
+    // time. False when the element has none, or a function has failed.
+    using taking = std::function<void(const items&, std::size_t count)>;
+    bool compute(std::size_t element, property which, std::size_t first, std::size_t end, const taking& take);
     // What a column begins with in a new row; null without a value.
     value initial(std::size_t element);
     // Whether the value may replace the item.
