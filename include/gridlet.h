@@ -102,6 +102,19 @@ struct json_choice {
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
 };
 
+// In a window.
+struct pointed_place {
+    std::int32_t row = 0;
+    std::u16string element;  // of a column its name; empty for none
+};
+// How it answers WM_KEYDOWN. What it has not taken is for whatever is around it.
+enum : std::intptr_t { key_taken = 1, key_of_editor = 2 };
+struct row_mark {
+    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t x = 0, y = 0;  // of the picture, in its row
+};
+
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
 // call.
 struct semantic_functions {
@@ -182,17 +195,6 @@ struct copy_task {
     number refused;  // the Gridlet that takes what the other database refuses
     std::span<const argument_values> arguments;
     std::function<bool(const copy_counts&)> tell;  // false ends it
-};
-
-// In a window.
-struct pointed_place {
-    std::int32_t row = 0;
-    std::u16string element;  // of a column its name; empty for none
-};
-struct row_mark {
-    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
-    std::shared_ptr<const draw::picture> shown;
-    std::int32_t x = 0, y = 0;  // of the picture, in its row
 };
 
 struct mistake {

@@ -4,7 +4,6 @@
 #include "assign.h"
 #include "calls.h"
 #include "controls.h"
-#include "ctlmethods.h"
 #include "engine.h"
 #include "extensionproxy.h"
 #include "linker.h"
@@ -31,16 +30,12 @@ ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT
 namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
-
-// ctlmethods.h
-gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // extensionproxy.h
 void ob_release_extension_library(COB_THIS*, HMODULE) {}

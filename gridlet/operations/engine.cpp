@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "gridlet/database/copier.h"
+#include "gridlet/view/viewcontrol.h"
 #include "object.h"
 
 namespace gridlet {
@@ -32,7 +33,10 @@ class engine final : public external_functions {
         ended->end();
     }
 
-    std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
+    std::shared_ptr<semantic_functions> find(number gridlet) override {
+        views_look_again();
+        return find_object(gridlet);
+    }
 
     std::shared_ptr<object> find_object(number gridlet) {
         const std::lock_guard guard(lock_);
@@ -109,4 +113,7 @@ void end_gridlet(number ended) { the_engine().destroy(ended); }
 
 }  // namespace gridlet
 
-gridlet::external_functions* gridlet_engine() { return &gridlet::the_engine(); }
+gridlet::external_functions* gridlet_engine() {
+    gridlet::register_view();
+    return &gridlet::the_engine();
+}
