@@ -1,5 +1,7 @@
 #include "json.h"
 
+#include <deque>
+
 #include "gridlet/rows/itemtext.h"
 #include "rowrecord.h"
 #include "shr/json.h"

@@ -62,7 +62,7 @@ std::u16string answered_token(const web_client& own) {
 
 // The token that the next argument asks for, if there is one; an empty one when nobody gives it. Nothing
 // after a runtime error.
-std::optional<std::u16string> ask_for_token(COB_THIS* session, web_client& own, arguments& given) {
+std::optional<std::u16string> token_asked_for(COB_THIS* session, web_client& own, arguments& given) {
     const token_outcome asked = ask_for_token(session, own.http, given.object());
     if (asked == token_outcome::raised) return {};
     return asked == token_outcome::answered ? answered_token(own) : u"";
@@ -113,7 +113,7 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
     if (!gridlet || !bytes) return give_long(session, -1);
     std::optional<std::u16string> token = u"";
     if (given.has_more()) {
-        token = ask_for_token(session, *own, given);
+        token = token_asked_for(session, *own, given);
         if (!token) return 0;
         if (token->empty()) return give_long(session, -1);
     }
@@ -160,7 +160,7 @@ OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) 
 
     std::u16string token;
     if (given.has_more()) {
-        const std::optional<std::u16string> asked = ask_for_token(session, *own, given);
+        const std::optional<std::u16string> asked = token_asked_for(session, *own, given);
         if (!asked) return 0;
         if (asked->empty()) return give_int(session, no_token);
         token = *asked;
