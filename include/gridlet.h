@@ -22,6 +22,7 @@
 namespace draw {
 class painter;
 class picture;
+struct rectangle;
 struct size;
 }  // namespace draw
 namespace gui {
@@ -202,6 +203,8 @@ struct mistake {
     std::u16string text;
 };
 
+struct graph;  // gridletgraph.h
+
 // What is asked of the engine itself. Several sessions may ask at a time.
 struct external_functions {
     virtual number create(host& session) = 0;  // without a definition
@@ -216,6 +219,7 @@ struct external_functions {
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                                   std::u16string_view style, std::u16string& mistake) = 0;
+    virtual void paint_graph(draw::painter& on, const draw::rectangle& area, const graph& shown) = 0;
 
   protected:
     ~external_functions() = default;
