@@ -215,6 +215,9 @@ struct external_functions {
     // `done`, `refused` when it was ended, or `failed` with the mistake.
     virtual std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // What a definition needs besides itself: other Gridlets as "NAME.gto", the application's functions as
+    // "NAME.fun", and files.
+    virtual std::vector<std::u16string> names_in(std::u16string_view definition) = 0;
     // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

@@ -11,6 +11,23 @@ namespace gridlet {
 
 namespace {
 
+// Has every function that an expression calls, and keeps their names.
+class naming_host final : public host {
+  public:
+    std::vector<std::u16string> names;
+
+    std::int32_t notify(number, event, std::span<const value>) override { return 0; }
+    const function* find_function(std::u16string_view name, std::span<const type>, bool) override {
+        static constexpr function any{type::text};
+        names.emplace_back(name).append(u".fun");
+        return &any;
+    }
+    bool call(const function&, std::span<const value>, value&) override { return false; }
+    bool read_entry(std::u16string_view, std::u16string&) override { return false; }
+    std::shared_ptr<const draw::picture> find_picture(std::u16string_view) override { return nullptr; }
+    bool choose_printer(number, bool, gui::printer_choice&, std::u16string&) override { return false; }
+};
+
 class engine final : public external_functions {
   public:
     number create(host& session) override {
@@ -88,6 +105,20 @@ class engine final : public external_functions {
         for (const quillon::reported& each : mistakes.all())
             all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});
         return all;
+    }
+
+    std::vector<std::u16string> names_in(std::u16string_view text) override {
+        quillon::report mistakes;
+        naming_host found;
+        const definition given = read(text, mistakes);
+        check_expressions(given, &found, mistakes);
+        for (const element& each : given.elements) {
+            if (const std::u16string_view child = each[property::child]; !child.empty())
+                found.names.emplace_back(child).append(u".gto");
+            if (const std::u16string_view file = each[property::file]; !file.empty())
+                found.names.emplace_back(file);
+        }
+        return std::move(found.names);
     }
 
     std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
