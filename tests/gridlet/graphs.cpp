@@ -94,7 +94,7 @@ TEST(GridletGraphs, SumRows) {
         {u"category city series state amount amount", 0,
          "open: Leeds=35 York=- =40; paid: Leeds=30 York=- =-; : Leeds=- York=50 =-; "},
         {u"category city amount amount * 2", 0, ": Leeds=130 York=100 =80; "},
-        {u"category state amount amount", 2, "paid: open=...; "},
+        {u"category state amount amount", 2, ": paid=30 =50 open=40; "},
         {u"amount amount", 0, ": =155; "},
         {u"category city", 0, ": Leeds=- York=- =-; "},
         {u"type 13 category amount amount amount", 4, ": =40; "},
