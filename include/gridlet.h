@@ -101,6 +101,19 @@ struct json_choice {
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
 };
 
+// In a window.
+struct pointed_place {
+    std::int32_t row = 0;
+    std::u16string element;  // of a column its name; empty for none
+};
+// How it answers WM_KEYDOWN. What it has not taken is for whatever is around it.
+enum : std::intptr_t { key_taken = 1, key_of_editor = 2 };
+struct row_mark {
+    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t x = 0, y = 0;  // of the picture, in its row
+};
+
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
 // call.
 struct semantic_functions {
@@ -181,17 +194,6 @@ struct copy_task {
     std::function<bool(const copy_counts&)> tell;  // false ends it
 };
 
-// In a window.
-struct pointed_place {
-    std::int32_t row = 0;
-    std::u16string element;  // of a column its name; empty for none
-};
-struct row_mark {
-    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
-    std::shared_ptr<const draw::picture> shown;
-    std::int32_t x = 0, y = 0;  // of the picture, in its row
-};
-
 struct mistake {
     std::uint32_t line, number;  // from 1; of the message
     std::u16string text;
@@ -207,6 +209,9 @@ struct external_functions {
     // `done`, `refused` when it was ended, or `failed` with the mistake.
     virtual std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // What a definition needs besides itself: other Gridlets as "NAME.gto", the application's functions as
+    // "NAME.fun", and files.
+    virtual std::vector<std::u16string> names_in(std::u16string_view definition) = 0;
     // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

@@ -1,13 +1,13 @@
-// The beginning of every executable that is built of a program: the runtime, which runs the library at the end
-// of the file.
+// The beginning of every executable that is built of a program: the runtime, which runs the library at the
+// end of the file.
 #include "program.h"
 
 #include "win/module.h"
 
-#define PART(name)                                \
-    "    .balign 16\n" #name ":\n"                \
-    "    .incbin \"" PARTS #name ".part\"\n" #name \
-    "_end:\n"
+#define PART(name)           \
+    "    .balign 16\n" #name \
+    ":\n"                    \
+    "    .incbin \"" PARTS #name ".part\"\n" #name "_end:\n"
 
 asm("    .pushsection .rodata\n"  //
     PART(screenx11) PART(access) PART(ovgte190) "    .popsection\n");

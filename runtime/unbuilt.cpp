@@ -4,7 +4,6 @@
 #include "assign.h"
 #include "calls.h"
 #include "controls.h"
-#include "ctlmethods.h"
 #include "engine.h"
 #include "linker.h"
 #include "loader.h"
@@ -25,16 +24,12 @@ std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
-
-// ctlmethods.h
-gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
 
 // linker.h
 void ob_dump_group(COB_THIS*, ob_group*) {}

@@ -16,6 +16,7 @@
 namespace gridlet {
 
 class object;
+class view_control;
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);
@@ -74,6 +75,14 @@ class object final : public semantic_functions {
     bool is_ticked(std::int32_t row, column_place column);
     void set_page(std::int32_t page, std::int32_t pages);
 
+    // What its window needs beside the operations of scripts.
+    void note_click(std::int32_t row, std::int32_t column);
+    void set_width(column_place column, std::int32_t width);
+    const row_mark& mark() const { return mark_; }
+    // Why the text being edited was refused, as long as it stands there; empty when a script has told it.
+    std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
+    bool forget_text();  // false when there is none
+
     // Rows that could not be copied come here, and go again.
     template <typename Work>
     std::int32_t take_refused(const Work& work) {
@@ -120,7 +129,13 @@ class object final : public semantic_functions {
     std::int32_t print_on(const draw::size& room, const next_page& next) override;
     std::int32_t get_pdf(std::string& pdf) override;
 
+    void show_in(HWND window) override;
+    pointed_place under_pointer() override;
+    void mark_current_row(const row_mark& mark) override;
+
   private:
+    friend class view_control;
+
     // What the script answers. It may have destroyed the Gridlet.
     std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
         return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});
@@ -172,6 +187,9 @@ class object final : public semantic_functions {
     // There always is a current row when there are rows.
     void keep_current_row();
 
+    view_control* view() const;
+    std::int32_t scroll_page(std::int32_t by);
+
     const gridlet::number number_;
     gridlet::host& host_;
     bool has_ended_ = false, has_definition_ = false;
@@ -194,11 +212,15 @@ class object final : public semantic_functions {
         std::uint32_t row;
         std::int32_t column;
         std::u16string text;
+        std::u16string refusal = {};
     };
     std::optional<edit> edited_;
     bool is_accepting_ = false;
     std::u16string message_;  // about the text that was refused last
 
+    HWND window_ = nullptr;
+    row_mark mark_;
+    std::int32_t clicked_row_ = 0, clicked_column_ = 0;
     gridlet::layout layout_{*this};
     closed_groups closed_;
     std::set<std::pair<std::int32_t, std::u16string>> chosen_groups_;  // by level and name

@@ -2,9 +2,11 @@
 #include "activities.h"
 #include "app.h"
 #include "applicationruns.h"
+#include "libraryfiles.h"
 #include "program.h"
 #include "programlibrary.h"
 #include "shr/process.h"
+#include "win/module.h"
 #include "win/utf8.h"
 
 namespace {
@@ -52,4 +54,13 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
     bool is_told;
     if (ob_tell_profile(program, &is_told)) return is_told ? 0 : failed;
     return run_program(program, count, arguments, true);
+}
+
+int FN_RunOwnProgram(int count, const char* const* arguments) {
+    if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
+        app::tell("This file holds no program");
+        return failed;
+    }
+    return FN_RunExecutable(nullptr, nullptr, command_line(count, arguments).c_str(),
+                            shr::wanted_show_command(), nullptr, 0);
 }

@@ -15,6 +15,7 @@
 #include "compilerlibrary.h"
 #include "compiletogether.h"
 #include "gridlets.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
@@ -22,6 +23,9 @@
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;
+using libraries::entries_of;
+using libraries::open;
+using libraries::open_library;
 
 namespace {
 
@@ -32,20 +36,6 @@ constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm
 
 using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
 constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
-
-using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
-open_library open(const char16_t* library, shr_lib_mode mode) {
-    return {shr_lib_open(nullptr, library, mode), shr_lib_close};
-}
-
-std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
-    std::vector<std::u16string> names;
-    auto note = [](const shr_lib_entry* entry, void* all) {
-        static_cast<std::vector<std::u16string>*>(all)->push_back(entry->name);
-    };
-    if (library) shr_lib_enum_entries(library, pattern, note, &names);
-    return names;
-}
 
 struct source_file {
     fs::path path;
@@ -63,6 +53,7 @@ std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
     if (extension == ".srp") return pipeline_extension;
+    if (extension == ".srx") return u".xxy";
     if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
     for (std::u16string_view each : extensions)
         if (each[1] == static_cast<char16_t>(extension[3])) return each;
@@ -84,8 +75,6 @@ std::vector<source_file> files_in(const fs::path& folder) {
     std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.entry < b.entry; });
     return files;
 }
-
-constexpr char16_t origin_entry[] = u"_sources";
 
 // Times of files advance in steps of some milliseconds: one that was saved just now may change again and keep
 // its times.
@@ -147,7 +136,7 @@ bool write_entry(shr_lib* library, const char16_t* name, const void* bytes, std:
 }
 
 bool suits_runtime(shr_lib* library) {
-    return read_entry(library, origin_entry).value_or("").starts_with(runtime_origin());
+    return read_entry(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
 // Each file gives a source and what is compiled of it; a pipeline is both.
@@ -183,30 +172,6 @@ std::u16string read_text(const fs::path& path) {
     shr_utf8_to_wide(wide.data(), wide.size(), text.data(), text.size());
     return wide;
 }
-
-// The library while it is made. Each entry is stored at once, and more than once.
-class new_library {
-  public:
-    explicit new_library(const char16_t* target) : target_(target), name_(target_ + u".new") {
-        made_ = shr_lib_create_draft(name_.c_str()) == SHR_LIB_OK;
-    }
-    ~new_library() {
-        if (made_) shr_lib_finish_draft(name_.c_str(), nullptr);
-    }
-    new_library(const new_library&) = delete;
-    new_library& operator=(const new_library&) = delete;
-
-    const char16_t* name() const { return name_.c_str(); }
-    explicit operator bool() const { return made_; }
-    bool finish() {
-        made_ = false;
-        return shr_lib_finish_draft(name_.c_str(), target_.c_str()) == SHR_LIB_OK;
-    }
-
-  private:
-    std::u16string target_, name_;
-    bool made_;
-};
 
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
@@ -314,7 +279,7 @@ class program_compilation {
 
     bool note_origin() {
         open_library to = open(library_.name(), SHR_LIB_READ_WRITE);
-        return to && write_entry(to.get(), origin_entry, origin_.data(), origin_.size());
+        return to && write_entry(to.get(), source_notes_entry, origin_.data(), origin_.size());
     }
     bool finish() { return note_origin() && library_.finish(); }
 
@@ -328,12 +293,21 @@ class program_compilation {
             name->insert(0, std::u16string(space) + u"::");
     }
 
+    // Proxies that were made for other classes have no file.
+    std::size_t count_stored_files() const {
+        const std::string notes = read_entry(present_, source_notes_entry).value_or("");
+        return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
+            return !each.ends_with(u".srx") ||
+                   notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
+        });
+    }
+
     // When the present library has the same entries with the same declarations: copies it, and leaves the
     // files that differ from their entries.
     bool take_unchanged() {
         compare_sources* same_declarations = cm_same_declarations.find(session_);
         if (!present_ || !same_declarations || !suits_runtime(present_) ||
-            entries_of(present_, u".*\\.sr[^p]").size() != files_.size())
+            count_stored_files() != files_.size())
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {
@@ -352,7 +326,7 @@ class program_compilation {
     std::string origin_;  // as it was before the files were read
     const char16_t* target_;
     shr_lib* present_;
-    new_library library_;
+    libraries::new_library library_;  // each entry is stored at once, and more than once
 };
 
 }  // namespace
@@ -360,7 +334,7 @@ class program_compilation {
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
-    if (present && read_entry(present.get(), origin_entry) == origin_of(files) &&
+    if (present && read_entry(present.get(), source_notes_entry) == origin_of(files) &&
         is_sound(present.get(), files))
         return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;

@@ -14,6 +14,7 @@
 #include "sessionwindows.h"
 #include "shr/library.h"
 #include "transactions.h"
+#include "units.h"
 
 namespace gridlets {
 
@@ -75,14 +76,20 @@ bool session_host::set_action_code(const OB_OBJECT* object, std::int32_t code) {
     return false;
 }
 
+OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name) {
+    OB_OBJECT* element = nullptr;
+    if (!ob_instantiate_system_object(session, system_type::gridletobject::id, &element)) return nullptr;
+    value_record text{0, value_word::heap, type_string};
+    text.set_pointer(ob_dup_string(session, std::u16string(name).c_str()));
+    element->setField(system_type::gridletobject::field::name, &text);
+    return element;
+}
+
 // A script gets elements of a Gridlet as objects that have their names.
 bool session_host::make_argument(std::uint16_t type, const gridlet::value& given, value_record& made) {
     if (type == system_type::gridletobject::id) {
-        OB_OBJECT* element = nullptr;
-        if (!ob_instantiate_system_object(session_, type, &element)) return false;
-        value_record name;
-        if (!sql::from_database(session_, given, type_string, name)) return false;
-        element->setField(system_type::gridletobject::field::name, &name);
+        OB_OBJECT* const element = make_element(session_, given.text);
+        if (!element) return false;
         made = {reinterpret_cast<std::uint64_t>(element), value_word::heap, type};
         return true;
     }
@@ -90,6 +97,26 @@ bool session_host::make_argument(std::uint16_t type, const gridlet::value& given
     made = {static_cast<std::uint16_t>(given.integer), value_word::inline16 | value_flag::enumerated, type};
     return true;
 }
+
+namespace {
+
+// The engine counts in pixels, scripts in their units.
+std::vector<gridlet::value> in_units(gridlet::event happened, std::span<const gridlet::value> given) {
+    using enum gridlet::event;
+    constexpr gridlet::event with_place[] = {clicked,   doubleclicked, lbuttonup, rbuttondown,
+                                             rbuttonup, rbuttondblclk, mousemove};
+    std::vector<gridlet::value> values(given.begin(), given.end());
+    const bool has_size = happened == resize;
+    if (!has_size && !std::ranges::count(with_place, happened)) return values;
+    for (const std::size_t each : {0, 1}) {
+        std::int64_t& number = values[each + has_size].integer;
+        number =
+            FN_ConvertUnits(static_cast<std::int32_t>(number), each ? y_pixels_to_units : x_pixels_to_units);
+    }
+    return values;
+}
+
+}  // namespace
 
 // An error that its script leaves ends whatever the engine is doing.
 std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
@@ -101,8 +128,9 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
         return 0;
     const std::span<const event_argument> declared = arguments_of_event(event);
     std::vector<value_record> arguments(declared.size());
+    const std::vector<gridlet::value> values = in_units(happened, given);
     for (std::size_t i = 0; i < declared.size(); ++i)
-        if (!make_argument(declared[i].type, given[i], arguments[i])) {
+        if (!make_argument(declared[i].type, values[i], arguments[i])) {
             release(session_, arguments);
             return 1;
         }

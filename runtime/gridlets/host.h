@@ -60,6 +60,8 @@ class session_host final : public gridlet::host {
 };
 
 std::uint16_t script_type(gridlet::type type);
+// A column or another element, as scripts get it; null when it can't be made.
+OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name);
 
 // Null for sessions without applications, such as those of tools.
 session_host* host_of(COB_THIS* session);
