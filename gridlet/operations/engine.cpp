@@ -23,6 +23,8 @@ class naming_host final : public host {
     }
     bool call(const function&, std::span<const value>, value&) override { return false; }
     bool read_entry(std::u16string_view, std::u16string&) override { return false; }
+    std::shared_ptr<const draw::picture> find_picture(std::u16string_view) override { return nullptr; }
+    bool choose_printer(number, bool, gui::printer_choice&, std::u16string&) override { return false; }
 };
 
 class engine final : public external_functions {

@@ -53,6 +53,7 @@ std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
     if (extension == ".srp") return pipeline_extension;
+    if (extension == ".srx") return u".xxy";
     if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
     for (std::u16string_view each : extensions)
         if (each[1] == static_cast<char16_t>(extension[3])) return each;
@@ -292,12 +293,21 @@ class program_compilation {
             name->insert(0, std::u16string(space) + u"::");
     }
 
+    // Proxies that were made for other classes have no file.
+    std::size_t count_stored_files() const {
+        const std::string notes = read_entry(present_, source_notes_entry).value_or("");
+        return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
+            return !each.ends_with(u".srx") ||
+                   notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
+        });
+    }
+
     // When the present library has the same entries with the same declarations: copies it, and leaves the
     // files that differ from their entries.
     bool take_unchanged() {
         compare_sources* same_declarations = cm_same_declarations.find(session_);
         if (!present_ || !same_declarations || !suits_runtime(present_) ||
-            entries_of(present_, u".*\\.sr[^p]").size() != files_.size())
+            count_stored_files() != files_.size())
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {

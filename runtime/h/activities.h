@@ -27,12 +27,29 @@ inline void tell_activity(COB_THIS* session, activity kind, moment when, Values.
         _ob_trace_event(session, kind, when, values...);
 }
 
+// What is told from now on. Translated code changes with it.
+void rt_tell_activities(COB_THIS* session, std::uint32_t kinds);
 // Whoever records a run hears of its end.
 void ob_end_recording(COB_THIS* session);
 // Makes a profile of the run, and tells it on standard error in the end.
 void ob_profile_run(COB_THIS* session);
 // The same for a recorded trace. False when the file is none.
 bool ob_tell_profile(const char* file, bool* is_told);
+
+namespace objmgr {
+
+// What is told of a call.
+struct told_call {
+    ob_class_hndl handle;
+    std::uint16_t slot;
+    OB_OBJECT* object;
+
+    void tell(COB_THIS* session, moment when) const {
+        tell_activity(session, activity::routine, when, handle, std::uint32_t{slot}, object);
+    }
+};
+
+}  // namespace objmgr
 
 // The trace that a session writes into a file. All answer a system_type::tracestatus::item.
 OV_EXPORT std::uint32_t ob_open_trace(COB_THIS* session, const char16_t* file, std::uint32_t timer);

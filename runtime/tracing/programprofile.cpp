@@ -80,7 +80,7 @@ class run_profile final : public activity_recorder {
 
     void end(COB_THIS* session) override {
         const std::unique_ptr<activity_recorder> own(std::exchange(session->recorder, nullptr));
-        session->told_activities = 0;
+        rt_tell_activities(session, 0);
         made_.finish();
         activity_names names(session);
         told_profile(made_, names, ticks_per_second(timer)).tell();
@@ -99,7 +99,7 @@ class run_profile final : public activity_recorder {
 
 void ob_profile_run(COB_THIS* session) {
     session->recorder = new run_profile;
-    session->told_activities = profiled_activities;
+    rt_tell_activities(session, profiled_activities);
 }
 
 bool ob_tell_profile(const char* file, bool* is_told) {

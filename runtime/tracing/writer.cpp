@@ -113,7 +113,7 @@ trace_writer* tracing::trace_of(COB_THIS* session) { return dynamic_cast<trace_w
 // A file that is full is completed, one that can't be written is left.
 void tracing::break_trace(COB_THIS* session) {
     std::unique_ptr<activity_recorder> broken(std::exchange(session->recorder, nullptr));
-    session->told_activities = 0;
+    rt_tell_activities(session, 0);
     if (auto* writer = dynamic_cast<trace_writer*>(broken.get())) {
         writer->leave_all();
         (void)writer->finish(session);

@@ -75,8 +75,9 @@ static int use_up_stack(volatile char* outer) {
 }
 
 static int32_t fail(const char16_t* how) {
+    static int32_t* volatile nowhere = (int32_t*)16;
     switch (*how) {
-        case u'c': return *(volatile int32_t*)16;
+        case u'c': return *nowhere;
         case u'a': abort();
         case u's': return use_up_stack(NULL);
         default: return -1;

@@ -58,8 +58,7 @@ TEST(Hosts, RunAnApplicationAgainAndAgainAndItsWindowsAlone) {
     const host_session session(library);
     for (const std::uint32_t as_a_user_has_it : {0, 1}) {
         user.then([&] {
-            const HWND frame = user.find(u"Desk"),
-                       area = FindWindowExW(frame, nullptr, u"mdiclient", nullptr);
+            const HWND frame = user.find(u"Desk"), area = FN_WndSheetArea(frame);
             FN_RUN_FORM form{};
             form.place = frame;
             form.sheet_area = area;

@@ -70,8 +70,7 @@ class observed_call {
   private:
     void tell(moment when) const {
         if (is_told(session_, activity::routine)) [[unlikely]]
-            _ob_trace_event(session_, activity::routine, when, routine_.handle(),
-                            std::uint32_t{routine_.prototype().slot}, object_);
+            told_call{routine_.handle(), routine_.prototype().slot, object_}.tell(session_, when);
     }
     void trace(const char16_t* verb) const {
         ot_dbg_funccall(session_, verb, routine_.group, routine_.record->header->class_id,

@@ -266,8 +266,9 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
 }
 
 bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->lifetimes->collect_always || runtime_class->is_menu ||
-        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class))
+    if (session->lifetimes->collect_always || is_told(session, activity::object_create) ||
+        runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
+        !has_image(session, runtime_class))
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {
