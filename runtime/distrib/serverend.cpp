@@ -138,6 +138,7 @@ failure server_end::fire(COB_THIS* session, std::uint16_t event, std::uint16_t& 
 
 void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session) {
     if (is_ending_) return let_go();
+    receive_while_waiting(session);
     client_ = slots::counted<peer_session>(
         slots::make<peer_session>(session, share(), std::weak_ptr<failure_handler>()));
     if (client_) client_->set_id(client_session);
