@@ -2,7 +2,7 @@
 set(OV_LAYERS win shr draw gui syntax gridlet runtime compiler launcher tests)
 
 # ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
-# folders named.
+# folders named. Windows and drawing have state that a program has once: libraries that it loads see their names.
 function(ov_library name layer)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   foreach(other ${ARGN})
@@ -10,7 +10,12 @@ function(ov_library name layer)
   endforeach()
   add_library(${name} OBJECT ${sources})
   set_target_properties(${name} PROPERTIES OV_LAYER ${layer})
-  ov_precompile(${name})
+  if(layer MATCHES "^(win|draw|gui)$")
+    set_target_properties(${name} PROPERTIES CXX_VISIBILITY_PRESET default)
+    ov_precompile(${name} visible)
+  else()
+    ov_precompile(${name})
+  endif()
   ov_check_headers(${name} ${CMAKE_CURRENT_SOURCE_DIR})
 endfunction()
 
@@ -37,18 +42,22 @@ endfunction()
 
 # One precompiled header of the standard library serves all targets, another one all tests: making one takes as
 # long as compiling four sources.
-foreach(header standard tests)
+foreach(header standard visible tests)
   add_library(${header}_header OBJECT EXCLUDE_FROM_ALL ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
-  target_precompile_headers(${header}_header PRIVATE ${CMAKE_CURRENT_LIST_DIR}/${header}.h)
+  string(REPLACE visible standard file ${header})
+  target_precompile_headers(${header}_header PRIVATE ${CMAKE_CURRENT_LIST_DIR}/${file}.h)
 endforeach()
+set_target_properties(visible_header PROPERTIES CXX_VISIBILITY_PRESET default)
 target_link_libraries(tests_header PRIVATE GTest::gtest)
 target_compile_options(tests_header PRIVATE ${OV_TEST_OPTIONS})
 
-# ov_precompile(NAME [tests])
+# ov_precompile(NAME [visible|tests])
 function(ov_precompile name)
   set(header standard)
   if(ARGN)
-    set(header tests)
+    set(header ${ARGN})
+  endif()
+  if(header STREQUAL tests)
     target_compile_options(${name} PRIVATE ${OV_TEST_OPTIONS})
   endif()
   target_precompile_headers(${name} REUSE_FROM ${header}_header)

@@ -4,6 +4,8 @@
 #include "compilercontext.h"
 #include "export.h"
 
+struct OB_BUILD_REQUEST;
+
 // A context belongs to its session and to one thread at a time.
 OV_EXPORT compiler_context* cm_create_context(COB_THIS* session);
 OV_EXPORT void cm_free_context(compiler_context* context);
@@ -31,6 +33,14 @@ OV_EXPORT std::uint32_t cm_same_declarations(const char16_t* source, const char1
 // The value of an expression, as seen from the routine that runs. 1 when it has one.
 OV_EXPORT std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
                                                value_record* result);
+
+// Machine code for a build. There is none for this machine: each step answers 0 and leaves the error in the
+// request.
+OV_EXPORT std::uint32_t cm_gen_exe_setup(COB_THIS* session, OB_BUILD_REQUEST* request);
+OV_EXPORT std::uint32_t cm_gen_group_code(COB_THIS* session, OB_BUILD_REQUEST* request,
+                                          std::uint16_t group_id);
+OV_EXPORT std::uint32_t cm_gen_finish_up(COB_THIS* session, OB_BUILD_REQUEST* request, std::uint32_t failed,
+                                         std::uint32_t option);
 
 OV_EXPORT source_scanner* scn_init(shr_trace_context* trace, shr_heap* heap);
 // 1 when the text has blocks.

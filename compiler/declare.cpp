@@ -228,7 +228,9 @@ class declaration {
             fail(made.source->line, message::entry_too_large);
         for (const routine& each : made.source->prototypes)
             declare_routine(made, each, each.is_event ? event_script(*made.source, each.word) : nullptr);
+        for (const routine* each : routines_of_library(unit_, made)) declare_routine(made, *each, nullptr);
         for (const routine& each : made.source->scripts) {
+            if (is_of_library(*made.source, each)) continue;
             auto is_this = [&](const declared_script& script) { return script.source == &each; };
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
@@ -242,7 +244,7 @@ class declaration {
 
     static const routine* event_script(const type_declaration& type, const name* word) {
         for (const routine& each : type.scripts)
-            if (each.is_event && each.word == word) return &each;
+            if (each.is_event && each.word == word && !is_of_library(type, each)) return &each;
         return nullptr;
     }
 

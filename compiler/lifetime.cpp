@@ -30,6 +30,20 @@ bool inherits_script(unit& unit, const declared_class& made, std::uint16_t slot)
            group != unit.session->system_typedef_group;
 }
 
+bool is_native(const type_declaration& type) { return !type.library.empty(); }
+
+// Calls of the ancestor's script and `TriggerEvent(this, ...)`.
+bool only_fires_events(const routine& script) {
+    for (const statement* each = script.body; each; each = each->next) {
+        if (each->kind != statement_kind::evaluation) return false;
+        const expression& value = *static_cast<const evaluation_statement*>(each)->value;
+        if (value.kind != expression_kind::call) return false;
+        const auto& call = as<call_use>(value);
+        if (!call.ancestor && call.word->text != u"triggerevent") return false;
+    }
+    return true;
+}
+
 statement* event_call(unit& unit, std::uint32_t line, const name* ancestor, std::u16string_view event) {
     auto* call = unit.memory.make<call_use>();
     call->kind = call_use::own_kind;
@@ -96,11 +110,35 @@ std::vector<const routine*> implied_scripts(unit& unit, const declared_class& ma
             if (!script.is_event && script.word->text == each.fired)
                 unit.errors.add(script.line, message::function_for_event, {each.fired, each.fired});
         const routine* fired = script_for(*made.source, each.fired);
-        if (fired && !script_for(*made.source, each.by) && !inherits_script(unit, made, each.slot) &&
+        if (fired && !is_native(*made.source) && !script_for(*made.source, each.by) &&
+            !inherits_script(unit, made, each.slot) &&
             relation_of(unit, made.id, system_type::nonvisualobject::id) == object_relation::fits)
             scripts.push_back(script_of(unit, each, *fired));
     }
     return scripts;
+}
+
+std::vector<const routine*> routines_of_library(unit& unit, const declared_class& made) {
+    std::vector<const routine*> routines;
+    if (!is_native(*made.source) || made.system_class == system_type::function_object::id) return routines;
+    for (const firing& each : firings) {
+        const routine* script = script_for(*made.source, each.by);
+        if (script && !only_fires_events(*script))
+            unit.errors.add(script->line, message::script_of_library, {each.by, made.source->word->text});
+        const auto is_this = [&](const routine& own) { return own.is_event && own.word->text == each.by; };
+        if (std::ranges::any_of(made.source->prototypes, is_this)) continue;
+        auto* declared = unit.memory.make<routine>();
+        declared->word = unit.names.find(each.by);
+        declared->line = declared->end_line = made.source->line;
+        declared->is_event = true;
+        routines.push_back(declared);
+    }
+    return routines;
+}
+
+bool is_of_library(const type_declaration& type, const routine& script) {
+    return is_native(type) && script.is_event &&
+           std::ranges::find(firings, script.word->text, &firing::by) != std::end(firings);
 }
 
 void check_contents(unit& unit, const declared_class& made) {

@@ -122,7 +122,8 @@ expression* name_of_menu(unit& unit, const variable& field, const literal& text)
 const routine* script_for_parts(unit& unit, const source_entry& entry, const declared_class& made) {
     const auto* its_kind = std::ranges::find(containers, made.system_class, &container::system_class);
     const auto writes_own = [](const routine& each) { return each.is_event && each.word->text == u"create"; };
-    if (its_kind == std::end(containers) || std::ranges::any_of(made.source->scripts, writes_own))
+    if (its_kind == std::end(containers) || !made.source->library.empty() ||
+        std::ranges::any_of(made.source->scripts, writes_own))
         return nullptr;
     return script_writer(unit, made, *its_kind).run(entry);
 }

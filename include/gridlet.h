@@ -17,6 +17,16 @@
 
 #include "export.h"
 #include "shr/database.h"
+#include "win/types.h"
+
+namespace draw {
+class painter;
+class picture;
+struct size;
+}  // namespace draw
+namespace gui {
+struct printer_choice;
+}
 
 namespace gridlet {
 
@@ -51,6 +61,12 @@ struct host {
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
+    // Of a file or one that programs know by its name; null when there is none.
+    virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
+    // The printer that the user has chosen, or chooses now, and a title for the job. False when there is
+    // none.
+    virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
+                                std::u16string& title) = 0;
 
   protected:
     ~host() = default;
@@ -83,6 +99,19 @@ struct json_choice {
     std::array<bool, 3> buffers{true, false, false};
     bool names_buffers = false, only_changed = false, has_states = false;
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
+};
+
+// In a window.
+struct pointed_place {
+    std::int32_t row = 0;
+    std::u16string element;  // of a column its name; empty for none
+};
+// How it answers WM_KEYDOWN. What it has not taken is for whatever is around it.
+enum : std::intptr_t { key_taken = 1, key_of_editor = 2 };
+struct row_mark {
+    enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
+    std::shared_ptr<const draw::picture> shown;
+    std::int32_t x = 0, y = 0;  // of the picture, in its row
 };
 
 // What scripts ask of one Gridlet. Counts and places below 0 are answers. Texts of values stay until the next
@@ -135,6 +164,19 @@ struct semantic_functions {
                                          std::u16string& mistake) = 0;
     virtual std::u16string export_json(const json_choice& choice) = 0;
 
+    // A window of the kind `ovgt190` shows it from now on, or no window.
+    virtual void show_in(HWND window) = 0;
+    // What lies under the pointer there.
+    virtual pointed_place under_pointer() = 0;
+    virtual void mark_current_row(const row_mark& mark) = 0;
+
+    // On pages that somebody else has opened. Each painter counts in pixels from the corner of the room; null
+    // ends it.
+    using next_page = std::function<draw::painter*()>;
+    virtual std::int32_t print_on(const draw::size& room, const next_page& next) = 0;
+    // What is printed, as a PDF document.
+    virtual std::int32_t get_pdf(std::string& pdf) = 0;
+
   protected:
     ~semantic_functions() = default;
 };
@@ -167,6 +209,9 @@ struct external_functions {
     // `done`, `refused` when it was ended, or `failed` with the mistake.
     virtual std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;
+    // What a definition needs besides itself: other Gridlets as "NAME.gto", the application's functions as
+    // "NAME.fun", and files.
+    virtual std::vector<std::u16string> names_in(std::u16string_view definition) = 0;
     // A definition for the rows of a select. The style is a line of properties for the whole. Without a text
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,

@@ -4,9 +4,7 @@
 #include "assign.h"
 #include "calls.h"
 #include "controls.h"
-#include "ctlmethods.h"
 #include "engine.h"
-#include "extensionproxy.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
@@ -21,17 +19,11 @@ bool shr_pretranslate_message(const MSG*) { return false; }
 std::uint32_t FN_ProcessAttach(HMODULE) { return 0; }
 std::uint32_t FN_ProcessDetach(std::uint32_t) { return 0; }
 
-// calls.h
-ob_status ob_run_extension_method(COB_THIS*, const ob_called_routine&, OB_OBJECT*, std::uint32_t) {
-    return status::fail;
-}
-
 // controls.h, and controlfamilies.def
 
 namespace {
 const struct : control_family { } no_family; }  // namespace
 const control_family& dynamic_tabs() { return no_family; }
-const control_family& gridlets() { return no_family; }
 const control_family& ink_controls() { return no_family; }
 const control_family& ole_controls() { return no_family; }
 const control_family& ribbon_bars() { return no_family; }
@@ -39,23 +31,8 @@ const control_family& rich_texts() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
 
-// ctlmethods.h
-gridlet_place FN_GTHitTestCursor(FN_CTLDATA&) { return {}; }
-
-// extensionproxy.h
-void ob_release_extension_library(COB_THIS*, HMODULE) {}
-
 // linker.h
-void _ob_trace_event(COB_THIS*, std::uint32_t, std::uint32_t, ...) {}
 void ob_dump_group(COB_THIS*, ob_group*) {}
-
-// loader.h
-ObHvppMgr* ob_create_extension_manager(shr_heap*) { return nullptr; }
-void ob_free_extension_manager(ObHvppMgr*) {}
-void ob_release_extension_group(ObHvppDll*, ob_group*) {}
-
-// objects.h
-void ob_mark_extension_session_references(COB_THIS*) {}
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }

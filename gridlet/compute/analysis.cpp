@@ -71,6 +71,13 @@ std::unique_ptr<expression> analyser::analyse_condition(std::u16string_view text
     return nullptr;
 }
 
+std::unique_ptr<expression> analyser::analyse_amount(std::u16string_view text, std::uint32_t line) {
+    std::unique_ptr<expression> made = analyse(text, line);
+    if (!made || is_number(made->type())) return made;
+    fail(line, message::no_operation, {u"sum", text_of(made->type()), text_of(made->type())});
+    return nullptr;
+}
+
 analyser::step_or_none analyser::analyse_text(std::u16string_view text, std::uint32_t line) {
     const std::size_t told = mistakes_.all().size();
     const quillon::expression* tree =

@@ -24,6 +24,8 @@ class analyser {
     std::unique_ptr<expression> analyse(std::u16string_view text, std::uint32_t line);
     // It has to be true or false.
     std::unique_ptr<expression> analyse_condition(std::u16string_view text, std::uint32_t line);
+    // It has to be a number.
+    std::unique_ptr<expression> analyse_amount(std::u16string_view text, std::uint32_t line);
 
   private:
     using step_or_none = const step*;

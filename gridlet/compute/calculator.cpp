@@ -11,6 +11,8 @@ void calculator::forget() {
 surroundings calculator::sees(buffer in) {
     surroundings made{rows_, host_, groups()};
     made.at = in;
+    made.page = page_;
+    made.pages = pages_;
     return made;
 }
 
@@ -49,6 +51,21 @@ value calculator::compute(std::size_t element, property which, const surrounding
 
 value calculator::compute(std::size_t element, buffer in, std::size_t place) {
     return compute(element, property::value, sees(in), rows_.at(in, place), place);
+}
+
+bool calculator::compute(std::size_t element, property which, std::size_t first, std::size_t end,
+                         const taking& take) {
+    const expression* steps = find_expression(element, which);
+    if (!steps) return false;
+    frame at(*steps, sees(), end - first);
+    std::vector<rows::row> part;
+    for (; first < end && !at.has_failed(); first += part.size()) {
+        part.resize(std::min(frame::block, end - first));
+        for (std::size_t i = 0; i < part.size(); ++i) part[i] = rows_.at(buffer::main, first + i);
+        const items& made = at.compute(part, first);
+        if (!at.has_failed()) take(made, part.size());
+    }
+    return !at.has_failed();
 }
 
 // It sees no row.

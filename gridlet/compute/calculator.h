@@ -18,9 +18,15 @@ class calculator {
         : definition_(of), rows_(rows), host_(host), only_computing_(only_computing) {}
 
     void forget();
+    // What `page()` and `pages()` give.
+    void set_page(std::int32_t page, std::int32_t pages) { page_ = page, pages_ = pages; }
 
     // Of a computed field; the element is its place in the definition. Its text stays until the next call.
     value compute(std::size_t element, buffer in, std::size_t place);
+    // Gives the items of an expression for the rows that are shown, from `first` up to `end`, a block at a
+    // time. False when the element has none, or a function has failed.
+    using taking = std::function<void(const items&, std::size_t count)>;
+    bool compute(std::size_t element, property which, std::size_t first, std::size_t end, const taking& take);
     // What a column begins with in a new row; null without a value.
     value initial(std::size_t element);
     // Whether the value may replace the item.
@@ -65,6 +71,7 @@ class calculator {
     gridlet::rows& rows_;
     gridlet::host* host_;
     const bool only_computing_;
+    std::int32_t page_ = 1, pages_ = 1;
     std::map<std::pair<std::size_t, property>, computed> computed_;
     std::vector<std::unique_ptr<expression>> group_fields_;
     std::optional<gridlet::groups> groups_;

@@ -93,6 +93,10 @@ void check_expressions(const definition& given, host* session, quillon::report& 
             analyser(names, mistakes).analyse(each[property::value], line);
         if (each.set.contains(property::check))
             analyser(names, mistakes).analyse_condition(each[property::check], line);
+        for (const property which : {property::category, property::series})
+            if (each.set.contains(which)) analyser(names, mistakes).analyse(each[which], line);
+        if (each.set.contains(property::amount))
+            analyser(names, mistakes).analyse_amount(each[property::amount], line);
     }
     if (given.whole.set.contains(property::filter))
         analyser({given, session, false, false}, mistakes)

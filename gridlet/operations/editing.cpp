@@ -45,6 +45,8 @@ std::u16string object::get_text() {
     return text;
 }
 
+bool object::forget_text() { return std::exchange(edited_, std::nullopt).has_value(); }
+
 std::u16string object::get_message_text() { return message_; }
 
 // A script may let the old value stand, or say something else.
@@ -57,6 +59,7 @@ std::int32_t object::refuse_text(const element& of, std::u16string message) {
     if (answer == goes_on) return answer::done;
     const std::u16string told = message_;
     if (answer != stays) notify(event::messagetext, {text_value(told)});
+    if (edited_) edited_->refusal = answer == stays ? u"" : told;
     return answer::refused;
 }
 

@@ -3,11 +3,29 @@
 #include <unordered_map>
 
 #include "gridlet/database/copier.h"
+#include "gridlet/view/viewcontrol.h"
 #include "object.h"
 
 namespace gridlet {
 
 namespace {
+
+// Has every function that an expression calls, and keeps their names.
+class naming_host final : public host {
+  public:
+    std::vector<std::u16string> names;
+
+    std::int32_t notify(number, event, std::span<const value>) override { return 0; }
+    const function* find_function(std::u16string_view name, std::span<const type>, bool) override {
+        static constexpr function any{type::text};
+        names.emplace_back(name).append(u".fun");
+        return &any;
+    }
+    bool call(const function&, std::span<const value>, value&) override { return false; }
+    bool read_entry(std::u16string_view, std::u16string&) override { return false; }
+    std::shared_ptr<const draw::picture> find_picture(std::u16string_view) override { return nullptr; }
+    bool choose_printer(number, bool, gui::printer_choice&, std::u16string&) override { return false; }
+};
 
 class engine final : public external_functions {
   public:
@@ -32,7 +50,10 @@ class engine final : public external_functions {
         ended->end();
     }
 
-    std::shared_ptr<semantic_functions> find(number gridlet) override { return find_object(gridlet); }
+    std::shared_ptr<semantic_functions> find(number gridlet) override {
+        views_look_again();
+        return find_object(gridlet);
+    }
 
     std::shared_ptr<object> find_object(number gridlet) {
         const std::lock_guard guard(lock_);
@@ -85,6 +106,20 @@ class engine final : public external_functions {
         return all;
     }
 
+    std::vector<std::u16string> names_in(std::u16string_view text) override {
+        quillon::report mistakes;
+        naming_host found;
+        const definition given = read(text, mistakes);
+        check_expressions(given, &found, mistakes);
+        for (const element& each : given.elements) {
+            if (const std::u16string_view child = each[property::child]; !child.empty())
+                found.names.emplace_back(child).append(u".gto");
+            if (const std::u16string_view file = each[property::file]; !file.empty())
+                found.names.emplace_back(file);
+        }
+        return std::move(found.names);
+    }
+
     std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                           std::u16string_view style, std::u16string& mistake) override {
         return gridlet::definition_from_select(over, select, style, mistake);
@@ -109,4 +144,7 @@ void end_gridlet(number ended) { the_engine().destroy(ended); }
 
 }  // namespace gridlet
 
-gridlet::external_functions* gridlet_engine() { return &gridlet::the_engine(); }
+gridlet::external_functions* gridlet_engine() {
+    gridlet::register_view();
+    return &gridlet::the_engine();
+}

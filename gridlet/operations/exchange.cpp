@@ -15,12 +15,21 @@ namespace gridlet {
 namespace {
 
 // As `savetype` counts them.
-enum save_type : std::int32_t { by_name, text = 1, csv = 2, xlsx = 7, other_xlsx = 8, xml = 15, report = 18 };
+enum save_type : std::int32_t {
+    by_name,
+    text = 1,
+    csv = 2,
+    xlsx = 7,
+    other_xlsx = 8,
+    xml = 15,
+    pdf = 17,
+    report = 18
+};
 
 save_type save_type_of(std::u16string_view file, std::int32_t given) {
     if (given != by_name) return static_cast<save_type>(given);
     constexpr std::pair<std::u16string_view, save_type> endings[] = {
-        {u".csv", csv}, {u".xlsx", xlsx}, {u".xml", xml}, {u".hvr", report}};
+        {u".csv", csv}, {u".xlsx", xlsx}, {u".xml", xml}, {u".hvr", report}, {u".pdf", pdf}};
     for (const auto& [ending, type] : endings)
         if (file.size() > ending.size() && same_name(file.substr(file.size() - ending.size()), ending))
             return type;
@@ -98,6 +107,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
             const std::string book = write_workbook(definition_, rows(), has_headings);
             return !book.empty() && win::save_file(file, book) ? answer::done : answer::failed;
         }
+        case pdf: return print_pdf(file, nullptr);
         case report: {
             const bytes state = write_state(definition_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})

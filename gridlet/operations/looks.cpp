@@ -17,7 +17,7 @@ std::u16string object::modify(std::u16string_view lines) {
     check_expressions(changed, &host_, found);
     if (!found.is_empty()) return text_of(found);
     definition_ = std::move(changed);
-    if (calculator_) calculator_->forget();
+    change_definition();
     return {};
 }
 
@@ -35,7 +35,7 @@ std::int32_t object::set_property(column_place column, property which, std::u16s
         found->set.erase(which);
     else
         found->set[which] = text;
-    if (calculator_) calculator_->forget();
+    change_definition();
     return answer::done;
 }
 
@@ -101,6 +101,7 @@ std::int32_t object::set_position(std::u16string_view name, std::u16string_view 
     for (band& each : definition_.bands) std::erase(each.shown, place);
     to->shown.insert(first ? to->shown.begin() : to->shown.end(), place);
     moved->set[property::band] = to->name();
+    change_definition();
     return answer::done;
 }
 

@@ -32,6 +32,8 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     definition_ = std::move(made);
     has_definition_ = true;
     is_from_outside_ = false;
+    closed_ = {};
+    chosen_groups_.clear();
     std::vector<column_type> types;
     columns_.clear();
     for (const element_kind kind : {kinds::column, kinds::computed})
@@ -44,6 +46,7 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     take_data(std::make_shared<row_data>(gridlet::rows(types)));
     data_->owner = this;
     column_ = columns_.empty() ? 0 : 1;
+    ++definition_version_;
     return true;
 }
 

@@ -9,11 +9,14 @@
 
 #include "gridlet.h"
 #include "gridlet/compute/calculator.h"
+#include "gridlet/compute/closedgroups.h"
 #include "gridlet/database/access.h"
+#include "gridlet/view/layout.h"
 
 namespace gridlet {
 
 class object;
+class view_control;
 
 // Null for one that has gone.
 std::shared_ptr<object> find_gridlet(number wanted);
@@ -47,6 +50,39 @@ class object final : public semantic_functions {
     gridlet::host& host() const { return host_; }
     void end();
     void connection_ends(const shr::db::connection& ended);
+
+    // How it looks. Whoever keeps it holds the Gridlet.
+    gridlet::layout& layout() { return layout_; }
+    const gridlet::definition& shown_definition() const { return definition_; }
+    const gridlet::rows& shown_rows() const { return data_->rows; }
+    row_lock lock_rows() const { return row_lock(data_); }
+    bool has_ended() const { return has_ended_; }
+    // Equal as long as everything looks the same.
+    struct look_version {
+        const void* data = nullptr;
+        std::uint64_t rows = 0, definition = 0, chosen = 0, children = 0;
+
+        bool operator==(const look_version&) const = default;
+    };
+    look_version version_of_look() const;
+    // Where the groups of each level begin, the highest first. Places count from 0.
+    std::vector<std::vector<std::uint32_t>> group_starts();
+    bool has_closed_groups() const { return closed_.any(); }
+    bool is_closed(std::int32_t level, std::size_t place);
+    // What people read there. Row 0: without a row.
+    std::u16string text_in_band(const element_place& shown, std::int32_t row);
+    bool is_group_chosen(std::int32_t row, std::int32_t level);
+    bool is_ticked(std::int32_t row, column_place column);
+    void set_page(std::int32_t page, std::int32_t pages);
+
+    // What its window needs beside the operations of scripts.
+    void note_click(std::int32_t row, std::int32_t column);
+    void set_width(column_place column, std::int32_t width);
+    const row_mark& mark() const { return mark_; }
+    // Why the text being edited was refused, as long as it stands there; empty when a script has told it.
+    std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
+    bool forget_text();  // false when there is none
+
     // Rows that could not be copied come here, and go again.
     template <typename Work>
     std::int32_t take_refused(const Work& work) {
@@ -90,14 +126,20 @@ class object final : public semantic_functions {
     std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
                                  std::u16string& mistake) override;
     std::u16string export_json(const json_choice& choice) override;
+    std::int32_t print_on(const draw::size& room, const next_page& next) override;
+    std::int32_t get_pdf(std::string& pdf) override;
+
+    void show_in(HWND window) override;
+    pointed_place under_pointer() override;
+    void mark_current_row(const row_mark& mark) override;
 
   private:
+    friend class view_control;
+
     // What the script answers. It may have destroyed the Gridlet.
     std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
         return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});
     }
-    bool has_ended() const { return has_ended_; }
-
     gridlet::rows& rows() { return data_->rows; }
     const gridlet::rows& rows() const { return data_->rows; }
     // Whether rows may come, go and change places now.
@@ -117,6 +159,16 @@ class object final : public semantic_functions {
     // Whether the text being edited may stand in the item; its value is then in `item`.
     std::int32_t check_text(const element& of, std::size_t place, value& item);
     void take_data(std::shared_ptr<row_data> taken);
+    std::int32_t print_pages(draw::size room, const next_page& next, std::int32_t first, std::int32_t last);
+    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice);
+    std::int32_t print_pdf(std::u16string_view file, std::string* bytes);
+    void change_definition();  // after each change of it
+    std::u16string name_of_group(std::int32_t level, std::size_t place);
+    bool is_group(std::int32_t row, std::int32_t level) const;
+    std::int32_t open_or_close(std::int32_t row, std::int32_t level, bool closes);
+    std::int32_t open_or_close_children(std::int32_t row, std::int32_t level, bool closes);
+    std::int32_t open_or_close_level(std::int32_t level, bool closes);
+    std::int32_t open_or_close_all(bool closes);
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
     // The place in the columns; none for a row that is not there.
@@ -135,9 +187,13 @@ class object final : public semantic_functions {
     // There always is a current row when there are rows.
     void keep_current_row();
 
+    view_control* view() const;
+    std::int32_t scroll_page(std::int32_t by);
+
     const gridlet::number number_;
     gridlet::host& host_;
     bool has_ended_ = false, has_definition_ = false;
+    bool is_printing_ = false, is_cancelled_ = false;
 
     gridlet::definition definition_;
     std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
@@ -156,13 +212,21 @@ class object final : public semantic_functions {
         std::uint32_t row;
         std::int32_t column;
         std::u16string text;
+        std::u16string refusal = {};
     };
     std::optional<edit> edited_;
     bool is_accepting_ = false;
     std::u16string message_;  // about the text that was refused last
 
-    std::int32_t row_ = 0, column_ = 0;           // the current ones
-    std::unordered_set<std::uint32_t> selected_;  // by their ids
+    HWND window_ = nullptr;
+    row_mark mark_;
+    std::int32_t clicked_row_ = 0, clicked_column_ = 0;
+    gridlet::layout layout_{*this};
+    closed_groups closed_;
+    std::set<std::pair<std::int32_t, std::u16string>> chosen_groups_;  // by level and name
+    std::uint64_t definition_version_ = 0, choice_version_ = 0;        // of rows and groups that are chosen
+    std::int32_t row_ = 0, column_ = 0;                                // the current ones
+    std::unordered_set<std::uint32_t> selected_;                       // by their ids
 };
 
 }  // namespace gridlet

@@ -71,6 +71,11 @@ struct edge_colours {
     colour light = white, face{227, 227, 227}, shadow{160, 160, 160}, dark{105, 105, 105};
 };
 
+// As exact as it is told; whole numbers lie between pixels.
+struct fine_point {
+    double x = 0, y = 0;
+};
+
 struct picture_options {
     size area;       // scaled to it; {}: as it is
     rectangle part;  // of the picture; {}: all
@@ -109,6 +114,8 @@ class painter {
     }
     // Its line goes through those pixels; without one, the points are corners between pixels.
     void area(std::span<const point>, const pen&, const brush&);
+    // The same without whole pixels, for curves in short pieces. Without a brush the ends stay apart.
+    void path(std::span<const fine_point>, const pen&, const brush& = {});
     void edge(const rectangle&, edge_kind, sides = sides::all, const edge_colours& = {});
     void write(const rectangle&, std::u16string_view, const font&, colour, const text_options& = {});
     void put(point, const picture&, const picture_options& = {});

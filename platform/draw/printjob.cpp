@@ -92,6 +92,14 @@ struct print_job::state {
 
     double units(int length) const { return length * settings.units / hundredths; }
 
+    bool read_back(std::string& bytes) {
+        const long length = std::ftell(pages);
+        if (length < 0) return false;
+        bytes.resize(static_cast<std::size_t>(length));
+        std::rewind(pages);
+        return std::fread(bytes.data(), 1, bytes.size(), pages) == bytes.size();
+    }
+
     bool open_file() {
         if (settings.file.empty()) return (pages = std::tmpfile()) != nullptr;
         std::error_code none;
@@ -117,6 +125,7 @@ struct print_job::state {
     }
 
     bool keep_file() {
+        if (settings.bytes) return read_back(*settings.bytes);
         if (part_name.empty()) return true;
         if (fsync(fileno(pages)) != 0 || std::rename(part_name.c_str(), target.c_str()) != 0) return false;
         part_name.clear();
@@ -132,7 +141,7 @@ std::unique_ptr<print_job> print_job::open(std::u16string_view title, const prin
     auto made = std::make_unique<state>();
     made->settings = settings;
     made->title = win::to_utf8(title);
-    if (settings.file.empty()) {
+    if (settings.file.empty() && !settings.bytes) {
         made->queue.emplace(settings.printer);
         if (!*made->queue) return nullptr;
     }

@@ -43,9 +43,10 @@ printer_features features_of(std::u16string_view printer);
 enum class print_sides : unsigned char { one, long_edge, short_edge };
 
 struct print_settings {
-    std::u16string printer;  // empty: the usual one
-    std::u16string file;     // writes this PDF and prints nothing
-    std::string paper;       // empty: what the printer usually has
+    std::u16string printer;        // empty: the usual one
+    std::u16string file;           // writes this PDF and prints nothing
+    std::string* bytes = nullptr;  // takes the PDF, which is no file then
+    std::string paper;             // empty: what the printer usually has
     std::string tray;
     int width = 0, height = 0;  // of a paper without a name, in 1/100 mm, upright
     bool landscape = false;

@@ -189,6 +189,17 @@ void painter::area(std::span<const point> points, const pen& line, const brush& 
     finish_path(s, c, line, inside, width);
 }
 
+void painter::path(std::span<const fine_point> points, const pen& line, const brush& inside) {
+    if (points.size() < 2 || (!line.draws() && !inside.fills())) return;
+    state& s = *state_;
+    cairo_t* const c = s.context();
+    const state::level units = s.by_cairo() ? state::level() : s.now();
+    for (const fine_point& at : points)
+        cairo().line_to(c, at.x * units.scale_x + units.x, at.y * units.scale_y + units.y);
+    if (inside.fills()) cairo().close_path(c);
+    finish_path(s, c, line, inside, line.width * units.scale_y);
+}
+
 namespace {
 
 // The colours above and to the left, and those below and to the right.

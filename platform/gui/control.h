@@ -63,6 +63,10 @@ using control_maker = std::unique_ptr<control> (*)(HWND window);
 #include "gui/kinds.def"
 #undef OV_KIND
 
+// The procedure of such a window. Other libraries have kinds of their own and register their classes.
+LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second,
+                          control_maker make);
+
 // The control behind a window, when it has the type asked for. Only on the window's thread.
 control* control_of(HWND window);
 template <class Type>

@@ -113,6 +113,24 @@ class name_pattern {
     decltype(&uregex_matches) matches_ = nullptr;
 };
 
+bool write_program(const std::string& program, store& library, win::file& file) {
+    const mapped_file mapped(program);
+    const image_bytes bytes = mapped.bytes();
+    return !bytes.empty() && file.write({reinterpret_cast<const char*>(bytes.data()), bytes.size()}) &&
+           library.save(file) && file.write(library_tail(file.size() - bytes.size()));
+}
+
+// Nobody else may change what this user runs, whatever his files are made with. Who may read a program may
+// start it.
+bool set_mode(const win::file& file, bool is_program) {
+    struct stat status;
+    if (fstat(file.descriptor(), &status) != 0) return false;
+    mode_t mode = status.st_mode & 0775;
+    if (is_program) mode |= (mode & 0444) >> 2;
+    const bool is_right = !(status.st_mode & S_IWOTH) && (!is_program || status.st_mode & S_IXUSR);
+    return fchmod(file.descriptor(), mode) == 0 || is_right;
+}
+
 }  // namespace
 
 std::int32_t shr_lib_create(shr_heap*, const char16_t* path, const char16_t* comment) {
@@ -124,18 +142,16 @@ std::int32_t shr_lib_create_draft(const char16_t* path) {
     return add_draft(file_path(path)) ? SHR_LIB_OK : SHR_LIB_FAILED;
 }
 
-std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file) {
+std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file, const char16_t* program) {
     std::unique_ptr<store> finished = take_draft(file_path(path));
     if (!finished || !file) return finished ? SHR_LIB_OK : SHR_LIB_NO_ENTRY;
     const std::string target = file_path(file);
     win::clear_abandoned(target);
     win::replacement made(target);
-    const int descriptor = made.contents().descriptor();
-    struct stat status;
-    // Nobody else may change what this user runs, whatever his files are made with.
-    const bool is_stored = made && finished->save(made.contents()) && fstat(descriptor, &status) == 0 &&
-                           (fchmod(descriptor, status.st_mode & 0775) == 0 || !(status.st_mode & S_IWOTH)) &&
-                           made.put(true);
+    const bool is_stored = made &&
+                           (program ? write_program(file_path(program), *finished, made.contents())
+                                    : finished->save(made.contents())) &&
+                           set_mode(made.contents(), program != nullptr) && made.put(true);
     return is_stored ? SHR_LIB_OK : SHR_LIB_FAILED;
 }
 

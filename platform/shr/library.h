@@ -53,9 +53,11 @@ std::int32_t shr_lib_create(shr_heap* heap, const char16_t* path, const char16_t
 std::int32_t shr_lib_delete(shr_heap* heap, const char16_t* path);
 // A library that one thread makes entry by entry, and nobody else sees: it is in memory, where writing costs
 // little, and opened under its path until it is finished. That stores it whole as the file, replacing one
-// that is there, or drops it without a file.
+// that is there, or drops it without a file. With a program, the file is a copy of that with the library in
+// it.
 std::int32_t shr_lib_create_draft(const char16_t* path);
-std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file);
+std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file,
+                                  const char16_t* program = nullptr);
 // Whether both paths lead to one library.
 bool shr_lib_same_file(const char16_t* path, const char16_t* other);
 // 2 a library, 0 none.

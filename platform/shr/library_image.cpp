@@ -120,12 +120,15 @@ image_bytes find_image(image_bytes file) {
     return found.empty() ? find_section(file) : found;
 }
 
+std::string library_tail(std::uint64_t length) {
+    std::string bytes(reinterpret_cast<const char*>(&length), sizeof(length));
+    return bytes.append(tail_mark, sizeof(tail_mark));
+}
+
 bool append_image(const std::string& program, image_bytes library) {
     std::ofstream file(program, std::ios::binary | std::ios::app);
-    tail end{library.size(), {}};
-    std::memcpy(end.mark, tail_mark, sizeof(tail_mark));
     file.write(reinterpret_cast<const char*>(library.data()), static_cast<std::streamsize>(library.size()));
-    file.write(reinterpret_cast<const char*>(&end), sizeof(end));
+    file << library_tail(library.size());
     file.close();
     return !file.fail();
 }

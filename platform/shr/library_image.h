@@ -31,6 +31,8 @@ class mapped_file {
 
 // The library within a file's bytes; empty when there is none.
 image_bytes find_image(image_bytes file);
+// What follows a library of that length at the end of a program.
+std::string library_tail(std::uint64_t length);
 // Puts a library at the end of a program.
 [[nodiscard]] bool append_image(const std::string& program, image_bytes library);
 

@@ -2,10 +2,13 @@
 
 #include <dlfcn.h>
 #include <link.h>
+#include <sys/mman.h>
 
 #include <filesystem>
+#include <mutex>
 
 #include "win/error.h"
+#include "win/file.h"
 #include "win/utf8.h"
 
 namespace win {
@@ -24,10 +27,47 @@ bool strip_ending(std::string& name) {
     return true;
 }
 
+// The system's loader takes files alone, so each part gets one in memory when it is first wanted. That stays,
+// or loading it again would load another one.
+struct program_part {
+    std::string name;
+    std::span<const std::byte> image;
+    file contents = {};
+
+    // Empty without memory.
+    std::string path() {
+        if (!contents) {
+            file memory(memfd_create(name.c_str(), MFD_CLOEXEC), true);
+            if (!memory || !memory.write({reinterpret_cast<const char*>(image.data()), image.size()}))
+                return {};
+            contents = std::move(memory);
+        }
+        return "/proc/self/fd/" + std::to_string(contents.descriptor());
+    }
+};
+struct program_parts {
+    std::mutex lock;
+    std::vector<program_part> all;
+};
+// Made at first use, since parts register while the process starts.
+program_parts& parts() {
+    static program_parts* all = new program_parts;
+    return *all;
+}
+
+// Empty for what is no part.
+std::string path_of_part(std::string_view name) {
+    const std::lock_guard guard(parts().lock);
+    for (program_part& each : parts().all)
+        if (strcasecmp(each.name.c_str(), std::string(name).c_str()) == 0) return each.path();
+    return {};
+}
+
 std::vector<std::string> candidates(std::string name) {
     if (!strip_ending(name)) return {name};
     std::replace(name.begin(), name.end(), '\\', '/');
     const std::size_t slash = name.rfind('/');
+    if (std::string part = path_of_part(name.substr(slash + 1)); !part.empty()) return {part};
     const std::string own = to_utf8(runtime_folder()) + '/' + name.substr(slash + 1) + ".so";
     if (slash != std::string::npos) return {name + ".so", own};
     return {own, name + ".so", "lib" + name + ".so"};
@@ -60,6 +100,13 @@ HMODULE hold_module(HMODULE module) {
 std::u16string runtime_folder() {
     const std::u16string path = module_path(module_of(reinterpret_cast<const void*>(&runtime_folder)));
     return path.substr(0, path.rfind(u'/'));
+}
+
+void register_module(const char* name, std::span<const std::byte> image) {
+    std::string part = name;
+    strip_ending(part);
+    const std::lock_guard guard(parts().lock);
+    parts().all.push_back({std::move(part), image});
 }
 
 }  // namespace win

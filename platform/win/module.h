@@ -1,6 +1,7 @@
 // Shared objects, and the program's table of texts.
 #pragma once
 
+#include <cstddef>
 #include <span>
 #include <string>
 #include <string_view>
@@ -10,8 +11,8 @@
 // The full path, cut at the capacity; answers the number of characters without the closing 0, or the capacity
 // when cut.
 std::uint32_t GetModuleFileNameW(HMODULE module, char16_t* buffer, std::uint32_t capacity);
-// "X.dll" means X.so in the folder of the runtime, then X.so and libX.so where the system looks. Other names
-// go to the system as they are.
+// "X.dll" means what is registered as that, or X.so in the folder of the runtime, then X.so and libX.so where
+// the system looks. Other names go to the system as they are.
 HMODULE LoadLibraryW(const char16_t* name);
 bool FreeLibrary(HMODULE module);
 void* GetProcAddress(HMODULE module, const char* name);
@@ -28,6 +29,9 @@ HMODULE module_of(const void* address);
 HMODULE hold_module(HMODULE module);
 // The folder of the runtime, without closing slash.
 std::u16string runtime_folder();
+// From now on the name, such as "x.dll", loads this shared object, which is a part of the program. The bytes
+// stay for the life of the process.
+void register_module(const char* name, std::span<const std::byte> image);
 
 struct string_entry {
     std::uint32_t number;

@@ -97,7 +97,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_CAPTURECHANGED:
             if (is_dragging(*record) && GetCapture() != record->window) cancel_drag(*record);
             return false;
-        case WM_KEYDOWN: return press_key(record, wparam, lparam);
+        case WM_KEYDOWN: return FN_CtlPressKey(record, wparam, lparam);
         case WM_CHAR:
             return !record->family.takes_text() && press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:

@@ -73,19 +73,6 @@ void press(HWND button) {
 
 }  // namespace
 
-bool press_key(const kept_control& control, WPARAM key, LPARAM details) {
-    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
-    const bool backwards = GetKeyState(VK_SHIFT) < 0;
-    if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
-        if (FN_TabCycle(*control, backwards)) return true;
-    } else if (key == VK_TAB) {
-        const HWND next = FN_WndNextInTabOrder(*control, backwards);
-        if (next) SetFocus(next);
-        return true;
-    }
-    return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;
-}
-
 bool press_window_button(FN_CTLDATA& window, WPARAM key) {
     if (!window.as_window || (key != VK_RETURN && key != VK_ESCAPE) || GetKeyState(VK_CONTROL) < 0)
         return false;
@@ -127,3 +114,16 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
 }
 
 }  // namespace app
+
+bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
+    if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
+    const bool backwards = GetKeyState(VK_SHIFT) < 0;
+    if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
+        if (FN_TabCycle(*control, backwards)) return true;
+    } else if (key == VK_TAB) {
+        const HWND next = FN_WndNextInTabOrder(*control, backwards);
+        if (next) SetFocus(next);
+        return true;
+    }
+    return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;
+}

@@ -1,103 +1,17 @@
-// Programs that are started from the command line.
-//
-// A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
-// nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
-#include <cstdio>
-#include <cstdlib>
-#include <filesystem>
-
+// Programs that are started from the command line: compiled when they are sources, then run.
+#include "activities.h"
 #include "app.h"
-#include "listeners.h"
-#include "processmanager.h"
+#include "applicationruns.h"
+#include "libraryfiles.h"
 #include "program.h"
-#include "sessionwindows.h"
-#include "shr/heap.h"
-#include "shr/library.h"
+#include "programlibrary.h"
 #include "shr/process.h"
-#include "sources.h"
-#include "timingobjects.h"
+#include "win/module.h"
 #include "win/utf8.h"
-
-namespace fs = std::filesystem;
 
 namespace {
 
 constexpr int failed = 1;
-
-class own_heap {
-  public:
-    own_heap() : heap_(shr_heap_create(0)) {}
-    ~own_heap() { shr_heap_destroy(heap_); }
-    own_heap(const own_heap&) = delete;
-    own_heap& operator=(const own_heap&) = delete;
-    operator shr_heap*() const { return heap_; }
-
-  private:
-    shr_heap* heap_;
-};
-
-void tell(const std::string& text) { std::fprintf(stderr, "%s\n", text.c_str()); }
-
-// An entry's file with its folder as it was given, so that editors find it. The entry's name begins with its
-// namespace.
-std::string place_of(const fs::path& folder, const compiler_message& message) {
-    if (!message.entry) return "";
-    const std::string entry = win::to_utf8(message.entry);
-    const fs::path file = folder / entry.substr(entry.rfind(':') + 1);
-    std::error_code error;
-    return (fs::exists(file, error) ? file.string() : entry) +
-           (message.line ? ":" + std::to_string(message.line) : "");
-}
-
-void tell_messages(COB_THIS* session, const fs::path& folder) {
-    const compiler_context* context = session->local_class;
-    for (const compiler_message* each = context ? context->messages : nullptr; each; each = each->next) {
-        const std::string place = place_of(folder, *each);
-        tell(place + (place.empty() ? "" : ": ") + win::to_utf8(each->text));
-    }
-}
-
-bool compile(const fs::path& given, const fs::path& folder, const fs::path& library) {
-    own_heap heap;
-    COB_THIS* session = ob_mgr_init(nullptr, heap);
-    if (!session) return false;
-    bool is_compiled =
-        ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
-    tell_messages(session, given);
-    if (session->local_class) ob_close_compiler(session);
-    ob_mgr_terminate(session);
-    return is_compiled;
-}
-
-const char* reason_of(shr_lib_refusal refusal) {
-    switch (refusal) {
-        case shr_lib_refusal::missing: return " does not exist";
-        case shr_lib_refusal::no_right: return " can't be read: you have no right to";
-        case shr_lib_refusal::locked: return " can't be read: somebody is writing to it";
-        case shr_lib_refusal::newer: return " was made by a newer version of this program";
-        case shr_lib_refusal::damaged: return " is damaged";
-        case shr_lib_refusal::no_library: break;
-    }
-    return " is neither a library nor a folder of sources";
-}
-
-// Why a program does not start although its library is there.
-const char* fault_of(const char16_t* library) {
-    shr_lib_refusal refusal;
-    const std::unique_ptr<shr_lib, decltype(&shr_lib_close)> opened(
-        shr_lib_open(nullptr, library, SHR_LIB_READ, 0, &refusal), shr_lib_close);
-    if (!opened) return reason_of(refusal);
-    struct search {
-        shr_lib* library;
-        bool is_damaged = false;
-    } each{opened.get()};
-    const auto look = [](const shr_lib_entry* entry, void* context) {
-        auto& all = *static_cast<search*>(context);
-        all.is_damaged |= shr_lib_entry_open(all.library, entry->name, SHR_LIB_READ, nullptr) != SHR_LIB_OK;
-    };
-    each.is_damaged |= shr_lib_enum_entries(opened.get(), nullptr, look, &each) != SHR_LIB_OK;
-    return each.is_damaged ? reason_of(shr_lib_refusal::damaged) : nullptr;
-}
 
 // As it was written, for programs that read it as one text.
 std::u16string command_line(int count, const char* const* arguments) {
@@ -110,90 +24,43 @@ std::u16string command_line(int count, const char* const* arguments) {
     return win::from_utf8(line);
 }
 
-bool waits_for_events(COB_THIS* session) {
-    const session_windows& windows = *windows_of(session);
-    return windows.had_windows ? windows.controls.seen() != 0
-                               : ob_has_running_timers(session) || ob_has_listeners(session);
-}
-
-// Step by step, since any event may end the run or stop the last timer.
-void run_events(COB_THIS* session) {
-    RT_StandardDispatchHandler handler(false);
-    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
-    OB_REQUEST_QUEUE* queue = session->request_queue;
-    for (std::uint32_t more, quit = 0; !quit && !session->stop_requested;) {
-        if (ob_dispatch_next_request(session, queue, queue_all, 1, &more, &quit) != status::nothing_done)
-            continue;
-        if (quit || !waits_for_events(session) || !queue->waitForRequest(queue_all)) break;
+int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) {
+    const std::optional<app::program_library> library = app::find_program(program);
+    if (!library) return failed;
+    app::own_heap heap;
+    const char16_t* names[] = {library->path.c_str()};
+    std::uint32_t status;
+    COB_THIS* session =
+        FN_RuntimeCreate(nullptr, library->application.c_str(), names, 1, heap, 0, nullptr, &status);
+    if (!session) {
+        app::tell_fault(program, *library);
+        return failed;
     }
-    ob_set_windows_dispatch_handler(session, previous);
-}
-
-// True when the application has asked for a restart and has its new object. Calls that it has posted run
-// first.
-bool restarts(COB_THIS* session) {
-    if (!session->rtdata->restart) return false;
-    ob_run_dispatch_loop(session, 1, 1);
-    return !session->close_event_ran && FN_AppCreateObject(session, session->appl_class);
-}
-
-int run(COB_THIS* session, const std::u16string& arguments) {
-    session->rtdata->run_flags |= run_from_executable;
-    session->rtdata->show_command = shr::wanted_show_command();
-    do {
-        if (!session->stop_requested && FN_AppRunOpenEvent(session, arguments.c_str())) run_events(session);
-    } while (restarts(session));
-    // An error that nobody handled stops a run, too, but without its close event.
-    bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
-    std::int32_t code = FN_AppClose(session, 1);
-    ob_stop_listeners(session);
-    const FN_RTDATA& data = *session->rtdata;
-    if (data.is_broken_off) tell("A script was broken off" + win::to_utf8(data.broken_off_at));
-    return (is_broken || data.is_broken_off) && !code ? failed : code;
+    if (is_profiled) ob_profile_run(session);
+    const std::u16string line = command_line(count, arguments);
+    const std::unique_ptr<shr_trace_context, decltype(&shr_trace_context_destroy)> trace(
+        trace_of_program(line, library->path), shr_trace_context_destroy);
+    session->trace = trace.get();
+    return run_as_program(session, line, shr::wanted_show_command());
 }
 
 }  // namespace
 
 int FN_RunProgram(const char* program, int count, const char* const* arguments) {
-    std::error_code error;
-    fs::path path = fs::absolute(program, error).lexically_normal(), library = path;
-    if (win::to_utf8(win::from_utf8(path.native())) != path.native()) {
-        tell(std::string(program) + " can't be started: its path is no UTF-8 text");
+    return run_program(program, count, arguments, false);
+}
+
+int FN_ProfileProgram(const char* program, int count, const char* const* arguments) {
+    bool is_told;
+    if (ob_tell_profile(program, &is_told)) return is_told ? 0 : failed;
+    return run_program(program, count, arguments, true);
+}
+
+int FN_RunOwnProgram(int count, const char* const* arguments) {
+    if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
+        app::tell("This file holds no program");
         return failed;
     }
-    if (path.filename().empty()) path = library = path.parent_path();
-    if (fs::is_directory(path, error)) {
-        library += ".ovl";
-        if (!compile(program, path, library)) return failed;
-    }
-    const std::u16string name = library.u16string(),
-                         application = ob_find_application(name.c_str(), name.c_str());
-    if (application.empty()) {
-        const char* fault = fault_of(name.c_str());
-        tell(std::string(program) + (fault ? fault : " has no application: no entry's name ends with .sra"));
-        return failed;
-    }
-    own_heap heap;
-    const char16_t* names[] = {name.c_str()};
-    std::uint32_t status;
-    COB_THIS* session = FN_RuntimeCreate(nullptr, application.c_str(), names, 1, heap, 0, nullptr, &status);
-    if (!session) {
-        const char* fault = fault_of(name.c_str());
-        tell(std::string(program) + (fault ? fault : " can't be started"));
-        return failed;
-    }
-    ob_register_session_with_process(session);
-    // The close event and the last destructors may fail, too.
-    bool has_shown_error = false;
-    session->rtdata->has_shown_error = &has_shown_error;
-    int code = run(session, command_line(count, arguments));
-    bool is_alone = ob_leave_process(session);
-    FN_RuntimeDestroy(session);
-    if (has_shown_error && !code) code = failed;
-    if (!is_alone) {
-        // The usual end would take the process apart under the scripts that still run.
-        std::fflush(nullptr);
-        std::_Exit(code);
-    }
-    return code;
+    return FN_RunExecutable(nullptr, nullptr, command_line(count, arguments).c_str(),
+                            shr::wanted_show_command(), nullptr, 0);
 }

@@ -1,6 +1,8 @@
 // Complete runtimes, as hosts and other threads use them.
 #include "app.h"
+#include "applicationruns.h"
 #include "classes.h"
+#include "currentsession.h"
 #include "engine.h"
 #include "librarylist.h"
 #include "linker.h"
@@ -14,36 +16,52 @@ namespace {
 
 constexpr char16_t default_application[] = u"__ov_default_application";
 
-// Finds the application, links what it reaches, and makes its object.
+// Links it and makes its object.
 bool start_application(COB_THIS* session, const char16_t* name) {
     session->rtdata->application_starts = 1;
-    ob_index group_id = ob_group_reference(session, nullptr, name, system_type::application::id);
-    ob_group* group = group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
-    if (!group) return false;
-    ob_set_default_appl(session, ob_get_group_lib(session, group_id), name);
-    ob_class_id class_id = ob_type_reference(session, group, name);
-    return class_id != no_class && ob_link_project(session, group_id) &&
-           FN_AppCreateObject(session, class_handle(group_id, class_id));
+    const ob_class_hndl application = link_application(session, nullptr, name);
+    return application != no_class_handle && FN_AppCreateObject(session, application);
 }
 
 // In run mode, over the libraries.
 COB_THIS* prepare_session(HMODULE host, const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                           std::uint32_t host_flags) {
-    constexpr std::uint32_t plain_run = 3;
-    COB_THIS* session = heap ? ob_mgr_init(nullptr, heap) : nullptr;
+    COB_THIS* session = make_run_session(nullptr, heap, host_flags);
     if (!session) return nullptr;
-    ob_set_mode(session, mode_run);
-    session->run_flags |= plain_run;
-    session->development_env = 0;
-    session->host_flags = host_flags;
-    rt_init(session, heap);
     FN_Init(session, heap, host, 1);
     ob_set_liblist(session, libraries, count, 0);
     rt_start_run(session);
     return session;
 }
 
+bool open_system_types(COB_THIS* session, COB_THIS* owner) {
+    return owner ? ob_share_typedef_group(session, owner)
+                 : ob_open_typedef_group(session, runtime_library_name, typedef_entry_name, 0);
+}
+
 }  // namespace
+
+COB_THIS* make_run_session(shr_trace_context* trace, shr_heap* heap, std::uint32_t host_flags) {
+    constexpr std::uint32_t plain_run = 3;
+    COB_THIS* session = heap ? ob_mgr_init(trace, heap) : nullptr;
+    if (!session) return nullptr;
+    ob_set_mode(session, mode_run);
+    session->run_flags |= plain_run;
+    session->development_env = 0;
+    session->host_flags = host_flags;
+    rt_init(session, heap);
+    return session;
+}
+
+ob_class_hndl link_application(COB_THIS* session, const char16_t* library, const char16_t* name) {
+    const ob_index group_id = ob_group_reference(session, library, name, system_type::application::id);
+    ob_group* group = group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
+    if (!group) return no_class_handle;
+    ob_set_default_appl(session, ob_get_group_lib(session, group_id), name);
+    const ob_class_id class_id = ob_type_reference(session, group, name);
+    return class_id != no_class && ob_link_project(session, group_id) ? class_handle(group_id, class_id)
+                                                                      : no_class_handle;
+}
 
 std::u16string FN_ApplicationName(COB_THIS* session) {
     std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
@@ -57,10 +75,8 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
     COB_THIS* session = prepare_session(host, libraries, count, heap, host_flags);
     if (!session) return nullptr;
     session->exe_path = shr_heap_strdup(heap, win::module_path(host).c_str(), 0);
-    ob_flag has_types = type_owner
-                            ? ob_share_typedef_group(session, type_owner)
-                            : ob_open_typedef_group(session, runtime_library_name, typedef_entry_name, 0);
-    if (has_types && start_application(session, application ? application : default_application)) {
+    if (open_system_types(session, type_owner) &&
+        start_application(session, application ? application : default_application)) {
         *status = 1;
         return session;
     }
@@ -68,15 +84,58 @@ COB_THIS* FN_RuntimeCreate(HMODULE host, const char16_t* application, const char
     return nullptr;
 }
 
-// While an application starts, variables with constructors get no objects. This one never ends starting.
-COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const char16_t* const* libraries, std::uint32_t count,
-                                   shr_heap* heap) {
-    COB_THIS* session = prepare_session(nullptr, libraries, count, heap, 0);
+COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* application, const char16_t* const* libraries,
+                                  std::uint32_t count, shr_heap* heap, std::uint32_t host_flags,
+                                  COB_THIS* type_owner, std::uint32_t* status) {
+    *status = 0;
+    COB_THIS* session = make_run_session(nullptr, heap, host_flags);
     if (!session) return nullptr;
+    ob_set_mode(session, mode_minimal);
+    ob_set_liblist(session, libraries, count, 0);
+    rt_start_run(session);
+    session->exe_path = shr_heap_strdup(heap, win::module_path(host).c_str(), 0);
+    if (open_system_types(session, type_owner) &&
+        link_application(session, nullptr, application ? application : default_application) !=
+            no_class_handle) {
+        *status = 1;
+        return session;
+    }
+    FN_RuntimeDestroyMinimum(session);
+    return nullptr;
+}
+
+std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session) {
+    COB_THIS* outer = session->parent;
+    rt_stop_run(session);
+    ob_unshare_typedef_group(session);
+    ob_mgr_terminate(session);
+    rt_add_task(outer);
+    return 1;
+}
+
+// While an application starts, variables with constructors get no objects. This one never ends starting.
+COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
+    kept_current_session current;
+    std::vector<const char16_t*> names;
+    for (const std::u16string& each : libraries) names.push_back(each.c_str());
+    shr_heap* heap = shr_heap_create(0);
+    COB_THIS* session =
+        prepare_session(nullptr, names.data(), static_cast<std::uint32_t>(names.size()), heap, 0);
+    if (!session) {
+        if (heap) shr_heap_destroy(heap);
+        return nullptr;
+    }
     session->rtdata->application_starts = 1;
     if (ob_share_typedef_group(session, asking)) return session;
-    FN_RuntimeDestroy(session);
+    FN_RuntimeDestroyWithHeap(session);
     return nullptr;
+}
+
+void FN_RuntimeDestroyWithHeap(COB_THIS* session) {
+    kept_current_session current;
+    shr_heap* heap = session->heap;
+    FN_RuntimeDestroy(session);
+    shr_heap_destroy(heap);
 }
 
 ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {

@@ -45,6 +45,8 @@ printed_job::printed_job(std::unique_ptr<draw::print_job> job, const gui::printe
 bool printed_job::draws() {
     if (content_ == content::raw) return false;
     content_ = content::pages;
+    if (is_full_) next_page();
+    is_touched_ = true;
     return true;
 }
 
@@ -81,7 +83,9 @@ bool printed_job::use_font(std::int32_t number) {
 }
 
 bool printed_job::next_page() {
+    is_full_ = false;
     if (!draws()) return false;
+    is_touched_ = false;
     if (is_wanted()) job_->next_page();
     ++number_;
     cursor_ = {};
@@ -163,6 +167,25 @@ bool printed_job::put(draw::size from, const box& where, const std::function<voi
     const auto inside = on.clip(draw::rectangle{0, 0, from.width, from.height});
     paint(on);
     return true;
+}
+
+bool printed_job::put_pages(const std::function<bool(draw::size, const next_painter&)>& paint) {
+    if (content_ == content::raw) return false;
+    std::optional<draw::painter::scope> moved, larger;
+    const next_painter next = [&] {
+        larger.reset();
+        moved.reset();
+        if (is_touched_) next_page();
+        draws();
+        moved.emplace(page().move_origin(room_.corner()));
+        larger.emplace(page().scale(per_pixel, per_pixel));
+        return &page();
+    };
+    const bool done = paint({room_.width() / per_pixel, room_.height() / per_pixel}, next);
+    larger.reset();
+    moved.reset();
+    is_full_ = is_touched_;
+    return done;
 }
 
 bool printed_job::send(std::string_view bytes) {

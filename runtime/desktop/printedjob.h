@@ -41,6 +41,10 @@ class printed_job {
     // What `paint` draws in pixels, `from` large.
     bool put(draw::size from, const box& where, const std::function<void(draw::painter&)>& paint);
 
+    // What counts in pixels from the corner of the room and fills pages of its own: `next` gives each.
+    using next_painter = std::function<draw::painter*()>;
+    bool put_pages(const std::function<bool(draw::size room, const next_painter& next)>& paint);
+
     bool send(std::string_view bytes);
 
     std::int32_t x() const;
@@ -74,6 +78,7 @@ class printed_job {
     int number_ = 1, first_page_, last_page_;  // what lies outside is drawn nowhere and takes no paper
     std::unique_ptr<draw::picture> nothing_;
     std::unique_ptr<draw::painter> nowhere_;
+    bool is_touched_ = false, is_full_ = false;  // the page in hand
     draw::rectangle room_;
     draw::point cursor_;  // in units of the page, from the corner of the room
     std::map<std::int32_t, std::shared_ptr<const draw::font>> fonts_;

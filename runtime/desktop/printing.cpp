@@ -4,7 +4,9 @@
 #include "app.h"
 #include "arguments.h"
 #include "controls.h"
+#include "gridlets.h"
 #include "printedjob.h"
+#include "printers.h"
 #include "sessionwindows.h"
 #include "shr/ansi.h"
 #include "systemtypes.h"
@@ -155,6 +157,19 @@ std::uint32_t choose_usual_printer(COB_THIS* session, const char16_t* name) {
 
 }  // namespace
 
+bool FN_ChoosePrinter(COB_THIS* session, bool asks, gui::printer_choice& choice) {
+    const printing* const all = printing_of(session);
+    if (!all) return false;
+    const draw::print_settings wanted = choice.settings;
+    choice = all->choice;
+    if (!wanted.paper.empty()) choice.settings.paper = wanted.paper;
+    choice.settings.landscape |= wanted.landscape;
+    if (!asks) return true;
+    const auto chosen = gui::choose_printer(active_window(session), choice);
+    if (chosen) choice = *chosen;
+    return chosen.has_value();
+}
+
 OV_EXPORT std::uint32_t fnPrintOpen(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"PrintOpen")) return 0;
     arguments given(session, count);
@@ -163,12 +178,8 @@ OV_EXPORT std::uint32_t fnPrintOpen(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_long);
     printing* const all = printing_of(session);
     if (!all) return give_long(session, -1);
-    gui::printer_choice choice = all->choice;
-    if (asks) {
-        const auto chosen = gui::choose_printer(active_window(session), choice);
-        if (!chosen) return give_long(session, -1);
-        choice = *chosen;
-    }
+    gui::printer_choice choice;
+    if (!FN_ChoosePrinter(session, asks, choice)) return give_long(session, -1);
     auto job = printed_job::open(title, choice);
     if (!job) return give_long(session, -1);
     all->jobs[++all->last_number] = std::move(job);
@@ -284,6 +295,17 @@ OV_EXPORT std::uint32_t fnPrintScreen(COB_THIS* session, std::uint32_t count) {
             return screen.width > 0 &&
                    job.put({screen.width, screen.height}, {corner.x, corner.y, size.x, size.y},
                            [&](draw::painter& on) { paint_screen(session, on); });
+        };
+    });
+}
+
+OV_EXPORT std::uint32_t fnPrintGridlet(COB_THIS* session, std::uint32_t count) {
+    return give_done(session, count, u"PrintGridlet", [session](arguments& given) {
+        return [gridlet = FN_GTFind(session, given.object())](printed_job& job) {
+            return gridlet && gridlet->has_definition() &&
+                   job.put_pages([&](draw::size room, const printed_job::next_painter& next) {
+                       return gridlet->print_on(room, next) == gridlet::answer::done;
+                   });
         };
     });
 }

@@ -6,7 +6,9 @@
 #include "editing.h"
 #include "linker.h"
 #include "loader.h"
+#include "membertext.h"
 #include "openentry.h"
+#include "systemtypes.h"
 #include "tracecategories.h"
 
 namespace {
@@ -94,7 +96,7 @@ class entry_compiler {
         }
         if (modified) group_->modified = modified;
         std::int32_t result = compile_source(*compile, source, pass);
-        if (result == compiled) return write(writes_source);
+        if (result == compiled) return write(writes_source, pass != compile_declarations);
         ob_remove_group(session_, group_);
         return result;
     }
@@ -168,13 +170,15 @@ class entry_compiler {
         return stored || fail(not_accessible, source_name_.c_str());
     }
 
-    std::int32_t write(bool writes_source) {
+    std::int32_t write(bool writes_source, bool is_whole) {
         group_->built = static_cast<std::uint64_t>(std::time(nullptr));
         // The texts that the compiler left are those of the source.
         session_->group_table[group_->id].compile_result = 1;
-        return ob_write_group_entries(session_, library_, group_->id, writes_source, nullptr) == 0
-                   ? compiled
-                   : compile_failed;
+        if (ob_write_group_entries(session_, library_, group_->id, writes_source, nullptr) != 0)
+            return compile_failed;
+        if (is_whole && group_->system_type == system_type::userobject::id)
+            devtools::write_wanted_proxy(session_, library_, group_);
+        return compiled;
     }
 
     COB_THIS* session_;

@@ -1,9 +1,5 @@
 // A program is a folder of source files, one for each entry. They are compiled into one library file.
 //
-// Entries may name each other. So all are declared before scripts are compiled: first those whose ancestors
-// are known, until nobody waits for one any more; then all again, as long as that makes more types of
-// members and more constants known. The order in which that succeeded has ancestors first, and is kept.
-//
 // What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
 // changed, their entries alone are compiled again, in a copy of the library.
 //
@@ -17,7 +13,9 @@
 #include <fstream>
 
 #include "compilerlibrary.h"
+#include "compiletogether.h"
 #include "gridlets.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "shr/library.h"
 #include "shr/text.h"
@@ -25,34 +23,19 @@
 #include "win/utf8.h"
 
 namespace fs = std::filesystem;
+using libraries::entries_of;
+using libraries::open;
+using libraries::open_library;
 
 namespace {
 
-constexpr std::uint32_t not_accessible = 718, not_an_entry = 720, too_large = 721;
+constexpr std::uint32_t not_accessible = 718, not_an_entry = 720;
 
 using compare_sources = std::uint32_t(const char16_t* source, const char16_t* other);
 constinit devtools::compiler_function<compare_sources> cm_same_declarations(u"cm_same_declarations");
 
-using add_message = void(compiler_context* context, const char16_t* entry, std::uint32_t line,
-                         std::uint32_t number, const char16_t* text);
-constinit devtools::compiler_function<add_message> cm_add_message(u"cm_add_message");
-
 using find_namespace = const char16_t*(compiler_context* context, const char16_t* source);
 constinit devtools::compiler_function<find_namespace> cm_namespace_of(u"cm_namespace_of");
-
-using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
-open_library open(const char16_t* library, shr_lib_mode mode) {
-    return {shr_lib_open(nullptr, library, mode), shr_lib_close};
-}
-
-std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
-    std::vector<std::u16string> names;
-    auto note = [](const shr_lib_entry* entry, void* all) {
-        static_cast<std::vector<std::u16string>*>(all)->push_back(entry->name);
-    };
-    if (library) shr_lib_enum_entries(library, pattern, note, &names);
-    return names;
-}
 
 struct source_file {
     fs::path path;
@@ -70,6 +53,7 @@ std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
     if (extension == ".srp") return pipeline_extension;
+    if (extension == ".srx") return u".xxy";
     if (extension.size() != 4 || !extension.starts_with(".sr")) return {};
     for (std::u16string_view each : extensions)
         if (each[1] == static_cast<char16_t>(extension[3])) return each;
@@ -91,8 +75,6 @@ std::vector<source_file> files_in(const fs::path& folder) {
     std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.entry < b.entry; });
     return files;
 }
-
-constexpr char16_t origin_entry[] = u"_sources";
 
 // Times of files advance in steps of some milliseconds: one that was saved just now may change again and keep
 // its times.
@@ -154,7 +136,7 @@ bool write_entry(shr_lib* library, const char16_t* name, const void* bytes, std:
 }
 
 bool suits_runtime(shr_lib* library) {
-    return read_entry(library, origin_entry).value_or("").starts_with(runtime_origin());
+    return read_entry(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
 // Each file gives a source and what is compiled of it; a pipeline is both.
@@ -190,30 +172,6 @@ std::u16string read_text(const fs::path& path) {
     shr_utf8_to_wide(wide.data(), wide.size(), text.data(), text.size());
     return wide;
 }
-
-// The library while it is made. Each entry is stored at once, and more than once.
-class new_library {
-  public:
-    explicit new_library(const char16_t* target) : target_(target), name_(target_ + u".new") {
-        made_ = shr_lib_create_draft(name_.c_str()) == SHR_LIB_OK;
-    }
-    ~new_library() {
-        if (made_) shr_lib_finish_draft(name_.c_str(), nullptr);
-    }
-    new_library(const new_library&) = delete;
-    new_library& operator=(const new_library&) = delete;
-
-    const char16_t* name() const { return name_.c_str(); }
-    explicit operator bool() const { return made_; }
-    bool finish() {
-        made_ = false;
-        return shr_lib_finish_draft(name_.c_str(), target_.c_str()) == SHR_LIB_OK;
-    }
-
-  private:
-    std::u16string target_, name_;
-    bool made_;
-};
 
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
@@ -286,9 +244,10 @@ class program_compilation {
         // Its global variables are those of all entries.
         std::u16string application = ob_find_application(library_.name(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
-        // Where declarations have mistakes, much would seem wrong in other entries.
-        if (!is_declared && !compile(declare_all())) return false;
-        if (!compile(files_)) return false;
+        std::vector<std::u16string> entries;
+        for (const source_file& each : files_) entries.push_back(each.entry);
+        if (!devtools::compile_together(session_, library_.name(), std::move(entries), is_declared))
+            return false;
         return finish() || devtools::tell_compiler_error(session_, not_accessible, target_);
     }
 
@@ -301,14 +260,13 @@ class program_compilation {
         files_.erase(first, files_.end());
         if (gridlets.empty()) return true;
         gridlet::external_functions* engine = FN_GTEngineLoad();
-        add_message* add = cm_add_message.find(session_);
-        if (!engine || !add)
-            return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
+        if (!engine) return devtools::tell_compiler_error(session_, not_accessible, u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {
             each.text = read_text(each.path);
             for (const gridlet::mistake& one : engine->check(each.text)) {
-                add(session_->local_class, each.source.c_str(), one.line, one.number, one.text.c_str());
+                devtools::hand_on({nullptr, one.number, one.line, each.source.c_str(), one.text.c_str()},
+                                  session_);
                 are_right = false;
             }
         }
@@ -321,7 +279,7 @@ class program_compilation {
 
     bool note_origin() {
         open_library to = open(library_.name(), SHR_LIB_READ_WRITE);
-        return to && write_entry(to.get(), origin_entry, origin_.data(), origin_.size());
+        return to && write_entry(to.get(), source_notes_entry, origin_.data(), origin_.size());
     }
     bool finish() { return note_origin() && library_.finish(); }
 
@@ -335,12 +293,21 @@ class program_compilation {
             name->insert(0, std::u16string(space) + u"::");
     }
 
+    // Proxies that were made for other classes have no file.
+    std::size_t count_stored_files() const {
+        const std::string notes = read_entry(present_, source_notes_entry).value_or("");
+        return std::ranges::count_if(entries_of(present_, u".*\\.sr[^p]"), [&](const std::u16string& each) {
+            return !each.ends_with(u".srx") ||
+                   notes.find(" " + win::to_utf8(each.substr(each.rfind(u':') + 1)) + "\n") != notes.npos;
+        });
+    }
+
     // When the present library has the same entries with the same declarations: copies it, and leaves the
     // files that differ from their entries.
     bool take_unchanged() {
         compare_sources* same_declarations = cm_same_declarations.find(session_);
         if (!present_ || !same_declarations || !suits_runtime(present_) ||
-            entries_of(present_, u".*\\.sr[^p]").size() != files_.size())
+            count_stored_files() != files_.size())
             return false;
         std::vector<source_file> changed;
         for (const source_file& each : files_) {
@@ -354,73 +321,12 @@ class program_compilation {
         return true;
     }
 
-    bool compile(const std::vector<source_file>& files) {
-        bool all_compiled = true;
-        for (const source_file& each : files) {
-            const std::size_t told = count_messages();
-            if (ob_compile_lib_entry(session_, library_.name(), each.entry.c_str(), 0) == compiled) continue;
-            all_compiled = false;
-            // The library is in memory, so writing fails only for what a stored group has no room for.
-            if (count_messages() == told)
-                devtools::tell_compiler_error(session_, too_large, each.source.c_str());
-        }
-        return all_compiled;
-    }
-
-    bool declare(const source_file& each) {
-        return ob_compile_lib_typedefs(session_, library_.name(), each.entry.c_str(), 1) == compiled;
-    }
-
-    std::size_t count_messages() const {
-        std::size_t count = 0;
-        for (const compiler_message* each = session_->local_class->messages; each; each = each->next) ++count;
-        return count;
-    }
-    std::size_t take_messages() {
-        std::size_t count = count_messages();
-        devtools::forget_compiler_errors(session_);
-        return count;
-    }
-
-    // Declares all again; gives those that have messages, and the number of these.
-    std::pair<std::vector<source_file>, std::size_t> declare_again() {
-        std::vector<source_file> faulty;
-        std::size_t told = 0;
-        for (const source_file& each : files_) {
-            declare(each);
-            std::size_t own = take_messages();
-            if (own) faulty.push_back(each);
-            told += own;
-        }
-        return {std::move(faulty), told};
-    }
-
-    // Gives the entries whose declarations are not in order.
-    std::vector<source_file> declare_all() {
-        std::vector<source_file> waiting = std::exchange(files_, {});
-        for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
-            before = waiting.size();
-            std::erase_if(waiting, [this](const source_file& each) {
-                bool is_declared = declare(each);
-                if (is_declared) files_.push_back(each);
-                return is_declared;
-            });
-        }
-        std::size_t before = take_messages() ? SIZE_MAX : 0;
-        while (before && waiting.empty()) {
-            auto [faulty, told] = declare_again();
-            if (told >= before) waiting = std::move(faulty);
-            before = told;
-        }
-        return waiting;
-    }
-
     COB_THIS* session_;
     std::vector<source_file> files_;
     std::string origin_;  // as it was before the files were read
     const char16_t* target_;
     shr_lib* present_;
-    new_library library_;
+    libraries::new_library library_;  // each entry is stored at once, and more than once
 };
 
 }  // namespace
@@ -428,7 +334,7 @@ class program_compilation {
 ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library) {
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
-    if (present && read_entry(present.get(), origin_entry) == origin_of(files) &&
+    if (present && read_entry(present.get(), source_notes_entry) == origin_of(files) &&
         is_sound(present.get(), files))
         return 1;
     if (!session->local_class && !ob_open_compiler(session)) return 0;

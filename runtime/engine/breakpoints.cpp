@@ -104,7 +104,8 @@ std::int32_t rt_closest_executable_line(COB_THIS* session, ob_class_hndl handle,
 }
 
 std::uint32_t rt_set_pcode_to_line(COB_THIS* session, std::uint32_t line) {
-    if (!session->current_routine) return 0;
+    const bool shows_caller = session->debugger && !session->debugger->left_frames.empty();
+    if (!session->current_routine || shows_caller) return 0;
     auto lines = lines_of(*session->current_routine);
     auto found = std::ranges::find(lines, line, &ob_pcode_line::line);
     if (found == lines.end()) return 0;

@@ -20,6 +20,7 @@ constexpr std::uint16_t no_line = 0xFFFF;
 std::int32_t tell(COB_THIS* session, rt_debug_event& event) {
     rt_debugger* debugger = session->debugger;
     std::int32_t answer = debugger->callbacks.stopped(&event, debugger->context);
+    show_running_frame(session, *debugger);
     return debugger->has_ended ? debug_go_on : answer;
 }
 
@@ -162,6 +163,10 @@ void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
 
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
     rt_debugger* debugger = session->debugger;
+    // An expression of a caller that is shown goes on there.
+    if (debugger && !debugger->left_frames.empty() &&
+        session->call_stack_list == debugger->left_frames.front().routine)
+        session->current_routine_instance = debugger->left_frames.back().routine->below;
     if (!debugger || debugger->is_at_work) return;
     end_local_watchpoints(session, depth);
     if (session->debugger != debugger || debugger->step == debug_go_on || !is_outermost_end(session)) return;

@@ -3,6 +3,7 @@
 // The application's event "systemerror" gets it, with the details in the global variable "error", and the run
 // goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
 // Then the run ends.
+#include "activities.h"
 #include "app.h"
 #include "errornumbers.h"
 #include "errors.h"
@@ -168,7 +169,7 @@ std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char1
     error.number = static_cast<std::uint16_t>(number);
     std::u16string message = text;
     error.text = message.c_str();
-    profile_error(session, error);
+    tell_activity(session, activity::error, moment::point, std::uint32_t{error.number}, error.text);
     if (run_handler && !has_system_error(session)) {
         rt_call_error_hook(session, &error, 0);
         return 1;

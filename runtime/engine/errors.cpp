@@ -9,10 +9,10 @@
 // and the running routines end.
 #include "errors.h"
 
+#include "activities.h"
 #include "calls.h"
 #include "classes.h"
 #include "errornumbers.h"
-#include "linker.h"
 #include "loader.h"
 #include "loop.h"
 #include "prototypes.h"
@@ -139,12 +139,6 @@ void note_broken_off(COB_THIS* session) {
     place.copy(data->broken_off_at, std::size(data->broken_off_at) - 1);
 }
 
-void profile_error(COB_THIS* session, const rt_error_record& error) {
-    constexpr std::uint32_t error_events = 0x100;
-    if (session->trace_file && session->trace_flags & error_events)
-        _ob_trace_event(session, 8, 3, std::uint32_t{error.number}, error.text);
-}
-
 rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
     auto* copy = static_cast<rt_error_record*>(shr_heap_alloc(session->heap, sizeof(rt_error_record), 0));
     if (!copy) return nullptr;
@@ -182,7 +176,7 @@ std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* er
                                     const char16_t* exception_class) {
     // Errors on the way to an exception object would go round in circles.
     if (session->run->making_exception) return 1;
-    profile_error(session, *error);
+    tell_activity(session, activity::error, moment::point, std::uint32_t{error->number}, error->text);
     if (session->run_mode == mode_minimal) {
         FN_RtTerminate(session, 1);
         return 0;

@@ -28,7 +28,6 @@ std::u16string formatted_message(std::uint32_t message, ...);
 // For the launcher: the running routine ends here, and no error tells why.
 void note_broken_off(COB_THIS* session);
 
-void profile_error(COB_THIS* session, const rt_error_record& error);
 // An own copy in the session's heap; null when memory runs out.
 rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error);
 

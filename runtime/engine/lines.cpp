@@ -1,6 +1,6 @@
 // Source lines of the running code, and the lines that execution writes into a trace.
+#include "activities.h"
 #include "engine.h"
-#include "linker.h"
 #include "loop.h"
 #include "opcodes.h"
 #include "runstate.h"
@@ -14,11 +14,6 @@ constexpr const char* instruction_lines[] = {"Executing pcode #%d (%s) at line %
                                              "Executing pcode #%d (%s %d\t%d %d) at line %d\n",
                                              "Executing pcode #%d (%s %d\t%d %d %d) at line %d\n",
                                              "Executing pcode #%d (%s %d\t%d %d %d %d) at line %d\n"};
-
-bool profiles_lines(const COB_THIS* session) {
-    constexpr std::uint32_t line_events = 4;
-    return session->trace_file && session->trace_flags & line_events;
-}
 
 // Of the last line that begins at or before the place.
 std::uint32_t line_index(const ob_pcode_blk& code, std::int64_t place) {
@@ -56,7 +51,7 @@ std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place) {
 }
 
 bool traces_execution(const COB_THIS* session) {
-    return profiles_lines(session) || shr_trace_category_on(session->trace, trace::lines) ||
+    return is_told(session, activity::line) || shr_trace_category_on(session->trace, trace::lines) ||
            shr_trace_category_on(session->trace, trace::pcode);
 }
 
@@ -96,7 +91,7 @@ void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::
         write_instruction(session, category, instruction, line);
     } else if (line != session->run->trace_last_line) {
         trace_line(session, trace::lines, "Executing instruction at line %d\n", line);
-        if (profiles_lines(session)) _ob_trace_event(session, 2, 3, line);
+        tell_activity(session, activity::line, moment::point, line);
     }
     rt_set_trace_last_line(session, line);
 }

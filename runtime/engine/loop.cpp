@@ -7,6 +7,7 @@
 
 #include <new>
 
+#include "activities.h"
 #include "errornumbers.h"
 #include "errors.h"
 #include "exceptions.h"
@@ -148,7 +149,7 @@ class activation {
 
     // False when it did nothing but jump, for the debugger.
     bool execute() {
-        bool watched = engine::is_watched(session_);
+        bool watched = engine::is_watched(session_) || is_told(session_, activity::line);
         if (watched && !watch()) return false;
         std::uint16_t line = session_->run->debug_last_line;
         engine::call_handler(session_, session_->pcode_pc);

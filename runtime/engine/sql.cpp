@@ -1,7 +1,7 @@
 // Opcodes of embedded SQL. Each reads its operands from the top down and hands them to its statement. They
 // stay on the stack meanwhile, and so keep their objects, values and packets while event scripts run.
+#include "activities.h"
 #include "embeddedsql.h"
-#include "linker.h"
 #include "operands.h"
 #include "transactions.h"
 
@@ -12,9 +12,11 @@ using namespace engine;
 // The operands of one instruction, and its place in the activity trace.
 class statement {
   public:
-    statement(COB_THIS* session, const std::uint16_t* ip) : session_(session), code_(*ip) { trace(1); }
+    statement(COB_THIS* session, const std::uint16_t* ip) : session_(session), code_(*ip) {
+        tell(moment::entry);
+    }
     ~statement() {
-        trace(2);
+        tell(moment::exit);
         drop(session_, taken_);
     }
     statement(const statement&) = delete;
@@ -46,11 +48,7 @@ class statement {
     }
 
   private:
-    void trace(std::uint32_t phase) const {
-        constexpr std::uint32_t sql_activity = 4;
-        if (session_->trace_file && session_->trace_flags & 1 << sql_activity)
-            _ob_trace_event(session_, sql_activity, phase, code_);
-    }
+    void tell(moment when) const { tell_activity(session_, activity::sql, when, code_); }
 
     COB_THIS* session_;
     std::uint32_t code_, taken_ = 0;

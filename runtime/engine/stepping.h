@@ -15,10 +15,24 @@ struct rt_debugger {
         std::u16string condition_text;
     };
 
+    // The session's words for a routine while one of its callers is shown.
+    struct shown_frame {
+        struct ob_routine_instance* routine;
+        struct ob_group* group;
+        OB_OBJECT* object;
+        ob_class_hndl class_handle;
+        const std::uint16_t* pc;
+        struct ob_pcode_blk* code;
+        std::int32_t depth;
+        std::uint32_t line_index;
+        std::uint16_t debugger_line, trace_line;
+    };
+
     rt_debug_callbacks callbacks;
     void* context;
     std::vector<std::unique_ptr<breakpoint>> breakpoints;
     std::vector<std::unique_ptr<rt_watchpoint>> watchpoints;
+    std::vector<shown_frame> left_frames;  // the routine that has stopped comes first
     std::int32_t step = debug_go_on;
     std::int32_t stop_level = 0;                   // nesting depth where it stopped last
     ob_class_hndl target_class = no_class_handle;  // of debug_run_to_line
@@ -59,6 +73,9 @@ inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
     if (session->debugger && !session->stop_requested && !session->run->in_system_error)
         rt_debug_notify_stop(session, id);
 }
+
+// After somebody has looked at callers.
+void show_running_frame(COB_THIS* session, rt_debugger& debugger);
 
 std::uint32_t next_debug_id();
 // Whose condition and hit count say that it is time to stop; null for none.

@@ -13,10 +13,19 @@ void hold_at(COB_THIS* session, OB_OBJECT*& place, OB_OBJECT* object) {
     ob_insert_inst_ref_dbg(session, object, &place, "extension", __LINE__);
 }
 
+// The end of an object may run scripts and bring new elements, so each list is left whole before.
+template <typename List, typename End>
+void end_each(List& list, End end) {
+    while (!list.empty()) {
+        List ended;
+        ended.splice(ended.end(), list, list.begin());
+        end(ended.front());
+    }
+}
+
 }  // namespace
 
-// The end of an object may run scripts, so each list is left whole before.
-references::~references() {
+void references::clear() {
     while (!kept_.empty()) {
         auto last = kept_.extract(kept_.begin());
         ob_clear_instance_ref(session_, &last.mapped().object);
@@ -40,9 +49,20 @@ void references::remove(OB_OBJECT* object) {
     ob_clear_instance_ref(session_, &removed.mapped().object);
 }
 
-frame::~frame() {
-    for (OB_OBJECT*& each : objects_) ob_clear_instance_ref(session_, &each);
-    for (value_record& each : values_) ot_free_out_node(session_, &each);
+void owned_value::clear() {
+    if (!record.bits) return;
+    ot_free_out_node(session_, &record);
+    record.bits = 0;
+}
+
+void owned_value::mark() {
+    if (record.bits) ob_mark_value_references(session_, &record);
+}
+
+void frame::clear() {
+    end_each(objects_, [this](OB_OBJECT*& each) { ob_clear_instance_ref(session_, &each); });
+    end_each(values_, [this](value_record& each) { ot_free_out_node(session_, &each); });
+    shown_.clear();
 }
 
 void frame::hold(OB_OBJECT* object) { hold_at(session_, objects_.emplace_back(), object); }
@@ -57,8 +77,12 @@ void native_call::push_frame() {
 }
 
 void native_call::end_innermost() {
-    std::list<frame> ended;
-    if (!frames_.empty()) ended.splice(ended.end(), frames_, std::prev(frames_.end()));
+    if (!frames_.empty()) {
+        std::list<frame> ended;
+        ended.splice(ended.end(), frames_, std::prev(frames_.end()));
+    } else if (std::exchange(has_outermost_, false)) {
+        outermost_.clear();
+    }
 }
 
 void native_call::pop_frame() {
@@ -67,11 +91,22 @@ void native_call::pop_frame() {
 }
 
 void native_call::renew_frame() {
-    end_innermost();
-    frames_.emplace_back(session_);
+    if (frame* renewed = innermost())
+        renewed->clear();
+    else
+        has_outermost_ = true;
+}
+
+void native_call::clear() {
+    while (innermost()) end_innermost();
+    has_outermost_ = true;
+    local.clear();
+    result = nullptr;
 }
 
 void native_call::mark() {
+    if (result) result->mark();
+    outermost_.mark();
     for (frame& each : frames_) each.mark();
 }
 

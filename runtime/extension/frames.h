@@ -5,11 +5,10 @@
 // so a collection finds them by itself; only what owned values lead to must be marked.
 #pragma once
 
-#include <deque>
 #include <list>
 #include <unordered_map>
 
-#include "session.h"
+#include "value.h"
 
 namespace extension {
 
@@ -18,10 +17,11 @@ class references {
   public:
     explicit references(COB_THIS* session) : session_(session) {}
     references(const references&) = delete;
-    ~references();
+    ~references() { clear(); }
 
     void add(OB_OBJECT* object);
     void remove(OB_OBJECT* object);
+    void clear();
 
   private:
     struct reference {
@@ -33,44 +33,76 @@ class references {
     std::unordered_map<const OB_OBJECT*, reference> kept_;
 };
 
+// A value that lies in no variable, as extensions see it. It owns what it holds.
+class owned_value {
+  public:
+    // The type is read in the terms of the group.
+    owned_value(COB_THIS* session, const value_record& begins, std::uint16_t group_id, const bool& is_wide)
+        : record(begins), shown({session, &record, group_id}, is_wide), session_(session) {}
+    owned_value(const owned_value&) = delete;
+    ~owned_value() { clear(); }
+
+    void clear();
+    void mark();
+
+    value_record record;
+    value shown;
+
+  private:
+    COB_THIS* session_;
+};
+
 class frame {
   public:
     explicit frame(COB_THIS* session) : session_(session) {}
     frame(const frame&) = delete;
-    ~frame();
+    ~frame() { clear(); }
 
     void hold(OB_OBJECT* object);
     // Takes over what the record owns. The copy stays at its address.
     value_record* own(const value_record& value) { return &values_.emplace_back(value); }
+    // Shows a place that somebody else owns.
+    IOV_Value* show(const place& of, const bool& texts_are_wide) {
+        return &shown_.emplace_back(of, texts_are_wide);
+    }
+    void clear();
     void mark();
 
   private:
     COB_THIS* session_;
-    std::deque<OB_OBJECT*> objects_;
-    std::deque<value_record> values_;
+    std::list<OB_OBJECT*> objects_;
+    std::list<value_record> values_;
+    std::list<value> shown_;
 };
 
 class native_call {
   public:
-    explicit native_call(COB_THIS* session) : local(session), session_(session) {
-        frames_.emplace_back(session);
-    }
+    explicit native_call(COB_THIS* session) : local(session), session_(session), outermost_(session) {}
 
     // Null when the extension has popped more frames than it has pushed.
-    frame* innermost() { return frames_.empty() ? nullptr : &frames_.back(); }
+    frame* innermost() {
+        if (!frames_.empty()) return &frames_.back();
+        return has_outermost_ ? &outermost_ : nullptr;
+    }
     void push_frame();
     // What waits for the outermost level, such as reporting an exception, is done when that is reached.
     void pop_frame();
     // Ends what the innermost frame has; the frame stays.
     void renew_frame();
+    // Ends all that the call has, which can then be another one.
+    void clear();
     void mark();
 
     references local;
+    owned_value* result = nullptr;  // of a method that runs
 
   private:
     void end_innermost();
 
     COB_THIS* session_;
+    // Most calls need no other one.
+    frame outermost_;
+    bool has_outermost_ = true;
     std::list<frame> frames_;
 };
 

@@ -54,7 +54,7 @@ bool place::is_null() const {
     return !value || value->is_null();
 }
 
-bool place::is_read_only() const { return record_->reference_mode() == value_flag::read_only; }
+bool place::is_read_only() const { return is_guarded_ || record_->reference_mode() == value_flag::read_only; }
 
 std::uint64_t place::inline_bits() const {
     const value_record* value = target();
@@ -92,7 +92,7 @@ OVStatus place::admit(OVType type, bool is_array) const {
     const value_record* value = target();
     if (!value) return ov_failed;
     if (!takes_any(*value) && (value->type != type || value->is_array() != is_array)) return ov_wrong_type;
-    return is_guarded_ && is_read_only() ? ov_read_only : ov_ok;
+    return is_guarded_ ? ov_read_only : ov_ok;
 }
 
 // What is given is used up.
@@ -146,9 +146,9 @@ OVStatus place::set_object(OB_OBJECT* object) {
     OVType its_class = 0;
     if (object) {
         its_class = static_cast<OVType>(ob_get_obinst_class_id(session_, object, &group));
-        if (!any && !takes_class(*value, group->id, its_class)) return ov_wrong_type;
+        if (!group || (!any && !takes_class(*value, group->id, its_class))) return ov_wrong_type;
     }
-    if (is_guarded_ && is_read_only()) return ov_read_only;
+    if (is_guarded_) return ov_read_only;
     if (!object) return set_null();
     if (object == this->object()) return ov_ok;
     if (any && ob_is_rtinst_autoinstantiate(session_, object))
@@ -176,7 +176,7 @@ OVStatus place::set_array(ob_array* array) {
 OVStatus place::set_null() {
     const value_record* value = target();
     if (!value) return ov_failed;
-    if (is_guarded_ && is_read_only()) return ov_read_only;
+    if (is_guarded_) return ov_read_only;
     if (takes_any(*value) && value->is_array())
         return store({0, value_word::inline32 | value_flag::null, type_any});
     constexpr std::uint16_t kept = value_flag::detail | value_flag::storage;

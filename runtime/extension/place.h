@@ -14,7 +14,7 @@ namespace extension {
 class place {
   public:
     // The group is that in whose terms the record names its class and its constants. A guarded place refuses
-    // changes when it was passed as read-only.
+    // changes.
     place(COB_THIS* session, value_record* record, std::uint16_t group_id, bool is_guarded = false)
         : session_(session), record_(record), group_id_(group_id), is_guarded_(is_guarded) {}
 
@@ -22,7 +22,7 @@ class place {
     value_record* target() const;
     // In whose terms its class is named.
     std::uint16_t class_group() const;
-    const value_record& record() const { return *record_; }
+    value_record& record() const { return *record_; }
     COB_THIS* session() const { return session_; }
     bool is_null() const;
     bool is_read_only() const;

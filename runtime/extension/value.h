@@ -14,6 +14,8 @@ class value final : public IOV_Value {
     // call sets it.
     value(place of, const bool& texts_are_wide) : place_(of), texts_are_wide_(texts_are_wide) {}
 
+    const place& where() const { return place_; }
+
     OVClass GetClass() override;
     OVType GetType() override;
     OVBool IsArray() override { return place_.record().is_array(); }

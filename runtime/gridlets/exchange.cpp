@@ -1,7 +1,9 @@
 // Rows of Gridlets in files, texts, JSON and states.
 #include "gridlets.h"
 #include "gui/clipboard.h"
+#include "gui/dialogs.h"
 #include "reading.h"
+#include "rtdata.h"
 #include "shr/crypt.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -78,6 +80,20 @@ void take_number(gridlet::import_range& range, std::size_t place, std::int32_t n
     if (place < std::size(parts)) *parts[place] = number;
 }
 
+// Empty when the user declines, and where there is nobody to ask.
+std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
+    gui::file_question question{what};
+    question.filters = {{u"Text", {u"*.txt"}},
+                        {u"Text with commas", {u"*.csv"}},
+                        {u"Workbook", {u"*.xlsx"}},
+                        {u"XML", {u"*.xml"}},
+                        {u"Report", {u"*.hvr"}}};
+    if (what == gui::file_question::kind::save) question.filters.push_back({u"PDF", {u"*.pdf"}});
+    question.extension = u"txt";
+    const auto chosen = gui::choose_files(FN_RtActiveWnd(session), question);
+    return chosen && !chosen->empty() ? chosen->front() : u"";
+}
+
 enum class source { file, text, clipboard };
 
 // [TYPE,] [FILE or TEXT,] then the range.
@@ -106,6 +122,7 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_long);
     const auto gridlet = find_defined(session);
     if (!gridlet) return sysfunc::give_long(session, answer::failed);
+    if (from == source::file && text.empty()) text = ask_for_file(session, gui::file_question::kind::open);
     return sysfunc::give_long(session, from == source::file ? gridlet->import_file(text, type, range)
                                                             : gridlet->import_text(text, type, range));
 }
@@ -206,15 +223,27 @@ OV_EXPORT std::uint32_t fnImportClipboard(COB_THIS* session, std::uint32_t count
 OV_EXPORT std::uint32_t fnSaveAs(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"SaveAs")) return 0;
     sysfunc::arguments given(session, count);
-    const std::u16string_view file = count ? given.text() : std::u16string_view();
+    std::u16string file(count ? given.text() : u"");
     const std::int16_t type = count ? given.enumerated() : std::int16_t{0};
     const bool has_headings = !count || given.enumerated();
     const std::int16_t encoding =
         given.has_more() ? given.enumerated() : std::int16_t{system_type::encoding::item::encodingutf8};
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
     const auto gridlet = find_defined(session);
+    if (gridlet && !count) file = ask_for_file(session, gui::file_question::kind::save);
     return sysfunc::give_success(session,
                                  gridlet && gridlet->save_as(file, type, has_headings, encoding) > 0);
+}
+
+OV_EXPORT std::uint32_t fnSaveNativePDFToBlob(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const sysfunc::variable told = given.reference();
+    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_long);
+    const auto gridlet = find_defined(session);
+    std::string pdf;
+    const std::int32_t done = gridlet ? gridlet->get_pdf(pdf) : answer::failed;
+    if (done == answer::done) told.set_blob(std::as_bytes(std::span(pdf)));
+    return sysfunc::give_long(session, done);
 }
 
 OV_EXPORT std::uint32_t fnImportJson(COB_THIS* session, std::uint32_t count) {

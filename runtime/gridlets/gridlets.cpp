@@ -17,14 +17,16 @@ gridlet::number number_of(const OB_OBJECT* object) {
     return static_cast<gridlet::number>(reinterpret_cast<std::uintptr_t>(object->underlying));
 }
 
-bool is_store(COB_THIS* session, OB_OBJECT* object) {
-    return object && ob_get_obinst_system_class(session, object) == system_type::datastore::id;
+// Controls and data stores have a Gridlet of their own, which this field names; 0 for other objects.
+std::uint32_t field_of_name(COB_THIS* session, OB_OBJECT* object) {
+    const ob_class_id kind = object ? ob_get_obinst_system_class(session, object) : no_class;
+    if (kind == system_type::gridlet::id) return system_type::gridlet::field::gridletname;
+    return kind == system_type::datastore::id ? +system_type::datastore::field::gridletname : 0;
 }
 
 bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
-    const ob_class_id kind = object ? ob_get_obinst_system_class(session, object) : no_class;
-    return kind == system_type::gridlet::id || kind == system_type::datastore::id ||
-           kind == system_type::gridletchild::id;
+    return field_of_name(session, object) ||
+           (object && ob_get_obinst_system_class(session, object) == system_type::gridletchild::id);
 }
 
 // A result set has a Gridlet of its own, with a copy of rows.
@@ -43,9 +45,9 @@ bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t
 }
 
 // What the field "gridletname" says; without a name it stays as it is.
-void define(COB_THIS* session, OB_OBJECT* store, gridlet::semantic_functions& gridlet) {
-    const auto* name = static_cast<const char16_t*>(
-        ob_get_ptr_field(session, store, system_type::datastore::field::gridletname));
+void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& gridlet) {
+    const auto* name =
+        static_cast<const char16_t*>(ob_get_ptr_field(session, object, field_of_name(session, object)));
     if (!name || !*name) return;
     std::u16string definition, mistakes;
     if (!gridlets::host_of(session)->read_entry(name, definition) || !gridlet.define(definition, mistakes))
@@ -71,7 +73,7 @@ std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJ
     session_host* host = gridlets::host_of(session);
     gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
     if (!engine) return nullptr;
-    const bool is_new = !object->underlying && is_store(session, object);
+    const bool is_new = !object->underlying && field_of_name(session, object);
     if (is_new) {
         const gridlet::number number = engine->create(*host);
         object->underlying = reinterpret_cast<void*>(std::uintptr_t{number});
@@ -104,7 +106,7 @@ void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
     if (field == system_type::pipeline::field::definitionname &&
         ob_get_obinst_system_class(session, object) == system_type::pipeline::id)
         return FN_PipelineLoadSyntax(session, object);
-    if (field != system_type::datastore::field::gridletname || !is_store(session, object)) return;
+    if (!field || field != field_of_name(session, object)) return;
     const bool is_known = object->underlying;
     const auto found = FN_GTFind(session, object);
     if (is_known && found) define(session, object, *found);
@@ -115,7 +117,8 @@ void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     if (!host || !(is_gridlet(session, object) || is_result(session, object))) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
-    if (!is_store(session, object) && !is_result(session, object)) return;  // a child belongs to its parent
+    if (!field_of_name(session, object) && !is_result(session, object))
+        return;  // a child belongs to its parent
     host->remove(number);
     FN_GTEngineLoad()->destroy(number);
 }

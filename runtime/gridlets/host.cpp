@@ -6,12 +6,15 @@
 #include "convert.h"
 #include "events.h"
 #include "librarylist.h"
+#include "linker.h"
 #include "loader.h"
+#include "printers.h"
 #include "prototypes.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
 #include "shr/library.h"
 #include "transactions.h"
+#include "units.h"
 
 namespace gridlets {
 
@@ -73,14 +76,20 @@ bool session_host::set_action_code(const OB_OBJECT* object, std::int32_t code) {
     return false;
 }
 
+OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name) {
+    OB_OBJECT* element = nullptr;
+    if (!ob_instantiate_system_object(session, system_type::gridletobject::id, &element)) return nullptr;
+    value_record text{0, value_word::heap, type_string};
+    text.set_pointer(ob_dup_string(session, std::u16string(name).c_str()));
+    element->setField(system_type::gridletobject::field::name, &text);
+    return element;
+}
+
 // A script gets elements of a Gridlet as objects that have their names.
 bool session_host::make_argument(std::uint16_t type, const gridlet::value& given, value_record& made) {
     if (type == system_type::gridletobject::id) {
-        OB_OBJECT* element = nullptr;
-        if (!ob_instantiate_system_object(session_, type, &element)) return false;
-        value_record name;
-        if (!sql::from_database(session_, given, type_string, name)) return false;
-        element->setField(system_type::gridletobject::field::name, &name);
+        OB_OBJECT* const element = make_element(session_, given.text);
+        if (!element) return false;
         made = {reinterpret_cast<std::uint64_t>(element), value_word::heap, type};
         return true;
     }
@@ -88,6 +97,26 @@ bool session_host::make_argument(std::uint16_t type, const gridlet::value& given
     made = {static_cast<std::uint16_t>(given.integer), value_word::inline16 | value_flag::enumerated, type};
     return true;
 }
+
+namespace {
+
+// The engine counts in pixels, scripts in their units.
+std::vector<gridlet::value> in_units(gridlet::event happened, std::span<const gridlet::value> given) {
+    using enum gridlet::event;
+    constexpr gridlet::event with_place[] = {clicked,   doubleclicked, lbuttonup, rbuttondown,
+                                             rbuttonup, rbuttondblclk, mousemove};
+    std::vector<gridlet::value> values(given.begin(), given.end());
+    const bool has_size = happened == resize;
+    if (!has_size && !std::ranges::count(with_place, happened)) return values;
+    for (const std::size_t each : {0, 1}) {
+        std::int64_t& number = values[each + has_size].integer;
+        number =
+            FN_ConvertUnits(static_cast<std::int32_t>(number), each ? y_pixels_to_units : x_pixels_to_units);
+    }
+    return values;
+}
+
+}  // namespace
 
 // An error that its script leaves ends whatever the engine is doing.
 std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
@@ -99,8 +128,9 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
         return 0;
     const std::span<const event_argument> declared = arguments_of_event(event);
     std::vector<value_record> arguments(declared.size());
+    const std::vector<gridlet::value> values = in_units(happened, given);
     for (std::size_t i = 0; i < declared.size(); ++i)
-        if (!make_argument(declared[i].type, given[i], arguments[i])) {
+        if (!make_argument(declared[i].type, values[i], arguments[i])) {
             release(session_, arguments);
             return 1;
         }
@@ -196,6 +226,19 @@ bool session_host::read_definition(const std::u16string& entry, std::u16string& 
         if (is_read) definition = text;
     }
     return is_read;
+}
+
+bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
+                                  std::u16string& title) {
+    if (const auto found = objects_.find(gridlet); found != objects_.end()) {
+        const std::uint32_t field =
+            ob_get_obinst_system_class(session_, found->second) == system_type::gridlet::id
+                ? +system_type::gridlet::field::gridletname
+                : +system_type::datastore::field::gridletname;
+        const auto* name = static_cast<const char16_t*>(ob_get_ptr_field(session_, found->second, field));
+        if (name) title = name;
+    }
+    return FN_ChoosePrinter(session_, asks, choice);
 }
 
 }  // namespace gridlets

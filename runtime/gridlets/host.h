@@ -6,6 +6,7 @@
 #include <map>
 
 #include "gridlets.h"
+#include "windows.h"
 
 namespace gridlets {
 
@@ -28,6 +29,11 @@ class session_host final : public gridlet::host {
     bool read_entry(std::u16string_view name, std::u16string& definition) override {
         return read_definition(std::u16string(name) + u".gto", definition);
     }
+    std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) override {
+        return FN_ResPicture(session_, name);
+    }
+    bool choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
+                        std::u16string& title) override;
     bool read_definition(const std::u16string& entry, std::u16string& definition);
 
   private:
@@ -54,6 +60,8 @@ class session_host final : public gridlet::host {
 };
 
 std::uint16_t script_type(gridlet::type type);
+// A column or another element, as scripts get it; null when it can't be made.
+OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name);
 
 // Null for sessions without applications, such as those of tools.
 session_host* host_of(COB_THIS* session);

@@ -55,6 +55,13 @@ OV_EXPORT ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** sessi
 // heap stays the creator's. Always gives 1.
 OV_EXPORT std::uint32_t FN_RuntimeDestroy(COB_THIS* session);
 
+// A runtime that has linked its application, but has neither windows nor an application object.
+OV_EXPORT COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* application,
+                                            const char16_t* const* libraries, std::uint32_t count,
+                                            shr_heap* heap, std::uint32_t host_flags, COB_THIS* type_owner,
+                                            std::uint32_t* status);
+OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
+
 // Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
 std::uint32_t FN_MessageLoop(COB_THIS* session);
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);

@@ -50,10 +50,10 @@ struct ob_routine_instance {
     std::uint16_t caller_place;  // of the next instruction in the caller's code, in bytes
     ob_class_hndl caller_class;
     ob_pcode_blk* code;  // the caller's, if there is one
-    // For translated code: where it goes on when the routine returns, and the object whose routine it is.
+    // For translated code: where it goes on when the routine returns.
     ob_routine_instance* return_to;
     const struct rt_instruction* call;
-    OB_OBJECT* object;
+    OB_OBJECT* object;  // whose routine it is; translated code keeps it up to date
     const struct rt_instruction* caller_call;
     const struct rt_translation* translated;
 

@@ -121,6 +121,10 @@ void FN_CtlRecreate(FN_CTLDATA& record);
 void FN_CtlSubclass(FN_CTLDATA& record);
 void FN_CtlUnsubclass(FN_CTLDATA& record);
 
+// A key moves from the control to another one, or presses a button of the window, unless the control needs
+// it. True when it has done something.
+bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details);
+
 // A control that a script opens in a holder that is open, or closes: with number, place in `control`, tab
 // order and constructor or destructor.
 FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object);

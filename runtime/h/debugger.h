@@ -123,6 +123,27 @@ OV_EXPORT ob_status rt_translateBreakToString(COB_THIS* session, const rt_debug_
                                               const char16_t** class_name, const char16_t** entry,
                                               std::uint16_t* routine, std::uint32_t* line, std::uint32_t* id);
 
+// The callers of the routine that has stopped. Popping shows the caller, so many levels up: variables, object,
+// line and expressions are its own, until as many are pushed, or the callback returns. 0 when there are fewer;
+// those that there are have moved.
+OV_EXPORT std::uint32_t ob_dbg_pop_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
+OV_EXPORT std::uint32_t ob_dbg_push_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
+OV_EXPORT std::uint32_t ob_dbg_push_one_frame(COB_THIS* session);
+
+#pragma pack(push, 2)
+struct OB_STACKLOCATION {
+    ob_class_hndl class_handle;
+    std::uint16_t routine;
+    std::uint32_t line;
+    std::uint16_t spare[12];
+    std::uint32_t reserved;
+    COB_THIS* session;
+};
+#pragma pack(pop)
+static_assert(sizeof(OB_STACKLOCATION) == 46);
+// Of the routine that is shown, in a block of the session's heap, which the caller frees. Null for none.
+OV_EXPORT OB_STACKLOCATION* ob_get_current_stack_location(COB_THIS* session);
+
 // The body of the system function that stops in the debugger.
 OV_EXPORT std::uint32_t rt_debug_break(COB_THIS* session, std::uint32_t argument_count);
 

@@ -28,16 +28,11 @@ class ob_marshaler {
   public:
     // The proxy is the current object, and a result is set as system functions do it. False for a failure.
     virtual bool invoke(COB_THIS* session, const ob_marshaled_call& call) = 0;
-    // The library that it comes from.
-    virtual HMODULE module() = 0;
     virtual void destroy() = 0;
 
   protected:
     ~ob_marshaler() = default;
 };
-
-// Takes back the hold of the extension library with that module, if there is one, that a marshaler has had.
-void ob_release_extension_library(COB_THIS* session, HMODULE module);
 
 class OV_INTERFACE OB_OBJECT_PROXY final : public OB_OBJECT_SYSTEM {
   public:

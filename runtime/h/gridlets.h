@@ -8,8 +8,8 @@
 
 // Null when the library is missing.
 gridlet::external_functions* FN_GTEngineLoad();
-// Null when there is none, and for objects of other classes. A data store gets one when it is first asked
-// for.
+// Null when there is none, and for objects of other classes. Controls and data stores get one when it is
+// first asked for.
 std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object);
 // Its number in the engine; 0 for none.
 gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);

@@ -11,7 +11,6 @@
 #include "typedef.h"
 
 struct ob_group_properties;
-class ObHvppDll;
 class OB_GroupReference;
 struct ob_liblist_entry;
 
@@ -41,7 +40,6 @@ struct ob_group : ob_group_record {
     std::uint32_t unsaved;
     std::uint16_t system_type;
     std::atomic<ob_group_properties*> properties;  // null until somebody asks for them
-    ObHvppDll* extension_library;
     shr_list* extra_blocks;
     const char16_t* entry_name;  // in the group's sub-pool
     // The references, and others, that keep the group; let_go drops one.
@@ -49,8 +47,9 @@ struct ob_group : ob_group_record {
     // Where the entry still stands that the group was read from, when it will be saved elsewhere.
     const char16_t* stored_library;
     const char16_t* stored_entry;
-    std::atomic<const char16_t*> main_class_name;       // as other groups know it, once it was asked for
-    std::atomic<struct ob_bound_entry*> bound_entries;  // of native libraries, which they keep loaded
+    std::atomic<const char16_t*> main_class_name;         // as other groups know it, once it was asked for
+    std::atomic<struct ob_bound_entry*> bound_entries;    // of native libraries, which they keep loaded
+    std::atomic<struct ob_native_class*> native_classes;  // those that extensions have brought, likewise
 
     unsigned group_kind() const { return flags >> 2 & 7; }
     bool is_development_only() const { return group_kind() == 1; }

@@ -1,8 +1,8 @@
 // Native objects that stand behind an object of a system class, such as definitions, profiles and traces.
 //
 // The script object keeps the address of the native one in its first field, and either may end first: each
-// then forgets the other. Who keeps whom alive differs. A plain level object holds its script object. One
-// that is counted overrides setScriptObject and is held by its script object instead.
+// then forgets the other. Who keeps whom alive differs: a plain level object holds its script object, others
+// are held by theirs.
 #pragma once
 
 #include "session.h"
@@ -30,4 +30,14 @@ class OV_INTERFACE QuillonLevelObject {
     ~QuillonLevelObject();
 
     OB_OBJECT* script_object_ = nullptr;
+};
+
+// The end of the script object releases this one, if its class has ClassDefinitionObject_destroyObject as its
+// event.
+class OV_INTERFACE HeldLevelObject : public QuillonLevelObject {
+  public:
+    void setScriptObject(COB_THIS* session, OB_OBJECT* object) override;
+
+  protected:
+    ~HeldLevelObject();
 };

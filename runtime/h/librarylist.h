@@ -59,6 +59,9 @@ OV_EXPORT ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const cha
 
 namespace objmgr {
 
+// What the extension of an entry says about its main object; 0 for none.
+std::uint16_t system_type_of(std::u16string_view entry);
+
 // Takes records from the session's entry buffer and never reads past its end: what does not fit marks the
 // entry as damaged and gives null. Every section reader takes its bytes here.
 class entry_reader {

@@ -65,8 +65,6 @@ OV_EXPORT void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::u
 OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
                                                std::uint16_t group_id, std::uint32_t flag,
                                                const char16_t* comment);
-// Writes a record of the activity trace; callers test that it is wanted. Phase 1 begins, 2 ends.
-void _ob_trace_event(COB_THIS* session, std::uint32_t kind, std::uint32_t phase, ...);
 void ob_dump_group(COB_THIS* session, ob_group* group);
 // Makes a symbol's name: letters, digits and "_" stay, in lower case.
 void ob_sanitize_ov_name(COB_THIS* session, char16_t* output, std::uint32_t capacity, const char16_t* name);

@@ -28,7 +28,6 @@
 #include "group.h"
 #include "names.h"
 
-class ObHvppMgr;
 struct shr_kept_library;
 class OB_GroupReference;
 class OB_GroupLoader;
@@ -171,7 +170,6 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     std::shared_ptr<shr_kept_library> keep_library(const char16_t* name);
     // What is wrong with one of them, when something could not be read; else empty.
     std::u16string library_fault();
-    ObHvppMgr* extension_manager() const { return extensions_; }
     // Makes another loader's system classes those of this one, when it has none yet.
     void share_system_classes(COB_THIS* session, ob_group* group);
 
@@ -226,7 +224,6 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     std::recursive_mutex linking_;
     std::atomic<std::thread::id> linker_;
     std::vector<std::uint16_t> uninitialised_;  // groups whose variables get their values after linking
-    ObHvppMgr* extensions_ = nullptr;
 };
 
 class OV_INTERFACE OB_GroupLoaderFactory final : public OVIUnknown {
@@ -298,7 +295,5 @@ inline ob_glbsym_entry* linked_symbol(COB_THIS* session, ob_group* group, std::u
     return group->symbols->entries + index;
 }
 
-// What native extensions keep for each loader and group.
-ObHvppMgr* ob_create_extension_manager(shr_heap* heap);
-void ob_free_extension_manager(ObHvppMgr* manager);
-void ob_release_extension_group(ObHvppDll* library, ob_group* group);
+// Ends what extensions keep for the classes of a group.
+void ob_release_native_classes(ob_group* group);

@@ -34,7 +34,7 @@ class OB_RUNTIME_CLASS {
     std::uint32_t field_count;
     value_record* instance_image;
     std::int64_t image_time;
-    void* extension_class;
+    std::atomic<struct ob_native_class*> native_class;  // of an extension, once one of its routines ran
     ob_class_entry* record;
     bool is_menu;
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
@@ -391,3 +391,5 @@ void ob_mark_object_references_in_stacks(COB_THIS* session);
 void ob_mark_group_if_on_routine_stack(COB_THIS* session, ob_group* group);
 void ob_mark_group_referenced(COB_THIS* session, ob_group* group);
 void ob_mark_extension_session_references(COB_THIS* session);
+// Ends what the session keeps for extensions, when its objects have ended.
+void ob_free_extension_sessions(COB_THIS* session);

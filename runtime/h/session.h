@@ -133,8 +133,8 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     COB_THIS* parent;
     CRITICAL_SECTION* cs;
     OB_SharedObjectDirectory* shared_object_dir;
-    struct trace_file* trace_file;
-    std::uint32_t trace_flags;
+    class activity_recorder* recorder;  // activities.h
+    std::uint32_t told_activities;      // a bit for each kind
     std::uint32_t service_flags;
     std::uint32_t gc_running;
     OB_REQUEST_QUEUE* request_queue;

@@ -13,6 +13,7 @@ struct session_windows {
     HWND active = nullptr;   // the window that was activated last
     HWND current = nullptr;  // the window in whose event, or in that of whose control, a script runs
     HWND helper = nullptr;   // of a host; windows without another opener belong to it
+    std::u16string icon;     // of windows that name none; empty for the usual
 
     std::uint32_t response_windows = 0;     // that are open or being opened
     std::uint32_t suspended = 0;            // messages fire no event

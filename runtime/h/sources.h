@@ -8,10 +8,14 @@
 
 #include "compilercontext.h"
 
+class OVIClassDef;
+
 // Makes the session's compiler context, which collects messages. Null after a runtime error.
 OV_EXPORT compiler_context* ob_open_compiler(COB_THIS* session);
 OV_EXPORT void ob_close_compiler(COB_THIS* session);
 
+// The entry of a library in which the compilation of a folder notes what it was made of.
+inline constexpr char16_t source_notes_entry[] = u"_sources";
 // Compiles a folder of source files into a library file, unless that is newer than all of them. The session's
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
 // as it was then. What the compiler says is in the session's context, which is made when there is none yet.
@@ -138,3 +142,16 @@ OV_EXPORT ob_flag ob_nuke_orphan_class(COB_THIS* session, const char16_t* librar
 // The caller frees the array in the session's heap; null for none.
 OV_EXPORT ob_class_hndl* ob_get_orphaned_classes(COB_THIS* session, std::uint16_t group_id,
                                                  std::uint32_t* count);
+
+// Sources of classes that stand for another one, written and compiled into a library. The answer is below 0
+// when there is no such class, or its source does not compile; the source stays then.
+//
+// A proxy has the public members of the class, for programs that reach its objects through a connection. Null
+// for the proxied name means the class's own.
+OV_EXPORT ob_status ob_create_interface_class(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
+                                              const char16_t* library, const char16_t* comment,
+                                              const char16_t* proxied);
+// An interface has what the class adds to its ancestor. The library is made when there is none, or anew.
+OV_EXPORT ob_status ob_create_interface_in_library(OVIClassDef* const* classes, std::uint32_t count,
+                                                   const char16_t* library, const char16_t* comment,
+                                                   std::uint32_t anew);

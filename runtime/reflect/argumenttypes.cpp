@@ -2,6 +2,8 @@
 
 #include "fields.h"
 #include "lookup.h"
+#include "objects.h"
+#include "reflection.h"
 #include "shr/text.h"
 
 namespace reflection {
@@ -99,7 +101,7 @@ bool argument_types_given::add(std::u16string_view text) {
     return true;
 }
 
-std::optional<described_routine> argument_types_given::find(const char16_t* function) const {
+std::optional<described_routine> argument_types_given::find(const char16_t* name, bool is_event) const {
     std::vector<ob_given_argument> arguments;
     for (const given& each : all_) {
         arguments.push_back(each.argument);
@@ -111,12 +113,28 @@ std::optional<described_routine> argument_types_given::find(const char16_t* func
     ob_class_id class_id = described_.place().type;
     std::uint32_t status;
     std::uint16_t prototype, slot = no_index;
-    if (!ob_type_proto_search(runtime_, &group, &class_id, function, proto_functions, from_anywhere,
-                              pointers.data(), static_cast<std::uint32_t>(pointers.size()), &status,
-                              &prototype, &slot, 1) ||
+    if (!ob_type_proto_search(runtime_, &group, &class_id, name, is_event ? proto_events : proto_functions,
+                              from_anywhere, pointers.data(), static_cast<std::uint32_t>(pointers.size()),
+                              &status, &prototype, &slot, 1) ||
         slot == no_index)
         return std::nullopt;
     return described_routine{{group->id, class_id}, prototype, slot};
 }
 
 }  // namespace reflection
+
+std::uint16_t ob_find_routine_by_types(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const char16_t* name,
+                                       bool is_event, std::u16string_view types) {
+    reflection::argument_types_given arguments(session, {its_class->group, its_class->record});
+    for (bool is_more = !types.empty(); is_more;) {
+        // Bounds have commas, too.
+        std::size_t end = 0;
+        for (bool is_inside = false; end < types.size() && (is_inside || types[end] != u','); ++end)
+            is_inside = types[end] == u'[' || (is_inside && types[end] != u']');
+        if (!arguments.add(types.substr(0, end))) return no_index;
+        is_more = end < types.size();
+        types.remove_prefix(end + is_more);
+    }
+    const std::optional<reflection::described_routine> found = arguments.find(name, is_event);
+    return found ? found->slot : no_index;
+}

@@ -26,8 +26,8 @@ class argument_types_given {
 
     // False for what is no type.
     bool add(std::u16string_view text);
-    // The class's function, or that of an ancestor, which fits best.
-    std::optional<described_routine> find(const char16_t* function) const;
+    // The class's function or event, or that of an ancestor, which fits best.
+    std::optional<described_routine> find(const char16_t* name, bool is_event = false) const;
 
   private:
     struct given {

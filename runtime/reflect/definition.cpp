@@ -1,35 +1,10 @@
 #include "definition.h"
 
-#include "app.h"
 #include "classdefs.h"
-#include "currentsession.h"
 #include "group.h"
 #include "lifetimes.h"
 #include "objects.h"
 #include "reflection.h"
-
-namespace {
-
-COB_THIS* create_runtime(COB_THIS* caller, const reflection::library_names& libraries) {
-    kept_current_session current;
-    shr_heap* heap = shr_heap_create(0);
-    if (!heap) return nullptr;
-    std::vector<const char16_t*> names;
-    for (const std::u16string& each : libraries) names.push_back(each.c_str());
-    COB_THIS* made =
-        FN_RuntimeCreateForTypes(caller, names.data(), static_cast<std::uint32_t>(names.size()), heap);
-    if (!made) shr_heap_destroy(heap);
-    return made;
-}
-
-void end_runtime(COB_THIS* runtime) {
-    kept_current_session current;
-    shr_heap* heap = runtime->heap;
-    FN_RuntimeDestroy(runtime);
-    shr_heap_destroy(heap);
-}
-
-}  // namespace
 
 OVSession::OVSession(COB_THIS* runtime, reflection::library_names libraries)
     : runtime_(runtime), libraries_(std::move(libraries)) {}
@@ -44,7 +19,7 @@ reflection_session OVSession::of(COB_THIS* caller, const reflection::library_nam
     if (libraries.empty()) return reflection_session(own);
     for (const reflection_session& each : own->others_)
         if (each->libraries_ == libraries) return reflection_session(each.get());
-    COB_THIS* runtime = create_runtime(caller, libraries);
+    COB_THIS* runtime = FN_RuntimeCreateForTypes(caller, libraries);
     if (!runtime) return {};
     own->others_.emplace_back(new OVSession(runtime, libraries));
     return reflection_session(own->others_.back().get());
@@ -62,7 +37,7 @@ void OVSession::close() {
     COB_THIS* runtime = std::exchange(runtime_, nullptr);
     for (const reflection_session& each : others_) each->close();
     others_.clear();
-    if (!libraries_.empty() && runtime) end_runtime(runtime);
+    if (!libraries_.empty() && runtime) FN_RuntimeDestroyWithHeap(runtime);
 }
 
 reflection::class_members& OVSession::members_of(ob_class_hndl handle) {
@@ -89,15 +64,7 @@ void ob_free_reflection_sessions(COB_THIS* session) {
 
 // A script object of a run that has ended has gone with it.
 OVLocalDef::~OVLocalDef() {
-    if (runtime() && script_object_) OVLocalDef::setScriptObject(script_object_->session, nullptr);
-    script_object_ = nullptr;
-}
-
-void OVLocalDef::setScriptObject(COB_THIS* session, OB_OBJECT* object) {
-    OB_OBJECT* old = std::exchange(script_object_, object);
-    if (object == old) return;
-    if (old && fromInstance(session, old) == this) bindInstance(session, old, nullptr);
-    if (object) bindInstance(session, object, this);
+    if (!runtime()) script_object_ = nullptr;
 }
 
 bool OVLocalDef::can_lock() const {

@@ -78,10 +78,8 @@ class OVSession {
 };
 using reflection_session = slots::counted<OVSession>;
 
-class OVLocalDef : public QuillonLevelObject {
+class OVLocalDef : public HeldLevelObject {
   public:
-    // The script object holds the definition, not the other way round.
-    void setScriptObject(COB_THIS* session, OB_OBJECT* object) override;
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
 

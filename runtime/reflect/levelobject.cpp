@@ -56,3 +56,14 @@ OB_OBJECT* QuillonLevelObject::getInstanceForReturn(QuillonLevelObject* level, C
 QuillonLevelObject::~QuillonLevelObject() {
     if (script_object_) QuillonLevelObject::setScriptObject(script_object_->session, nullptr);
 }
+
+void HeldLevelObject::setScriptObject(COB_THIS* session, OB_OBJECT* object) {
+    OB_OBJECT* old = std::exchange(script_object_, object);
+    if (object == old) return;
+    if (old && fromInstance(session, old) == this) bindInstance(session, old, nullptr);
+    if (object) bindInstance(session, object, this);
+}
+
+HeldLevelObject::~HeldLevelObject() {
+    if (script_object_) HeldLevelObject::setScriptObject(script_object_->session, nullptr);
+}

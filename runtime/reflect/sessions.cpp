@@ -6,6 +6,7 @@
 #include "interopvalues.h"
 #include "librarylist.h"
 #include "lookup.h"
+#include "reflection.h"
 #include "sessionlink.h"
 #include "win/module.h"
 
@@ -158,9 +159,7 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
         if (!ended) return;
         kept_current_session current;
         rt_set_current_this(ended);
-        shr_heap* heap = ended->heap;
-        FN_RuntimeDestroy(ended);
-        shr_heap_destroy(heap);
+        FN_RuntimeDestroyWithHeap(ended);
     }
 
     template <typename Definition>

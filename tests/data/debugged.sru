@@ -24,3 +24,16 @@ public function long change_other ()
     destroy other
     return 1
 end function
+
+public function long outer ()
+    long a = 2, b[] = {1, 2, 3}
+    return a + UpperBound(b) + middle(a + 1)
+end function
+
+private function long middle (long c)
+    return c + inner(c * 2)
+end function
+
+public function long inner (long d)
+    return d + 1
+end function

@@ -56,6 +56,10 @@ struct host : gridlet::host {
         return static_cast<const known&>(called).body(arguments, result);
     }
     bool read_entry(std::u16string_view, std::u16string&) override { return false; }
+    std::shared_ptr<const draw::picture> find_picture(std::u16string_view) override { return nullptr; }
+    bool choose_printer(gridlet::number, bool, gui::printer_choice&, std::u16string&) override {
+        return false;
+    }
 };
 
 inline std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }

@@ -73,7 +73,7 @@ TEST_F(ExtensionPlaces, OfTypeAnyTakeEverything) {
     EXPECT_TRUE(any.is_null());
 }
 
-TEST_F(ExtensionPlaces, ReadOnlyOnesRefuseWhereTheyAreGuarded) {
+TEST_F(ExtensionPlaces, GuardedOnesRefuseChanges) {
     value_record record = values.make("long 5");
     record.flags |= value_flag::read_only;
     place guarded(session, &record, no_index, true);
@@ -133,7 +133,7 @@ TEST_F(ExtensionPlaces, ReferencesLeadToTheVariable) {
     value_record argument{
         reinterpret_cast<std::uint64_t>(ot_build_simple_refpak(session, &variable, no_index)),
         value_word::heap | value_flag::reference_packet, type_string};
-    place target(session, &argument, no_index, true);
+    place target(session, &argument, no_index);
     EXPECT_EQ(set(target, given), ov_ok);
     EXPECT_EQ(values.text(variable), "string new");
     EXPECT_EQ(read(target, given), "string new");

@@ -110,4 +110,31 @@ TEST_F(Debugging, WatchesAFieldUntilItsObjectEnds) {
     EXPECT_EQ(seen, "22 23 24 gone");
 }
 
+TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
+    const auto line = [&] {
+        OB_STACKLOCATION* location = ob_get_current_stack_location(session);
+        std::string told = location ? std::to_string(location->line) : "none";
+        ob_free_memory(session, location);
+        return told;
+    };
+    stop_at(u"inner", 38);
+    look = [&](const rt_debug_event&) {
+        seen = line() + " " + value_of(u"d") + value_of(u"calls");
+        EXPECT_EQ(ob_dbg_pop_call_stack_ntimes(session, 1), 1u);
+        seen += ", " + line() + " " + value_of(u"inner(c) + c") + value_of(u"d");
+        EXPECT_EQ(rt_set_pcode_to_line(session, 34), 0u);
+        EXPECT_EQ(ob_dbg_pop_call_stack_ntimes(session, 1), 1u);
+        seen += ", " + line() + " " + value_of(u"a") + value_of(u"b[2]") + value_of(u"middle(inner(a)) + a");
+        EXPECT_EQ(ob_dbg_push_call_stack_ntimes(session, 1), 1u);
+        seen += ", " + line() + " " + value_of(u"c");
+        EXPECT_EQ(ob_dbg_pop_call_stack_ntimes(session, 9), 0u);
+        seen += ", " + line();
+        EXPECT_EQ(ob_dbg_push_call_stack_ntimes(session, 2), 1u);
+        seen += ", " + line();
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("outer"), "long 15");
+    EXPECT_EQ(seen, "38 60, 34 7?, 30 2212, 34 3, none, 34");
+}
+
 }  // namespace

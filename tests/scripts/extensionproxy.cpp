@@ -35,10 +35,6 @@ class telling_marshaler final : public ob_marshaler {
         ot_set_return_val(session, &result);
         return name != u"fail";
     }
-    HMODULE module() override {
-        log += "module;";
-        return nullptr;
-    }
     void destroy() override { log += "destroy;"; }
 
     std::string log;
@@ -79,15 +75,15 @@ TEST_F(ExtensionProxies, EndTheirMarshalerOnceAndNotUnderItsFeet) {
         script_run run(program);
         give_proxy(run);
         run.call("drop");
-        EXPECT_EQ(marshaler.log, "module;destroy;");
+        EXPECT_EQ(marshaler.log, "destroy;");
 
         give_proxy(run);
         run.call("vanish");
-        EXPECT_EQ(marshaler.log, "returns;module;destroy;");
+        EXPECT_EQ(marshaler.log, "returns;destroy;");
         EXPECT_EQ(run.call("has_proxy"), "boolean false");
         give_proxy(run);
     }
-    EXPECT_EQ(marshaler.log, "module;destroy;");
+    EXPECT_EQ(marshaler.log, "destroy;");
 }
 
 TEST_F(ExtensionProxies, ServeNativeCallers) {

@@ -23,6 +23,7 @@ class masked_edit final : public edit_control {
 
     bool set_mask(mask_kind kind, std::u16string_view mask);
     mask_kind kind() const { return kind_; }
+    bool has_open_calendar() const { return calendar_; }
     std::u16string value() const { return mask_->value(own_text()); }
     void set_steps(std::optional<double> increment) {
         increment_ = increment;
@@ -281,6 +282,10 @@ void set_steps(HWND window, std::optional<double> increment) {
 }
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours) {
     if (auto* const own = control_of<masked_edit>(window)) own->set_calendar(colours);
+}
+bool has_open_calendar(HWND window) {
+    const auto* const own = control_of<masked_edit>(window);
+    return own && own->has_open_calendar();
 }
 
 }  // namespace edit_mask

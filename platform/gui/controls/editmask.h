@@ -30,6 +30,7 @@ void set_steps(HWND window, std::optional<double> increment);
 // By the numbers of MCM_SETCOLOR; a calendar without some has the usual ones.
 using calendar_colours = std::array<std::optional<std::uint32_t>, 6>;
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours);
+bool has_open_calendar(HWND window);
 
 }  // namespace edit_mask
 

@@ -35,20 +35,25 @@ part::~part() {
     if (object) control_life::end(object);
 }
 
+LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second,
+                          control_maker make) {
+    part* const found = part_of(window);
+    if (!found) return 0;
+    if (!found->object) {
+        if (message != WM_NCCREATE) return DefWindowProcW(window, message, first, second);
+        found->object = make(window).release();
+    }
+    if (message == WM_GETOBJECT && !asked_by(first)) first = 0;
+    const control_life alive(*found->object);
+    return alive.object.handle(message, first, second);
+}
+
 namespace {
 
 // One procedure for each kind, so a class that a program derives from it makes the same object.
 template <control_maker Make>
 LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    part* const found = part_of(window);
-    if (!found) return 0;
-    if (!found->object) {
-        if (message != WM_NCCREATE) return DefWindowProcW(window, message, first, second);
-        found->object = Make(window).release();
-    }
-    if (message == WM_GETOBJECT && !asked_by(first)) first = 0;
-    const control_life alive(*found->object);
-    return alive.object.handle(message, first, second);
+    return control_procedure(window, message, first, second, Make);
 }
 
 constexpr std::uint32_t class_style = CS_GLOBALCLASS | 0x0008;  // with double clicks

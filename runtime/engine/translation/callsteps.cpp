@@ -2,6 +2,7 @@
 
 #include "../loop.h"
 #include "../results.h"
+#include "activities.h"
 #include "calltargets.h"
 #include "errornumbers.h"
 #include "prototypes.h"
@@ -35,11 +36,14 @@ position fail_call(COB_THIS* session, const rt_instruction* call, frame* at) {
                                       prototype.module_index, target.code->call_kind,
                                       std::min<std::uint32_t>(count, prototype.argument_count())};
     session->pcode_pc = behind_call(*at->translated, call);
-    if (!objmgr::begin_call(session, object)) return false;
+    const objmgr::told_call told{target.routine.handle(), prototype.slot, object};
+    told.tell(session, moment::entry);
+    if (!objmgr::begin_call(session, object)) return told.tell(session, moment::exit), false;
     if (objmgr::open_routine(session, target.body, names, count) != 1) {
         objmgr::end_call(session);
-        return false;
+        return told.tell(session, moment::exit), false;
     }
+    if (is_told(session, activity::line)) session->run->trace_last_line = no_index;
     frame* opened = session->call_stack_list;
     adopt(session, opened, target.code);
     opened->caller_call = call;
@@ -216,6 +220,16 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return finish_native_call(session, count, ip + 1, at);
 }
 
+// As native code calls it, which tells of the call.
+position call_told(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    complete(session, ip, at);
+    auto count = static_cast<std::uint32_t>(ip->a);
+    session->pcode_pc = behind_call(*at->translated, ip);
+    if (objmgr::run_routine(session, target_in(ip).routine, nullptr, count) < 0 || session->stop_requested)
+        return fail_system_call(session, at);
+    return finish_native_call(session, count, ip + 1, at);
+}
+
 bool is_simple(const value_record& value) {
     return value.type < simple_type_count && !value.is_array() && value.kind() != storage_kind::constant &&
            value.reference_mode() != value_flag::reference_packet;
@@ -253,10 +267,16 @@ position call_computing(COB_THIS* session, const rt_instruction* ip, frame* at) 
 }
 
 // The opcodes in front of a call push references or values each time, so they are looked at once.
-bool link_native(COB_THIS* session, rt_instruction* call, const ob_called_routine& routine) {
-    if (!routine || routine.prototype().kind() != routine_system ||
-        !objmgr::prepare_arguments(session, routine, static_cast<std::uint32_t>(call->a), false))
+bool link_native(COB_THIS* session, rt_instruction* call, const call_target* target) {
+    if (!target || target->routine.prototype().kind() != routine_system ||
+        !objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false))
         return false;
+    const ob_called_routine& routine = target->routine;
+    if (is_told(session, activity::routine)) {
+        call->data = const_cast<call_target*>(target);
+        call->run = call_told;
+        return true;
+    }
     // Binding may fail with an error, which is the exact loop's business.
     call->data = std::atomic_ref(routine.slot->entry_point).load(std::memory_order_relaxed);
     if (call->data) call->run = routine.prototype().only_computes() ? call_computing : call_system;
@@ -387,7 +407,7 @@ position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_function(session, ip, *at->translated);
-    if (target && link_native(session, call, target->routine)) return run_opcodes(session, ip + 1, at);
+    if (link_native(session, call, target)) return run_opcodes(session, ip + 1, at);
     return link_function<false>(session, call, at, target);
 }
 
@@ -401,8 +421,9 @@ position call_ancestor_event_first(COB_THIS* session, const rt_instruction* ip, 
 position call_system_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
-    if (!link_native(session, call, find_system_function(session, static_cast<std::uint16_t>(ip->b))))
-        call->run = call_exactly;
+    const call_target* target =
+        find_system_function(session, static_cast<std::uint16_t>(ip->b), static_cast<std::uint32_t>(ip->a));
+    if (!link_native(session, call, target)) call->run = call_exactly;
     return run_opcodes(session, ip + 1, at);
 }
 
@@ -437,6 +458,24 @@ position call_inherited_first(COB_THIS* session, const rt_instruction* ip, frame
     else
         call->run = call_long_inherited;
     return run_again(session, ip, at);
+}
+
+// Steps that leave a call to the exact loop let it tell, so only those that succeed get here.
+[[gnu::noinline]] static void tell_whole_call(COB_THIS* session, const ob_called_routine& routine) {
+    const objmgr::told_call told{routine.handle(), routine.prototype().slot, nullptr};
+    told.tell(session, moment::entry);
+    told.tell(session, moment::exit);
+}
+position tell_computed(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    tell_whole_call(session, target_in(ip).routine);
+    NEXT(ip + 1, at);
+}
+
+position tell_line(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const auto line = static_cast<std::uint16_t>(ip->bits);
+    if (std::exchange(session->run->trace_last_line, line) != line)
+        tell_activity(session, activity::line, moment::point, std::uint32_t{line});
+    NEXT(ip + 1, at);
 }
 
 }  // namespace engine

@@ -16,6 +16,11 @@ step call_first, call_system_first, call_method_first;
 // in bits.
 step call_ancestor_event_first, call_inherited_first;
 
+// Of a system function that the steps before have computed.
+step tell_computed;
+// The line in bits begins.
+step tell_line;
+
 // a: the result, with its flags.
 step return_inline, return_cell, return_whole;
 // b: the null bit, if there are flags to take it from.

@@ -1,5 +1,6 @@
 #include "calltargets.h"
 
+#include "activities.h"
 #include "classes.h"
 #include "prototypes.h"
 #include "shr/text.h"
@@ -26,15 +27,18 @@ call_target describe(COB_THIS* session, const ob_called_routine& routine, std::u
     if (prototype.routine_id != no_index)
         target.body = ob_fetch_routine(routine.record, prototype.routine_id, &inherited);
     bool has_all_arguments = prototype.argument_count() == arguments;
-    target.is_empty = !target.body && prototype.is_event() && has_all_arguments;
+    // Calls that are told have complete frames.
+    const bool is_quiet = !is_told(session, activity::routine);
+    target.is_empty = !target.body && prototype.is_event() && has_all_arguments && is_quiet;
     if (!target.body) return target;
     rt_translation* code =
         translation_for(session, target.body, routine.group, routine.record->header->class_id,
                         prototype.module_index, prototype.argument_count());
     if (!code) return target;
     code->call_kind = prototype.is_event() ? 2 : 1;
+    code->slot = prototype.slot;
     target.code = code;
-    target.is_light = has_all_arguments && target.code->parameters == arguments;
+    target.is_light = has_all_arguments && target.code->parameters == arguments && is_quiet;
     target.frame_distance = static_cast<std::int32_t>(target.code->variable_count * sizeof(expr_stack_slot));
     return target;
 }
@@ -62,13 +66,13 @@ const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtim
     return known.get();
 }
 
-ob_called_routine find_system_function(COB_THIS* session, std::uint16_t slot) {
+const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments) {
     constexpr ob_class_id functions = system_type::systemfunctions::id;
     ob_group* group = session->system_typedef_group;
     const OB_RUNTIME_CLASS* its_class = ob_get_class_entry(session, &group, functions)
                                             ? ob_get_runtime_class(session, group, functions)
                                             : nullptr;
-    return its_class ? objmgr::find_routine(session, its_class, slot) : ob_called_routine{};
+    return its_class ? find_target(session, its_class, slot, arguments) : nullptr;
 }
 
 bool fit(COB_THIS* session, const call_target& target) {

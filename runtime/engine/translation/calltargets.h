@@ -37,7 +37,7 @@ namespace engine {
 // The routine behind a slot of the class. Null when the class has none.
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                                std::uint32_t arguments);
-ob_called_routine find_system_function(COB_THIS* session, std::uint16_t slot);
+const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments);
 // Whether the topmost operands can be the parameters without being converted or copied.
 bool fit(COB_THIS* session, const call_target& target);
 

@@ -3,6 +3,7 @@
 #include "../exceptions.h"
 #include "../loop.h"
 #include "../results.h"
+#include "activities.h"
 #include "assign.h"
 #include "runstate.h"
 #include "steps.h"
@@ -16,6 +17,17 @@ constexpr std::int32_t first_operand = sizeof(frame);
 
 // Of an operand's slot: its value field is the address of its note.
 constexpr std::uint16_t is_waiting = 0x0040;
+
+inline objmgr::told_call call_of(const frame& at) {
+    return {class_handle(at.group_id, at.class_id), at.translated->slot, at.object};
+}
+[[gnu::noinline]] void tell_end(COB_THIS* session, const frame& ended, const objmgr::told_call& told) {
+    session->run->trace_last_line = ended.trace_line;
+    told.tell(session, moment::exit);
+}
+[[gnu::noinline]] void tell_end(COB_THIS* session, const frame* ended) {
+    tell_end(session, *ended, call_of(*ended));
+}
 
 // Whether there is nothing left of the routine but its frame and its result. Its variables are released.
 inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
@@ -45,7 +57,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
 // The value lies in the frame's first operand.
 position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     session->expr_stack_top = at->operands() + 1;
-    if (!has_ended_plainly(session, at)) [[unlikely]]
+    if (!has_ended_plainly(session, at) || at->below->translated->is_outdated) [[unlikely]]
         return end_exactly(session, at);
     if (session->shared_operands && !objmgr::forget_shared_operands_quietly(session, at))
         return end_exactly(session, at);
@@ -53,6 +65,8 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     frame* caller = at->below;
     --session->nesting_depth;
     objmgr::end_call(session);
+    if (session->told_activities) [[unlikely]]
+        tell_end(session, at);
     enter(session, caller, *caller->translated);
     caller->object = session->current_object;
     expr_stack_slot& place = slot(caller, call->c);
@@ -284,10 +298,13 @@ void close_frame(COB_THIS* session, frame* at) {
     const rt_instruction* call = at->caller_call;
     frame* caller = at->below;
     std::uint16_t place = at->caller_place;
+    const objmgr::told_call told = call_of(*at);
     if (session->run->gosub_stack) ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     ob_pop_routine(session);
     ob_unset_curr_rtinst_and_return(session);
+    if (session->told_activities) [[unlikely]]
+        tell_end(session, *at, told);
     enter(session, caller, *caller->translated);
     jump(session, place);
     push_used_arguments(session, call);

@@ -1,4 +1,5 @@
 // Translating jumps, returns and calls.
+#include "activities.h"
 #include "callsteps.h"
 #include "objectsteps.h"
 #include "systemtypes.h"
@@ -115,9 +116,14 @@ bool translator::translate_call(const std::uint16_t* words) {
         return false;
     if (of_class && words[2] == system_type::systemfunctions::id && !call[3]) {
         std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
-        ob_called_routine called = end ? find_system_function(session_, call[1]) : ob_called_routine{};
-        if (called && (type ? call_on_numbers(called, call[2]) : call_on_texts(called, call[2])))
-            return next_ = end, true;
+        const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
+        if (called &&
+            (type ? call_on_numbers(called->routine, call[2]) : call_on_texts(called->routine, call[2]))) {
+            next_ = end;
+            if (is_told(session_, activity::routine))
+                emit(tell_computed, 0, 0, 0, reinterpret_cast<std::uint64_t>(called));
+            return true;
+        }
     }
     if (!(of_class ? call_function(words, call) : call_method(words))) return false;
     push_whole();

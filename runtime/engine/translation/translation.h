@@ -100,12 +100,14 @@ struct rt_translation {
     std::uint32_t variable_count;
     std::uint32_t parameters;
     std::uint16_t call_kind;  // as in a frame, once translated code calls it
+    std::uint16_t slot;       // of the class, the same
     std::uint32_t deepest;    // operands
     // Variables that are no parameters, as they begin. Those that need data or an object get it afterwards.
     std::vector<expr_stack_slot> initial;
     std::vector<std::uint16_t> made_later;
     std::vector<std::int32_t> owners;  // places of the variables that may have something to release
     bool is_outdated;                  // what it remembers may be gone
+    bool may_be_renewed;               // it is there, but other steps tell what the session wants to be told
     // Numbers that come from elsewhere count as never null. When one is, the routine goes on in the other
     // translation, which is made then (translations.h).
     bool expects_values;

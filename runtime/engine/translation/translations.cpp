@@ -1,6 +1,7 @@
 #include "translations.h"
 
 #include "../loop.h"
+#include "activities.h"
 #include "classes.h"
 #include "group.h"
 #include "prototypes.h"
@@ -12,9 +13,23 @@ namespace engine {
 
 namespace {
 
+// Of what a session tells, the steps of translated code have these to tell. All else tells itself.
+constexpr std::uint32_t told_by_steps =
+    activity_bit(activity::routine) | activity_bit(activity::line) | activity_bit(activity::object_create);
+
 rt_translations& translations_of(COB_THIS* session) {
-    if (!session->translations) session->translations = new rt_translations;
+    if (!session->translations) {
+        session->translations = new rt_translations;
+        session->translations->told = session->told_activities & told_by_steps;
+    }
     return *session->translations;
+}
+
+template <typename Change>
+void change_all(rt_translations& all, Change change) {
+    for (auto& [code, known] : all.code)
+        for (rt_translation* each = known.translation.get(); each; each = each->with_nulls.get())
+            change(*each);
 }
 
 code_scope scope_of(COB_THIS* session, const ob_group* group, const ob_routine* routine) {
@@ -61,6 +76,7 @@ std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& s
     made->code = place.routine->pcode;
     made->deepest = shape.deepest;
     made->expects_values = expects_values;
+    made->may_be_renewed = true;
     if (!translator(session, *made, shape).run()) made.reset();
     return made;
 }
@@ -93,8 +109,9 @@ bool has_null(COB_THIS* session, frame* at, const rt_translation& code) {
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) {
     const ob_routine_instance* at = session->call_stack_list;
     if (at && !at->below && session->translations) session->translations->outdated.reset();
-    ob_routine* routine = at && at == session->current_routine_instance ? at->locals : nullptr;
-    if (!routine || routine->pcode != code) {
+    const ob_routine_instance* shown = session->current_routine_instance;
+    ob_routine* routine = shown ? shown->locals : nullptr;
+    if (shown != at || !routine || routine->pcode != code) {
         code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
         return {shape.is_sound, shape.deepest, nullptr};
     }
@@ -121,15 +138,24 @@ rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group
 
 const rt_translation* fitting_translation(COB_THIS* session) {
     frame* at = session->call_stack_list;
+    if (at->translated->is_outdated) {
+        const rt_translation& old = *at->translated;
+        if (!old.may_be_renewed) return nullptr;
+        rt_translation* renewed =
+            translation_for(session, old.routine, old.group, old.class_id, old.routine_index, old.parameters);
+        if (!renewed) return nullptr;
+        renewed->slot = old.slot;
+        at->translated = renewed;
+    }
     const rt_translation& code = *at->translated;
-    if (code.is_outdated) return nullptr;
     if (!code.expects_values || !has_null(session, at, code)) return &code;
     if (!code.with_nulls)
         code.with_nulls =
             translate(session, translations_of(session).code.at(code.code).shape,
                       {code.routine, code.group, code.class_id, code.routine_index, code.parameters}, false);
-    if (code.with_nulls) at->translated = code.with_nulls.get();
-    return code.with_nulls.get();
+    if (!code.with_nulls) return nullptr;
+    code.with_nulls->slot = code.slot;
+    return at->translated = code.with_nulls.get();
 }
 
 call_targets& targets_of(COB_THIS* session) { return translations_of(session).targets; }
@@ -137,13 +163,43 @@ translation_options& options_of(COB_THIS* session) { return translations_of(sess
 
 }  // namespace engine
 
+static void forget_all(rt_translations* forgotten) {
+    if (!forgotten) return;
+    engine::change_all(*forgotten, [](rt_translation& each) {
+        each.is_outdated = true;
+        each.may_be_renewed = false;
+    });
+    forget_all(forgotten->others.get());
+    forget_all(forgotten->outdated.get());
+}
+
 void rt_forget_code(COB_THIS* session) {
     std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
     if (!forgotten || !session->call_stack_list) return;
-    for (auto& [code, known] : forgotten->code)
-        for (rt_translation* each = known.translation.get(); each; each = each->with_nulls.get())
-            each->is_outdated = true;
-    session->translations = new rt_translations;
-    session->translations->options = forgotten->options;
-    session->translations->outdated = std::move(forgotten);
+    forget_all(forgotten.get());
+    rt_translations& renewed = engine::translations_of(session);
+    renewed.options = forgotten->options;
+    renewed.outdated = std::move(forgotten);
+}
+
+// A routine that runs goes on in its other translation when it is back in the exact loop. All frames are
+// complete, since the change comes from outside of translated code.
+void rt_tell_activities(COB_THIS* session, std::uint32_t kinds) {
+    session->told_activities = kinds;
+    std::unique_ptr<rt_translations> left(session->translations);
+    const std::uint32_t told = kinds & engine::told_by_steps;
+    if (!left || left->told == told) return static_cast<void>(left.release());
+    std::unique_ptr<rt_translations> next = std::move(left->others), retired = std::move(left->outdated);
+    if (next && next->told != told) {
+        next->outdated = std::move(retired);
+        retired = std::move(next);
+    }
+    if (!next) next = std::make_unique<rt_translations>();
+    engine::change_all(*left, [](rt_translation& each) { each.is_outdated = true; });
+    engine::change_all(*next, [](rt_translation& each) { each.is_outdated = false; });
+    next->told = told;
+    next->options = left->options;
+    next->outdated = std::move(retired);
+    next->others = std::move(left);
+    session->translations = next.release();
 }

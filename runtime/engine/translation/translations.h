@@ -33,6 +33,9 @@ struct rt_translations {
     };
     std::unordered_map<const ob_pcode_blk*, known_code> code;
     engine::translation_options options;
+    // What the steps tell (activities.h), and the translations that tell something else.
+    std::uint32_t told = 0;
+    std::unique_ptr<rt_translations> others;
     // Forgotten while routines ran on it. Their translated code is left at the next chance.
     std::unique_ptr<rt_translations> outdated;
 };

@@ -1,5 +1,8 @@
 #include "translator.h"
 
+#include "../loop.h"
+#include "activities.h"
+#include "callsteps.h"
 #include "transfersteps.h"
 
 namespace engine {
@@ -42,6 +45,7 @@ void translator::translate() {
     out_.notes.assign(1, {0, 0, 0, 0, 0, 0, operand_note::whole, true});
     note_ = 0;
     at_ = 0;
+    line_ = 0;
     falls_through_ = true;
     out_.entries.assign(count + 1, rt_translation::no_entry);
     emit(nullptr, 0, 0, 0, reinterpret_cast<std::uint64_t>(&out_));
@@ -61,12 +65,19 @@ void translator::translate() {
         note_ = note_stack();
         if (out_.notes[note_].all_whole)
             out_.entries[at_] = static_cast<std::uint32_t>(out_.instructions.size());
+        if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
     }
     at_ = count;
     if (falls_through_) place_below(0);
     note_ = note_stack();
     out_.entries[count] = emit(leave_at_end);
+}
+
+// Jumps may come from other lines.
+void translator::emit_line() {
+    const std::uint16_t line = line_of(*out_.code, at_ * std::uint32_t{sizeof(std::uint16_t)});
+    if (std::exchange(line_, line) != line || shape_.is_target[at_]) emit(tell_line, 0, 0, 0, line);
 }
 
 // Only a call from translated code begins here; the exact loop enters behind it.

@@ -73,6 +73,7 @@ class translator {
     void open_routine();
     bool is_value(std::uint16_t index) const;
     void expect_parameters();
+    void emit_line();
     void translate_opcode(const std::uint16_t* words);
     void finish_jumps();
     void turn_loops();
@@ -203,7 +204,7 @@ class translator {
     std::vector<jump> jumps_;
     std::vector<bool> is_left_;        // words of the p-code that turned out to need their handler
     std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
-    std::uint16_t note_ = 0;
+    std::uint16_t note_ = 0, line_ = 0;
     restart restart_;
     bool falls_through_ = false;
     bool stores_by_handler_ = false;  // results

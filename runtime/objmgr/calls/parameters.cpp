@@ -6,12 +6,16 @@
 // A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed
 // for a read-only parameter. Arguments beyond the count that the routine's names give, which a list of any
 // length brings, are dropped.
+//
+// An extension's method has no variables: its arguments stay operands, and those by value that lie in the
+// heap or among the slots become variables for the time of the call.
 #include "assign.h"
-#include "calls.h"
 #include "convert.h"
 #include "engine.h"
+#include "nativecalls.h"
 #include "numbers.h"
 #include "objects/objectparts.h"
+#include "prototypes.h"
 
 namespace {
 
@@ -81,17 +85,19 @@ void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_s
     slot.flags = expr_stack_slot::variable;
 }
 
-// Through an operand above the routine's, which keeps the value alive meanwhile.
-std::uint32_t take_converted(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index) {
-    expr_stack_slot& slot = routine->variables[index];
+// Through an operand above the routine's, which keeps the value alive meanwhile. The call makes the slot a
+// variable as it is declared.
+template <typename Declare>
+std::uint32_t take_converted(COB_THIS* session, expr_stack_slot& slot, std::uint16_t group_id,
+                             Declare declare) {
     expr_stack_slot* given = session->expr_stack_top++;
     copy_slot(*given, slot);
     if (objmgr::has_data(given->value) && !(given->flags & expr_stack_slot::owns_value)) {
         ot_duplicate_any(session, &given->value);
         objmgr::own(*given);
     }
-    objmgr::init_parameter(session, routine, index);
-    std::uint32_t result = ot_set_lvalue(session, routine->group_id, &slot.value, &given->value, 0);
+    declare();
+    std::uint32_t result = ot_set_lvalue(session, group_id, &slot.value, &given->value, 0);
     given->flags = 0;  // the variable has the data
     objmgr::cut_stack(session, given);
     return result;
@@ -106,7 +112,9 @@ std::uint32_t take_argument(COB_THIS* session, const ob_routine_instance* routin
         slot.flags = expr_stack_slot::variable | (slot.flags & expr_stack_slot::owns_packet);
         return 1;
     }
-    if (!is_as_declared(declared, slot.value)) return take_converted(session, routine, index);
+    if (!is_as_declared(declared, slot.value))
+        return take_converted(session, slot, routine->group_id,
+                              [&] { objmgr::init_parameter(session, routine, index); });
     take_in_place(session, declared, slot);
     return 1;
 }
@@ -135,7 +143,69 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
     argument.bits = 0;
 }
 
+// How a variable of the parameter's type begins.
+value_record declared_as(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter) {
+    if (parameter.mode() == pass_variable) return objmgr::null_of_type(session, group, type_any, false);
+    value_record declared = objmgr::null_of_type(session, group, parameter.type, parameter.is_array());
+    if (parameter.type == type_decimal)
+        declared.flags =
+            (declared.flags & ~value_flag::detail) | (parameter.flags >> 3 << 1 & value_flag::detail);
+    return declared;
+}
+
+bool is_plain(const value_record& value) {
+    return !value.is_array() && value.kind() != storage_kind::heap && value.kind() != storage_kind::constant;
+}
+
 }  // namespace
+
+value_record objmgr::null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type,
+                                  bool is_array) {
+    if (is_array) return {0, value_word::array | value_flag::null, type};
+    if (type == type_any) return {0, value_word::inline32 | value_flag::null | value_flag::takes_any, type};
+    const std::uint16_t flags = ot_flags_for_type(session, class_handle(group->id, type));
+    return {0, static_cast<std::uint16_t>(flags | value_flag::null), type};
+}
+
+bool objmgr::take_native_parameters(COB_THIS* session, const ob_called_routine& routine,
+                                    std::uint32_t count) {
+    const ob_prototype& prototype = routine.prototype();
+    const ob_prototype_argument* parameter = arguments_of(routine.group, prototype);
+    const std::uint32_t last = prototype.argument_count() - 1;
+    expr_stack_slot* first = session->expr_stack_top - count;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        expr_stack_slot& slot = first[i];
+        const ob_prototype_argument& its = parameter[std::min(i, last)];
+        if (its.type != type_any && is_plain(slot.value)) continue;
+        if (slot.value.reference_mode() == value_flag::reference_packet) continue;
+        if (its.mode() == pass_readonly) {
+            if (slot.value.kind() != storage_kind::constant || slot.value.is_array()) continue;
+            ot_duplicate_any(session, &slot.value);
+            own(slot);
+            continue;
+        }
+        const value_record declared = declared_as(session, routine.group, its);
+        if (is_as_declared(declared, slot.value)) {
+            take_in_place(session, declared, slot);
+            slot.value.flags |= declared.flags & value_flag::takes_any;
+        } else if (take_converted(session, slot, routine.group->id, [&] {
+                       slot.value = declared;
+                       slot.flags = expr_stack_slot::variable;
+                   }) != 1) {
+            return false;
+        }
+    }
+    return true;
+}
+
+void objmgr::drop_native_parameters(COB_THIS* session, std::uint32_t count) {
+    for (expr_stack_slot* slot = session->expr_stack_top - count; slot != session->expr_stack_top; ++slot) {
+        if (!(slot->flags & expr_stack_slot::variable)) continue;
+        release_variable(session, *slot);
+        slot->value = {0, value_flag::null, type_void};
+        slot->flags = 0;
+    }
+}
 
 bool objmgr::push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count,
                             std::uint16_t group_id) {

@@ -1,8 +1,8 @@
 // The routine stack, and the depths at which window events began to run script.
 #include "assign.h"
-#include "calls.h"
 #include "engine.h"
 #include "loader.h"
+#include "nativecalls.h"
 #include "objects/objectparts.h"
 #include "runstate.h"
 #include "shr/decimal.h"
@@ -81,19 +81,9 @@ void make_variables(COB_THIS* session, const ob_routine_instance* routine, std::
     }
 }
 
-// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with
-// an operand that owned it.
 void release_variables(COB_THIS* session, ob_routine_instance* routine) {
-    for (std::uint32_t i = 0; i < routine->variable_count; ++i) {
-        expr_stack_slot& slot = routine->variables[i];
-        if (!slot.value.bits) continue;
-        if (slot.value.reference_mode() == value_flag::reference_packet) {
-            if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
-        } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
-            ot_free_out_node(session, &slot.value);
-            slot.value.bits = 0;  // or a later destructor could leave to it what it had borrowed
-        }
-    }
+    for (std::uint32_t i = 0; i < routine->variable_count; ++i)
+        objmgr::release_variable(session, routine->variables[i]);
 }
 
 const ob_event_nesting* innermost_event(const COB_THIS* session) {
@@ -102,6 +92,18 @@ const ob_event_nesting* innermost_event(const COB_THIS* session) {
 }
 
 }  // namespace
+
+// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with
+// an operand that owned it.
+void objmgr::release_variable(COB_THIS* session, expr_stack_slot& slot) {
+    if (!slot.value.bits) return;
+    if (slot.value.reference_mode() == value_flag::reference_packet) {
+        if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
+    } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
+        ot_free_out_node(session, &slot.value);
+        slot.value.bits = 0;  // or a later destructor could leave to it what it had borrowed
+    }
+}
 
 void objmgr::leave_level(COB_THIS* session) {
     if (session->nesting_depth > 0) --session->nesting_depth;
@@ -133,6 +135,7 @@ ob_routine_instance* objmgr::push_routine(COB_THIS* session, ob_routine* routine
     if (pushed->code)
         pushed->caller_place = static_cast<std::uint16_t>((session->pcode_pc - pushed->code->code) * 2);
     if (!pushed->code) pushed->code = routine->pcode;
+    pushed->object = session->current_object;
     pushed->debugger_line = session->run->debug_last_line;
     pushed->trace_line = session->run->trace_last_line;
     copy_variables(pushed, arguments, variables);
@@ -188,8 +191,8 @@ void objmgr::cut_stack(COB_THIS* session, expr_stack_slot* top) {
     while (session->expr_stack_top > top) release_operand(session, *--session->expr_stack_top);
 }
 
-void objmgr::clear_stacks(COB_THIS* session) {
-    while (session->call_stack_list) {
+void objmgr::end_routines(COB_THIS* session, const ob_routine_instance* last) {
+    while (session->call_stack_list != last) {
         ob_routine_instance* ended = session->call_stack_list;
         cut_stack(session, ended->operands());
         release_variables(session, ended);
@@ -197,7 +200,11 @@ void objmgr::clear_stacks(COB_THIS* session) {
         session->expr_stack_top = ended->variables;
         session->call_stack_list = ended->below;
     }
-    session->current_routine_instance = nullptr;
+    session->current_routine_instance = session->call_stack_list;
+}
+
+void objmgr::clear_stacks(COB_THIS* session) {
+    end_routines(session, nullptr);
     cut_stack(session, session->expr_stack_base);
 }
 

@@ -3,11 +3,11 @@
 //
 // The arguments are the topmost operands. A script finds them there as its first variables, a system function
 // reads them there; nothing is copied and nothing allocated.
+#include "activities.h"
 #include "calls.h"
 #include "callscopes.h"
 #include "engine.h"
 #include "errornumbers.h"
-#include "linker.h"
 #include "objects/objectparts.h"
 #include "runstate.h"
 #include "tracecategories.h"
@@ -17,8 +17,6 @@
 using namespace objmgr;
 
 namespace {
-
-constexpr std::uint32_t traced_call_events = 0x02;
 
 // Calls stop while there is still room to report and handle that; what is called meanwhile may use half of
 // it.
@@ -57,22 +55,22 @@ class observed_call {
   public:
     observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, call_origin origin)
         : session_(session), routine_(routine), object_(object) {
-        if (session->trace_file && session->trace_flags & traced_call_events) record(1);
+        tell(moment::entry);
         if (trace_active(session) && shr_trace_category_on(session->trace, trace::calls)) [[unlikely]]
             begin_trace(words_for(session, routine.prototype(), object, origin));
     }
     ~observed_call() {
         if (end_words_) [[unlikely]]
             end_trace();
-        if (session_->trace_file && session_->trace_flags & traced_call_events) record(2);
+        tell(moment::exit);
     }
     observed_call(const observed_call&) = delete;
     observed_call& operator=(const observed_call&) = delete;
 
   private:
-    void record(std::uint32_t phase) const {
-        _ob_trace_event(session_, 1, phase, routine_.handle(), std::uint32_t{routine_.prototype().slot},
-                        object_);
+    void tell(moment when) const {
+        if (is_told(session_, activity::routine)) [[unlikely]]
+            told_call{routine_.handle(), routine_.prototype().slot, object_}.tell(session_, when);
     }
     void trace(const char16_t* verb) const {
         ot_dbg_funccall(session_, verb, routine_.group, routine_.record->header->class_id,

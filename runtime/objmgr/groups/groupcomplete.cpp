@@ -87,7 +87,6 @@ std::uint32_t ob_refresh_group_if_ancestor_modified(COB_THIS* session, ob_group*
 ob_flag ob_complete_loaded_group(COB_THIS* session, ob_group* group, const char16_t* entry,
                                  const char16_t* library, std::uint32_t load_state) {
     if (load_state == load_symbols_only) return 1;
-    group->extension_library = nullptr;
     if (!complete(session, group, entry, library)) return 0;
     if (shr_trace_category_on(session->trace, trace::group_dump)) ob_dump_group(session, group);
     return 1;

@@ -19,7 +19,6 @@ OB_GroupLoader::OB_GroupLoader(const char16_t* first_library, const char16_t* co
     list(first_library);
     for (std::uint32_t i = 0; i < count; ++i) list(libraries[i]);
     make_reference(typedef_group_id, libraries_.front().get(), typedef_entry_name).retention = lock_kept;
-    extensions_ = ob_create_extension_manager(ob_group_heap());
 
     COB_THIS* session = rt_get_current_this();
     if (!session) return;
@@ -35,7 +34,6 @@ OB_GroupLoader::~OB_GroupLoader() {
     for (const auto& reference : references_)
         if (reference && reference->group) objmgr::let_go(session, reference->group);
     for (ob_group* group : replaced_) objmgr::let_go(session, group);
-    ob_free_extension_manager(extensions_);
 }
 
 OVRESULT OB_GroupLoader::QueryInterface(const OVIID&, void** object) {

@@ -93,7 +93,7 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
         trace_line(session, trace::loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
                    group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
     }
-    if (group->extension_library) ob_release_extension_group(group->extension_library, group);
+    if (group->native_classes) ob_release_native_classes(group);
     ob_release_bound_entries(group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
     if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)

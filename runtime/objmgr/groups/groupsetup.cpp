@@ -60,8 +60,8 @@ ob_status OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std:
     return status::ok;
 }
 
-// Slot i gets id i. When the loader's other sessions know the ids by other names, this session gets a loader
-// of its own.
+// Slot i gets id i; an empty name leaves it free. When the loader's other sessions know the ids by other
+// names, this session gets a loader of its own.
 ob_status OB_GroupLoader::loadGroupTable(COB_THIS* session, const char16_t* names, std::uint32_t count) {
     std::vector<const char16_t*> entries;
     for (; entries.size() < count; names += std::char_traits<char16_t>::length(names) + 1)
@@ -77,7 +77,7 @@ ob_status OB_GroupLoader::loadGroupTable(COB_THIS* session, const char16_t* name
         bool fits = true;
         for (std::uint32_t id = 0; id < count; ++id) {
             const OB_GroupReference* there = reference_at(id);
-            if (there && !shr_text_same_name(there->entry_name, entries[id])) fits = false;
+            if (there && *entries[id] && !shr_text_same_name(there->entry_name, entries[id])) fits = false;
         }
         if (!fits) {
             // The session may have been the last one here: this loader can be gone afterwards.
@@ -88,13 +88,14 @@ ob_status OB_GroupLoader::loadGroupTable(COB_THIS* session, const char16_t* name
             return result;
         }
         for (std::uint32_t id = 1; id < count; ++id)
-            if (!reference_at(id))
+            if (*entries[id] && !reference_at(id))
                 make_reference(static_cast<std::uint16_t>(id),
                                entries[id][0] == u'_' ? libraries_.front().get() : nullptr, entries[id]);
     }
     while (session->group_table_size < count) ob_grow_group_table(session);
     for (std::uint32_t id = 1; id < count; ++id)
-        objmgr::name_slot(session, static_cast<std::uint16_t>(id), entries[id],
-                          entries[id][0] == u'_' ? libraries_.front()->name.c_str() : nullptr);
+        if (*entries[id])
+            objmgr::name_slot(session, static_cast<std::uint16_t>(id), entries[id],
+                              entries[id][0] == u'_' ? libraries_.front()->name.c_str() : nullptr);
     return status::ok;
 }

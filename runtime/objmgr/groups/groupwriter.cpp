@@ -1,6 +1,7 @@
 // Writing a group to the entry that is open for it. The session's values of the shared variables become their
 // initial values.
 #include "groupformat.h"
+#include "groups.h"
 #include "openentry.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"
@@ -34,12 +35,22 @@ ob_looksym* shared_variables_of(COB_THIS* session, ob_group* group) {
     return &group->shared_variables;
 }
 
+// In a program that is built they lead where the linker has found it. That stands in the session's copy.
+std::uint32_t write_global_symbols(COB_THIS* session, ob_group* group) {
+    const ob_group_slot* slot = slot_of(session, group->id);
+    const ob_glbsym_entry* linked = slot ? slot->linker_symbols : nullptr;
+    if (session->run_mode != mode_build || !linked) return ob_glbsym_write(session, group->symbols);
+    const auto count = static_cast<std::uint16_t>(group->symbols->count);
+    const std::uint32_t status = write_record(session, count);
+    return status ? status : write_records(session, linked, count);
+}
+
 std::uint32_t write_group(COB_THIS* session, ob_group* group) {
     if (!keep_wide_image_values(session, group)) return refuse_write(session);
     group_entry_header header{group->version, group->system_type, group_entry_header::compiled};
     std::uint32_t status = write_record(session, header);
     if (status == 0) status = write_record<ob_group_record>(session, *group);
-    if (status == 0) status = ob_glbsym_write(session, group->symbols);
+    if (status == 0) status = write_global_symbols(session, group);
     if (status == 0) status = ob_const_write(session, group->pool);
     if (status == 0) status = ob_looksym_write(session, shared_variables_of(session, group));
     return status ? status : ob_typedef_write(session, group);

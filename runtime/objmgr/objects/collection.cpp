@@ -5,11 +5,11 @@
 // make objects, load groups and let the group table grow; so tables and lists are read anew after each.
 #include "collection.h"
 
+#include "activities.h"
 #include "calls.h"
 #include "classes.h"
 #include "groups/groups.h"
 #include "lifetimes.h"
-#include "linker.h"
 #include "loader.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
@@ -17,8 +17,6 @@
 #include "tracecategories.h"
 
 namespace {
-
-constexpr std::uint32_t trace_collections = 0x400;
 
 ob_group* loaded_group(COB_THIS* session, std::uint32_t id) {
     ob_group_slot* slot = objmgr::slot_of(session, id);
@@ -134,10 +132,6 @@ void check_stack_counts(COB_THIS* session) {
     });
 }
 
-void trace_run(COB_THIS* session, std::uint32_t phase) {
-    if (session->trace_file && session->trace_flags & trace_collections) _ob_trace_event(session, 10, phase);
-}
-
 }  // namespace
 
 std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced) {
@@ -146,7 +140,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
         session->lifetimes->collection_interval >= GetTickCount() - session->lifetimes->last_collection)
         return 0;
     session->gc_running = 1;
-    trace_run(session, 1);
+    tell_activity(session, activity::garbage_collect, moment::entry);
     if (session->lifetimes->collect_always) check_stack_counts(session);
     {
         shr::trace_scope trace(session->trace, trace::release, "ob_run_garbage_collection");
@@ -157,7 +151,7 @@ std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced)
         ob_sweep_allgroup_instances(session);
         remove_unused_groups(session);
     }
-    trace_run(session, 2);
+    tell_activity(session, activity::garbage_collect, moment::exit);
     session->gc_running = 0;
     session->lifetimes->last_collection = GetTickCount();
     return 0;

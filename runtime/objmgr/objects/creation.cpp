@@ -12,6 +12,7 @@
 #include "instancelist.h"
 #include "lifetimes.h"
 #include "linker.h"
+#include "nativecalls.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
 #include "plainvalues.h"
@@ -20,17 +21,7 @@
 
 namespace {
 
-constexpr std::uint32_t trace_creation = 0x20;
 constexpr std::uint32_t menu_window_field = system_type::menu::field::parentwindow;
-
-ob_class_hndl handle_of(const OB_RUNTIME_CLASS* runtime_class) {
-    return class_handle(runtime_class->group->id, runtime_class->class_id);
-}
-
-void trace_creation_phase(COB_THIS* session, std::uint32_t phase, OB_OBJECT_LOCAL* object) {
-    if (session->trace_file && session->trace_flags & trace_creation)
-        _ob_trace_event(session, 5, phase, handle_of(object->runtime_class), object);
-}
 
 // A menu whose group is locked can't be made on the way to another object, when the outermost creation was
 // told to look.
@@ -188,7 +179,8 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
     OB_OBJECT_LOCAL* twin = allocate(session, runtime_class, field_count, parent);
     if (!twin) return nullptr;
-    twin->underlying = underlying;
+    // One of an extension belongs to a single object.
+    if (!objmgr::native_class_of(this)) twin->underlying = underlying;
     twin->used = used;
     twin->no_destructor_event = no_destructor_event;
     return twin;
@@ -244,7 +236,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
 
     ++session->lifetimes->creation_depth;
     ++made->on_stack.frames;
-    trace_creation_phase(session, 1, made);
+    objmgr::tell_life(activity::object_create, moment::entry, made);
     if (session->lifetimes->collect_always) ob_run_garbage_collection(session, 1);
     const OB_OBJECT* earlier = session->pending_exception;
     ob_status result = made->initialise() ? status::ok : status::fail;
@@ -253,7 +245,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
         made->no_destructor_event = true;
     else
         result = made->construct();
-    trace_creation_phase(session, 2, made);
+    objmgr::tell_life(activity::object_create, moment::exit, made);
     --session->lifetimes->creation_depth;
     --made->on_stack.frames;
     if (made->phase == life::ended) {
@@ -274,8 +266,9 @@ bool OB_OBJECT_LOCAL::is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_clas
 }
 
 bool OB_OBJECT_LOCAL::has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
-    if (session->lifetimes->collect_always || runtime_class->is_menu ||
-        runtime_class->record->ext->outer_class != no_class || !has_image(session, runtime_class))
+    if (session->lifetimes->collect_always || is_told(session, activity::object_create) ||
+        runtime_class->is_menu || runtime_class->record->ext->outer_class != no_class ||
+        !has_image(session, runtime_class))
         return false;
     const value_record* image = runtime_class->instance_image;
     return std::all_of(image, image + runtime_class->field_count, [](const value_record& declared) {

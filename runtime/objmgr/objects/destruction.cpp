@@ -13,6 +13,7 @@
 #include "instancelist.h"
 #include "lifetimes.h"
 #include "linker.h"
+#include "nativecalls.h"
 #include "objectparts.h"
 #include "rtdata.h"
 #include "tracecategories.h"
@@ -34,8 +35,6 @@ struct ob_ending_objects {
 };
 
 namespace {
-
-constexpr std::uint32_t trace_destruction = 0x40;
 
 // What the event lets go ends at once.
 class immediate_endings {
@@ -86,12 +85,11 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
 ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL::deinitialize");
     object->phase = life::ending;
-    ob_class_hndl handle = class_handle(object->runtime_class->group->id, object->runtime_class->class_id);
-    if (session->trace_file && session->trace_flags & trace_destruction)
-        _ob_trace_event(session, 6, 1, handle, object);
+    objmgr::tell_life(activity::object_destroy, moment::entry, object);
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
     if (session->rtdata && session->rtdata->databases) sql::object_ends(session, object);
+    if (object->underlying && objmgr::native_class_of(object)) ob_native_object_ends(session, object);
     if (session->rtdata) FN_CtlObjectEnds(session, object);
     trace_line(session, trace::classes,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",
@@ -117,13 +115,10 @@ ob_ending_objects release_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     return ended;
 }
 
-void finish(COB_THIS* session, OB_OBJECT_LOCAL* object, bool keep) {
+void finish(OB_OBJECT_LOCAL* object, bool keep) {
     object->phase = life::ended;
     object->field_count = 0;
-    if (session->trace_file && session->trace_flags & trace_destruction)
-        _ob_trace_event(session, 6, 2,
-                        class_handle(object->runtime_class->group->id, object->runtime_class->class_id),
-                        object);
+    objmgr::tell_life(activity::object_destroy, moment::exit, object);
     // Where a place could not be listed, the object stays for it.
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
@@ -135,7 +130,7 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     };
     return object->is_unused() && !object->parent && session->call_stack_list &&
            !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
-           !session->trace_file && !trace_active(session) &&
+           !is_told(session, activity::object_destroy) && !trace_active(session) &&
            !objmgr::runs_event(session, object->runtime_class, 1) &&
            std::none_of(object->fields, object->fields + object->field_count, leads_on);
 }
@@ -190,7 +185,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
             continue;
         }
         OB_OBJECT_LOCAL* next = top->next_ending;
-        finish(owner, top, top == this && keep);
+        finish(top, top == this && keep);
         top = next;
     }
     return result;

@@ -75,7 +75,7 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
         made->deleteObject(1);
         return status::out_of_memory;
     }
-    trace_proxy_event(traced_creation, 1, made);
+    tell_life(activity::object_create, moment::entry, made);
     // In use, since the structures in its fields may lead to a collection.
     ++made->on_stack.frames;
     ob_group* outer = std::exchange(session->current_group, its_class->group);
@@ -86,7 +86,7 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
     trace_line(session, trace::classes,
                "In OB_OBJECT_PROXY::initialize, Class:  %s\n%I                       Obinst id: %#08lX\n",
                its_class->class_name, trace_address(made));
-    trace_proxy_event(traced_creation, 2, made);
+    tell_life(activity::object_create, moment::exit, made);
     *proxy = made;
     return status::ok;
 }
@@ -94,19 +94,16 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
 void OB_OBJECT_PROXY::end_marshaler() {
     ob_marshaler* ended = std::exchange(marshaler_, nullptr);
     if (!ended) return;
-    HMODULE module = nullptr;
     call_extension([&] {
-        module = ended->module();
         ended->destroy();
         return true;
     });
-    ob_release_extension_library(session, module);
 }
 
 ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {
     if (std::exchange(has_ended_, true)) return status::ok;
     shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_PROXY::deinitialize");
-    trace_proxy_event(traced_destruction, 1, this);
+    tell_life(activity::object_destroy, moment::entry, this);
     if (!calls_) end_marshaler();
     forget_places();
     trace_line(session, trace::classes,
@@ -115,7 +112,7 @@ ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {
     leave_instance_list(session, this, class_->group, list_slot_);
     for (value_record& field : std::span(fields, std::exchange(field_count_, 0)))
         ot_free_out_node(session, &field);
-    trace_proxy_event(traced_destruction, 2, this);
+    tell_life(activity::object_destroy, moment::exit, this);
     // Where a place could not be listed, the proxy stays for it.
     if (!calls_ && !on_stack.frames) deleteObject(1);
     return status::ok;

@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "activities.h"
 #include "objects.h"
 
 namespace objmgr {
@@ -49,6 +50,9 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     const char16_t* name = nullptr;
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
+
+// Of an object's life: activity::object_create or object_destroy.
+void tell_life(activity kind, moment when, OB_OBJECT* object);
 
 // Moves the result of the call that has just ended into a native caller's record.
 void take_result(COB_THIS* session, value_record* result);

@@ -25,6 +25,13 @@ OB_OBJECT* ob_get_primary_rtinst(COB_THIS* session, OB_OBJECT* object) {
     return object;
 }
 
+void objmgr::tell_life(activity kind, moment when, OB_OBJECT* object) {
+    if (!is_told(object->session, kind)) return;
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
+    _ob_trace_event(object->session, kind, when, class_handle(its_class->group->id, its_class->class_id),
+                    object);
+}
+
 OB_RUNTIME_CLASS* ob_get_obinst_record(OB_OBJECT* object) {
     OB_RUNTIME_CLASS* runtime_class = nullptr;
     object->getInstanceRecord(&runtime_class);

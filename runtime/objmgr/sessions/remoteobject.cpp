@@ -2,7 +2,6 @@
 #include "remoteobject.h"
 
 #include "keptoperands.h"
-#include "linker.h"
 #include "objects/instancelist.h"
 #include "objects/objectparts.h"
 #include "objects/objectsbeingmade.h"
@@ -22,13 +21,6 @@ OB_RUNTIME_CLASS* class_named(OB_ILOCAL_SESSION* local, const char16_t* name) {
 }
 
 }  // namespace
-
-void objmgr::trace_proxy_event(traced_event event, std::uint32_t phase, OB_OBJECT* proxy) {
-    if (!proxy->session->trace_file || !(proxy->session->trace_flags & event.flag)) return;
-    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(proxy);
-    _ob_trace_event(proxy->session, event.kind, phase,
-                    class_handle(its_class->group->id, its_class->class_id), proxy);
-}
 
 OB_OBJECT_REMOTE::OB_OBJECT_REMOTE(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
                                    OB_RUNTIME_CLASS* its_class)
@@ -68,7 +60,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
         made->deleteObject(slots::free_memory);
         return nullptr;
     }
-    trace_proxy_event(traced_creation, 1, made);
+    tell_life(activity::object_create, moment::entry, made);
     if (class_name) made->class_name_ = class_name;
     if (as_class_name) made->as_class_name_ = as_class_name;
     made->has_real_class_ = made->as_class_name_.empty() && made->home();
@@ -78,7 +70,7 @@ OB_OBJECT_REMOTE* OB_OBJECT_REMOTE::create(OB_ILOCAL_SESSION* local, OB_IREMOTE_
         "In OB_OBJECT_REMOTE::initialize, Actual Class:     %s As Class:\t%s\n%I                       "
         "Obinst id: %#08lX\n",
         made->class_name_.c_str(), made->as_class_name_.c_str(), trace_address(made));
-    trace_proxy_event(traced_creation, 2, made);
+    tell_life(activity::object_create, moment::exit, made);
     return made;
 }
 
@@ -108,7 +100,7 @@ ob_status OB_OBJECT_REMOTE::destroy(std::uint32_t release_only, std::uint32_t fo
 
 void OB_OBJECT_REMOTE::end() {
     shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_REMOTE::deinitialize");
-    trace_proxy_event(traced_destruction, 1, this);
+    tell_life(activity::object_destroy, moment::entry, this);
     connection_->removeProxy(this);
     trace_line(
         session, trace::classes,
@@ -116,7 +108,7 @@ void OB_OBJECT_REMOTE::end() {
         class_->class_name, trace_address(this));
     forget_places();
     leave_instance_list(session, this, class_->group, list_slot_);
-    trace_proxy_event(traced_destruction, 2, this);
+    tell_life(activity::object_destroy, moment::exit, this);
     if (!read_fields_.empty()) {
         kept_operands kept(session);
         for (auto& [field, value] : read_fields_) ot_free_out_node(session, &value);

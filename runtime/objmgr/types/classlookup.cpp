@@ -7,7 +7,7 @@
 
 #include "classplace.h"
 #include "compilercontext.h"
-#include "groups/elements.h"
+#include "elements.h"
 #include "librarylist.h"
 #include "tracecategories.h"
 

@@ -1,0 +1,106 @@
+// The rows of a band as categories and series, in the order in which they appear.
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <unordered_map>
+
+#include "graph.h"
+#include "gridlet/definition/shown.h"
+
+namespace gridlet {
+
+namespace {
+
+// What each row belongs to, by the texts of an expression.
+struct grouping {
+    std::vector<std::u16string> names;
+    std::vector<std::uint32_t> of_row;  // empty when there is no expression: all belong together
+
+    std::size_t place(std::size_t row) const { return of_row.empty() ? 0 : of_row[row]; }
+};
+
+grouping group(std::size_t element, property by, const definition& of, calculator& computes,
+               std::size_t first, std::size_t end) {
+    grouping made;
+    std::unordered_map<std::u16string, std::uint32_t> known;
+    const gridlet::element* column = of.find(of.elements[element][by]);
+    computes.compute(element, by, first, end, [&](const items& given, std::size_t count) {
+        for (std::size_t i = 0; i < count; ++i) {
+            const value item = given.get(i);
+            const auto [found, is_new] =
+                known.try_emplace(text_of(item), static_cast<std::uint32_t>(made.names.size()));
+            if (is_new) made.names.push_back(column ? shown_text(*column, item) : found->first);
+            made.of_row.push_back(found->second);
+        }
+    });
+    made.of_row.resize(made.of_row.empty() ? 0 : end - first);  // a function may have failed
+    if (made.names.empty()) made.names.emplace_back();
+    return made;
+}
+
+std::vector<double> numbers_of(std::size_t element, property which, calculator& by, std::size_t first,
+                               std::size_t end) {
+    std::vector<double> numbers;
+    by.compute(element, which, first, end, [&](const items& given, std::size_t count) {
+        for (std::size_t i = 0; i < count; ++i) {
+            value item = given.get(i);
+            const bool is_there = !item.is_null && convert(item, type::double_);
+            numbers.push_back(is_there ? item.number : std::numeric_limits<double>::quiet_NaN());
+        }
+    });
+    numbers.resize(end - first, std::numeric_limits<double>::quiet_NaN());
+    return numbers;
+}
+
+// Each row is a point of its own where both axes have numbers.
+bool place_points(graph& made, std::size_t element, calculator& by, std::size_t first, std::size_t end) {
+    if (made.kind != graph_kind::scatter || first == end) return false;
+    made.places = numbers_of(element, property::category, by, first, end);
+    if (std::ranges::none_of(made.places, [](double each) { return std::isfinite(each); }))
+        made.places.clear();
+    return !made.places.empty();
+}
+
+}  // namespace
+
+graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first,
+               std::size_t end) {
+    const gridlet::element& drawn = of.elements[element];
+    graph made;
+    made.title = drawn[property::text];
+    value kind;
+    if (read_item(drawn[property::type], type::int32, kind) && !kind.is_null)
+        made.kind = kind.integer > 0 && kind.integer <= static_cast<int>(graph_kind::columns_with_line)
+                        ? static_cast<graph_kind>(kind.integer)
+                        : graph_kind::none;
+
+    const std::vector<double> amounts = numbers_of(element, property::amount, by, first, end);
+    const grouping series = group(element, property::series, of, by, first, end);
+    grouping categories;
+    if (place_points(made, element, by, first, end)) {
+        categories.names.resize(made.places.size());
+        categories.of_row.resize(made.places.size());
+        std::iota(categories.of_row.begin(), categories.of_row.end(), 0);
+    } else {
+        categories = group(element, property::category, of, by, first, end);
+    }
+    made.categories = std::move(categories.names);
+
+    // What would be too much to see goes into one last series.
+    constexpr std::size_t most_amounts = 1'000'000;
+    const std::size_t most = std::max<std::size_t>(1, most_amounts / made.categories.size());
+    for (const std::u16string& each : series.names) {
+        if (made.all.size() == most) break;
+        made.all.push_back(
+            {each, std::vector(made.categories.size(), std::numeric_limits<double>::quiet_NaN())});
+    }
+    if (series.names.size() > most) made.all.back().name = u"…";
+    for (std::size_t row = 0; row < amounts.size(); ++row) {
+        if (std::isnan(amounts[row])) continue;
+        double& sum = made.all[std::min(series.place(row), most - 1)].amounts[categories.place(row)];
+        sum = std::isnan(sum) ? amounts[row] : sum + amounts[row];
+    }
+    return made;
+}
+
+}  // namespace gridlet

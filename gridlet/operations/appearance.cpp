@@ -1,0 +1,56 @@
+// What the layout asks of a Gridlet.
+#include "gridlet/rows/itemtext.h"
+#include "object.h"
+
+namespace gridlet {
+
+void object::change_definition() {
+    if (calculator_) calculator_->forget();
+    ++definition_version_;
+}
+
+object::look_version object::version_of_look() const {
+    look_version made{data_.get(), rows().version(), definition_version_, choice_version_};
+    for (const auto& [column, child] : children_)
+        if (const auto found = find_gridlet(child)) made.children += found->rows().version() + 1;
+    return made;
+}
+
+std::vector<std::vector<std::uint32_t>> object::group_starts() {
+    std::vector<std::vector<std::uint32_t>> made;
+    if (definition_.groups.empty()) return made;
+    compute([&](gridlet::calculator& by) {
+        for (std::int32_t level = 1; level <= by.groups()->count(); ++level) {
+            const auto starts = by.groups()->starts(level);
+            made.emplace_back(starts.begin(), starts.end());
+        }
+    });
+    return made;
+}
+
+std::u16string object::text_in_band(const element_place& shown, std::int32_t row) {
+    if (shown.is_heading) return label_of(*shown.of);
+    if (!shown.column) return std::u16string((*shown.of)[property::text]);
+    std::u16string text;
+    if (row)
+        (void)get_text_of(row, {shown.column}, buffer::main, false, true, text);
+    else if (const auto computed = computed_element({shown.column}))
+        text =
+            compute([&](gridlet::calculator& by) { return shown_text_of(*shown.of, by.initial(*computed)); });
+    return text;
+}
+
+// By 1, or by the first of its values.
+bool object::is_ticked(std::int32_t row, column_place column) {
+    value item;
+    std::u16string text;
+    if (get_item(row, column, buffer::main, false, item) != answer::done) return false;
+    const std::vector<value_pair> pairs = read_pairs(get_property(column, property::values));
+    return text_of(item) == (pairs.empty() ? u"1" : pairs[0].stored);
+}
+
+void object::set_page(std::int32_t page, std::int32_t pages) {
+    compute([&](gridlet::calculator& by) { by.set_page(page, pages); });
+}
+
+}  // namespace gridlet

@@ -1,0 +1,228 @@
+#include "arrangement.h"
+
+#include "gridlet/definition/shown.h"
+#include "shr/number.h"
+#include "shr/textview.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr std::int32_t usual_size = 9;     // points
+constexpr std::int32_t gap = 8;            // between items, half of it at each side
+constexpr std::int32_t line = 22;          // of a grid or a form
+constexpr std::int32_t indent = 20;        // of each level of a tree
+constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
+
+draw::font_request font_of(const element& of, bool is_heading) {
+    draw::font_request made;
+    made.face = of[property::font];
+    made.pixels = (number_of(of, property::size, usual_size) * 96 + 36) / 72;
+    made.weight = is_heading || of.is(property::bold) ? 700 : 400;
+    made.italic = of.is(property::italic) && !is_heading;
+    made.underlined = of.is(property::underline) && !is_heading;
+    return made;
+}
+
+// An item as long as they usually get.
+value usual_item(type of) {
+    value made{of};
+    made.is_null = false;
+    if (of >= type::date && of <= type::datetime)
+        made.moment = {0, 128, 11, 28, 23, 58, 58, 0};
+    else if (of == type::decimal)
+        (void)shr_dec_from_longlong(&made.decimal, 9999999);
+    else if (of == type::real || of == type::double_)
+        made.number = 99999.99;
+    else
+        made.integer = 9999999;
+    return made;
+}
+
+std::int32_t width_of_items(const element& of, type type, const draw::font& font) {
+    std::int32_t widest = 0;
+    for (const value_pair& each : read_pairs(of[property::values]))
+        widest = std::max(widest, font.width(each.shown));
+    if (widest) return widest;
+    if (type != type::text) return font.width(shown_text(of, usual_item(type)));
+    const std::int32_t letters = of.type.detail < 1 ? longest_text : std::min(of.type.detail, longest_text);
+    return letters * font.average_width();
+}
+
+class arranger {
+  public:
+    arranger(const definition& given, const column_facts& facts) : given_(given), facts_(facts) {}
+
+    arrangement run() {
+        if (given_.bands.empty())
+            arrange_style();
+        else
+            for (const band& each : given_.bands) take(each);
+        for (arranged_band& each : made_.bands) {
+            std::int32_t bottom = 0;
+            for (const element_place& shown : each.shown) {
+                made_.width = std::max(made_.width, shown.area.right);
+                bottom = std::max(bottom, shown.area.bottom);
+            }
+            if (!each.height && bottom) each.height = bottom + 2;
+        }
+        return std::move(made_);
+    }
+
+  private:
+    std::int32_t level_of(std::u16string_view group) const {
+        const auto found =
+            std::ranges::find_if(given_.groups, [&](const auto& each) { return same_name(each, group); });
+        return group.empty() ? 0 : static_cast<std::int32_t>(found - given_.groups.begin() + 1);
+    }
+
+    element_place describe(const element& of, bool is_heading = false) const {
+        element_place made{&of, facts_.number(of), is_heading};
+        made.font = font_of(of, is_heading);
+        const std::u16string_view align = of[property::align];
+        const bool is_number_column =
+            made.column && is_number(facts_.type(of)) && of[property::values].empty();
+        made.align = align == u"center"                                         ? draw::align::centre
+                     : align == u"right" || (align.empty() && is_number_column) ? draw::align::right
+                                                                                : draw::align::left;
+        made.ink = draw::colour::of_number(static_cast<std::uint32_t>(number_of(of, property::color, 0)));
+        return made;
+    }
+
+    // With room for its items and, where it has one, its heading.
+    std::int32_t usual_width(const element& of, bool has_heading) const {
+        const auto font = draw::find_font(font_of(of, false));
+        std::int32_t width = 0;
+        if (of.kind & (kinds::column | kinds::computed))
+            width = width_of_items(of, facts_.type(of), *font);
+        else if (of.kind & (kinds::text | kinds::button))
+            width = draw::measure(*font, of[property::text]).width;
+        else
+            width = 100;
+        if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
+        return width + (of.kind == kinds::text ? 1 : gap);
+    }
+
+    // As the definition has it. What has no place of its own stands beside the last one.
+    void take(const band& from) {
+        const std::size_t kind = std::u16string_view(u"header detail summary footer").find(from.kind) / 7;
+        arranged_band made{static_cast<band_kind>(kind), level_of(from.group), from.height};
+        std::int32_t next = 0;
+        for (const std::size_t each : from.shown) {
+            const element& of = given_.elements[each];
+            if (!of.is(property::visible)) continue;
+            element_place placed = describe(of);
+            const bool is_line = of.kind == kinds::line;
+            const bool is_upright = is_line && !of[property::height].empty();
+            const std::int32_t width =
+                number_of(of, property::width, is_upright ? 1 : usual_width(of, false));
+            const std::int32_t height = number_of(of, property::height,
+                                                  is_line ? 1
+                                                  : of.kind & (kinds::box | kinds::picture | kinds::graph)
+                                                      ? 100
+                                                      : draw::find_font(placed.font)->height());
+            placed.area = draw::rectangle::at(
+                {number_of(of, property::x, next), number_of(of, property::y, 0)}, {width, height});
+            next = placed.area.right + gap;
+            made.shown.push_back(std::move(placed));
+        }
+        made_.bands.push_back(std::move(made));
+    }
+
+    void arrange_style() {
+        const std::u16string_view style = given_.whole[property::style];
+        if (style == u"form")
+            arrange_form();
+        else
+            arrange_grid(style == u"tree" ? static_cast<std::int32_t>(given_.groups.size()) : 0);
+    }
+
+    bool is_shown(const element& each) const {
+        return each.kind & (kinds::column | kinds::computed) && each.is(property::visible);
+    }
+
+    void add(arranged_band& to, const element& of, bool is_heading, draw::rectangle area) const {
+        element_place placed = describe(of, is_heading);
+        placed.area = area;
+        placed.margin = gap / 2;
+        to.shown.push_back(std::move(placed));
+    }
+
+    // With levels the columns of the groups stand in headers of their own.
+    void arrange_grid(std::int32_t levels) {
+        arranged_band headings{band_kind::header, 0, line + 2}, row{band_kind::detail, 0, line};
+        std::vector<arranged_band> headers;
+        for (std::int32_t level = 1; level <= levels; ++level) {
+            const element& group = *given_.find(given_.groups[static_cast<std::size_t>(level) - 1]);
+            headers.push_back({band_kind::header, level, line});
+            add(headers.back(), group, false,
+                draw::rectangle::at({level * indent, 0}, {usual_width(group, false) + 100, line}));
+            headers.back().shown[0].font.weight = 700;
+        }
+        std::int32_t x = levels ? (levels + 1) * indent : 0;
+        for (const element& each : given_.elements) {
+            if (!is_shown(each) || (levels && level_of(each.name) <= levels)) continue;
+            const std::int32_t width = std::max(number_of(each, property::width, usual_width(each, true)), 0);
+            add(headings, each, true, draw::rectangle::at({x, 0}, {width, headings.height}));
+            add(row, each, false, draw::rectangle::at({x, 0}, {width, line}));
+            x += width;
+        }
+        made_.bands.push_back(std::move(headings));
+        std::ranges::move(headers, std::back_inserter(made_.bands));
+        made_.bands.push_back(std::move(row));
+    }
+
+    void arrange_form() {
+        arranged_band row{band_kind::detail};
+        std::int32_t labels = 0, y = gap;
+        for (const element& each : given_.elements)
+            if (is_shown(each))
+                labels = std::max(labels, draw::find_font(font_of(each, true))->width(label_of(each)));
+        for (const element& each : given_.elements) {
+            if (!is_shown(each)) continue;
+            const std::int32_t height = number_of(each, property::height, line);
+            add(row, each, true, draw::rectangle::at({gap, y}, {labels + gap, line}));
+            row.shown.back().align = draw::align::left;
+            add(row, each, false,
+                draw::rectangle::at({labels + 3 * gap, y},
+                                    {number_of(each, property::width, usual_width(each, false)), height}));
+            row.shown.back().align = draw::align::left;
+            y += height + 4;
+        }
+        row.height = y + gap;
+        made_.bands.push_back(std::move(row));
+    }
+
+    const definition& given_;
+    const column_facts& facts_;
+    arrangement made_;
+};
+
+}  // namespace
+
+const arranged_band* arrangement::find(band_kind kind, std::int32_t level) const {
+    for (const arranged_band& each : bands)
+        if (each.kind == kind && each.level == level) return &each;
+    return nullptr;
+}
+
+arrangement arrange(const definition& given, const column_facts& facts) {
+    return arranger(given, facts).run();
+}
+
+// Without one its name in words: "customer_id" is "Customer id".
+std::u16string label_of(const element& column) {
+    std::u16string label(column[property::label]);
+    if (!label.empty()) return label;
+    label = column.name;
+    std::ranges::replace(label, u'_', u' ');
+    shr::make_upper(std::span(label).first(1));
+    return label;
+}
+
+std::int32_t number_of(const element& from, property which, std::int32_t unset) {
+    const std::u16string_view written = from[which];
+    return written.empty() ? unset : shr_text_to_long(std::u16string(written).c_str());
+}
+
+}  // namespace gridlet

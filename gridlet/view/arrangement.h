@@ -1,0 +1,54 @@
+// What stands where in each band. A definition that has no bands gets those of its style: a grid has a line
+// for each row below headings, a form a line for each column, and a tree a header for each group, too.
+//
+// Whatever a definition leaves out fits what is to be shown: widths the column's type, heights the font.
+#pragma once
+
+#include <functional>
+
+#include "draw/colour.h"
+#include "draw/font.h"
+#include "draw/text.h"
+#include "gridlet/definition/definition.h"
+#include "strip.h"
+
+namespace gridlet {
+
+// What stands in a band.
+struct element_place {
+    const element* of = nullptr;  // until the definition changes; of a heading its column
+    std::int32_t column = 0;      // its number; 0 for what is only drawn
+    bool is_heading = false;      // made for a column, and shows its label
+    draw::rectangle area;         // from the band's corner
+    std::int32_t margin = 0;      // of its text, at both sides
+    draw::font_request font;
+    draw::align align = draw::align::left;
+    draw::colour ink;
+};
+
+struct arranged_band {
+    band_kind kind;
+    std::int32_t level = 0;  // of its group; 0 for none
+    std::int32_t height = 0;
+    std::vector<element_place> shown = {};
+};
+
+struct arrangement {
+    std::vector<arranged_band> bands;
+    std::int32_t width = 0;  // of the widest
+
+    const arranged_band* find(band_kind kind, std::int32_t level) const;
+};
+
+// The numbers of the columns and their types are the object's.
+struct column_facts {
+    std::function<std::int32_t(const element&)> number;  // 0 for what is only drawn
+    std::function<shr::db::type(const element&)> type;
+};
+arrangement arrange(const definition& given, const column_facts& facts);
+
+// What stands above a column.
+std::u16string label_of(const element& column);
+std::int32_t number_of(const element& from, property which, std::int32_t unset);
+
+}  // namespace gridlet

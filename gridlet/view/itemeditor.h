@@ -1,0 +1,49 @@
+// The control of the window layer that lies over the item that is being changed. A view has one at most.
+//
+// All keys go to the view first, which takes those that lead on, but while a list or a calendar is open.
+#pragma once
+
+#include "arrangement.h"
+#include "gridlet.h"
+#include "gui/window.h"
+
+namespace gridlet {
+
+enum class edit_kind : std::uint8_t { field, mask, date, list, check, radio };
+edit_kind edit_kind_of(const element& column, type its_type);
+
+struct offered_item {
+    std::u16string typed, shown;  // what counts as typed when it is chosen
+};
+
+class item_editor {
+  public:
+    // The text is that of the item. False when there can't be a window.
+    bool open(HWND view, const element_place& over, type its_type, std::vector<offered_item> offered,
+              const std::u16string& text);
+    // The focus, if it is there, goes to the view.
+    void close();
+
+    explicit operator bool() const { return window_; }
+    HWND window() const { return window_; }
+    bool has_focus() const { return window_ && GetFocus() == window_; }
+    bool is_list() const { return kind_ == edit_kind::list; }
+    bool has_lines() const { return has_lines_; }
+    std::u16string text() const;
+    void set_text(const std::u16string& text);
+    void place(const draw::rectangle& area);
+    void drop_down();
+    // It changes its own text, which nobody has typed.
+    bool is_at_work() const { return is_at_work_; }
+
+  private:
+    HWND make(HWND view, const element_place& over, type its_type);
+    void choose(const std::u16string& text);
+
+    HWND window_ = nullptr;
+    edit_kind kind_ = edit_kind::field;
+    bool has_lines_ = false, is_at_work_ = false;
+    std::vector<offered_item> offered_;
+};
+
+}  // namespace gridlet

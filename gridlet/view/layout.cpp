@@ -1,0 +1,138 @@
+#include "layout.h"
+
+#include "gridlet/operations/object.h"
+#include "paintelement.h"
+
+namespace gridlet {
+
+// What was laid out holds for one definition, one version of the rows and one set of closed groups.
+struct layout::state {
+    struct own_height {
+        std::uint32_t id = 0;  // of the row that has it
+        std::int32_t height = 0;
+    };
+
+    object& of;
+    std::optional<arrangement> bands = {};
+    gridlet::strip strip = {};
+    std::uint64_t version = 0, arranged = 0;
+    object::look_version seen = {};
+    std::int32_t room = 0;
+    std::vector<own_height> heights = {};  // by the rows' places in the columns
+
+    void update() {
+        const object::look_version now = of.version_of_look();
+        if (bands && now == seen) return;
+        ++version;
+        if (!bands || now.definition != seen.definition)
+            bands = arrange(of.shown_definition(),
+                            {[this](const element& each) { return of.column_number(each.name); },
+                             [this](const element& each) {
+                                 return of.type_of({of.column_number(each.name)}).value_or(type::text);
+                             }});
+        seen = now;
+        lay_out_rows();
+    }
+
+    std::int32_t height(band_kind kind, std::int32_t level = 0) const {
+        const arranged_band* found = bands->find(kind, level);
+        return found ? found->height : 0;
+    }
+
+    void lay_out_rows() {
+        const rows& rows = of.shown_rows();
+        const std::vector<std::vector<std::uint32_t>> starts = of.group_starts();
+        strip::heights usual{height(band_kind::detail), height(band_kind::summary)};
+        if (of.shown_definition().whole[property::style] == u"form") usual.row = std::max(usual.row, room);
+        for (std::int32_t level = 1; level <= static_cast<std::int32_t>(starts.size()); ++level) {
+            usual.headers.push_back(height(band_kind::header, level));
+            usual.footers.push_back(height(band_kind::footer, level));
+        }
+        const auto own = [&](std::size_t row) {
+            const rows::row at = rows.at(buffer::main, row);
+            return at < heights.size() && heights[at].id == rows.id_of(at) ? heights[at].height : usual.row;
+        };
+        const auto is_closed = [&](std::int32_t level, std::size_t row) { return of.is_closed(level, row); };
+        strip = gridlet::strip(rows.count(buffer::main), usual, starts,
+                               heights.empty() ? strip::row_height() : own,
+                               of.has_closed_groups() ? strip::is_closed(is_closed) : nullptr);
+    }
+};
+
+layout::layout(object& of) : state_(new state{of}) {}
+layout::~layout() = default;
+
+std::uint64_t layout::version() { return state_->update(), state_->version; }
+std::int32_t layout::width() { return state_->update(), state_->bands->width; }
+std::int64_t layout::height() { return state_->update(), state_->strip.height(); }
+
+void layout::set_room(std::int32_t height) {
+    if (std::exchange(state_->room, height) != height) state_->bands.reset();
+}
+
+void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t height) {
+    const rows& rows = state_->of.shown_rows();
+    for (std::int32_t row = first; row <= last; ++row) {
+        const rows::row at = rows.at(buffer::main, static_cast<std::size_t>(row) - 1);
+        if (at >= state_->heights.size()) state_->heights.resize(std::size_t{at} + 1);
+        state_->heights[at] = {rows.id_of(at), height};
+    }
+    state_->bands.reset();
+}
+
+band_place layout::fixed_band(band_kind kind) {
+    state_->update();
+    const auto count = static_cast<std::int32_t>(state_->of.shown_rows().count(buffer::main));
+    return {kind, 0, kind == band_kind::header ? std::min(count, 1) : count, 0, state_->height(kind)};
+}
+
+std::vector<band_place> layout::bands(std::int64_t top, std::int64_t bottom) {
+    state_->update();
+    return state_->strip.between(top, bottom);
+}
+
+band_place layout::band_of(std::int32_t row) {
+    state_->update();
+    return state_->strip.of_row(row);
+}
+
+std::u16string layout::name_of(const band_place& band) {
+    constexpr std::u16string_view kinds[] = {u"header", u"detail", u"summary", u"footer"};
+    std::u16string name(kinds[static_cast<std::size_t>(band.kind)]);
+    const std::vector<std::u16string>& groups = state_->of.shown_definition().groups;
+    const auto place = static_cast<std::uint32_t>(band.level) - 1;
+    return place < groups.size() ? name + u" " + groups[place] : name;
+}
+
+std::vector<element_place> layout::elements(const band_place& band) {
+    state_->update();
+    const arranged_band* found = state_->bands->find(band.kind, band.level);
+    return found ? found->shown : std::vector<element_place>();
+}
+
+std::optional<element_place> layout::element_at(const band_place& band, draw::point at) {
+    const std::vector<element_place> all = elements(band);
+    const auto found =
+        std::find_if(all.rbegin(), all.rend(), [&](const auto& each) { return each.area.contains(at); });
+    return found == all.rend() ? std::nullopt : std::optional(*found);
+}
+
+void layout::paint(draw::painter& on, const band_place& band, std::int32_t width, screen_look* look) {
+    const row_lock lock = state_->of.lock_rows();  // scripts of computed fields change nothing here
+    const std::vector<element_place> all = elements(band);
+    const draw::size area{width, band.height};
+    if (look)
+        look->paint_ground(on, band, area);
+    else if (state_->of.shown_definition().bands.empty())
+        paint_lines(on, band, area);
+    const draw::rectangle seen = on.clipped();
+    for (const element_place& each : all) {
+        if ((each.area & seen).empty()) continue;
+        const std::u16string text = state_->of.text_in_band(each, band.row);
+        if (state_->of.has_ended()) return;
+        if (look && look->paint_element(on, band, each, text)) continue;
+        paint_element(on, state_->of, band, each, text, look ? look->ink(band, each.ink) : each.ink);
+    }
+}
+
+}  // namespace gridlet

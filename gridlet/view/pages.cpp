@@ -1,0 +1,79 @@
+#include "pages.h"
+
+#include <cmath>
+
+#include "gridlet/operations/object.h"
+
+namespace gridlet {
+
+pages::pages(object& of, draw::size room) : of_(of) {
+    layout& layout = of.layout();
+    scale_ = std::min(1.0, static_cast<double>(room.width) / std::max(layout.width(), 1));
+    const auto larger = [&](int length) { return static_cast<int>(std::floor(length / scale_)); };
+    room_ = {larger(room.width), larger(room.height)};
+    header_ = layout.fixed_band(band_kind::header);
+    footer_ = layout.fixed_band(band_kind::footer);
+    rows_room_ = std::max(room_.height - header_.height - footer_.height, 1);
+    starts_.push_back(0);
+    do starts_.push_back(find_end(starts_.back()));
+    while (starts_.back() < layout.height());
+}
+
+std::int64_t pages::find_end(std::int64_t start) const {
+    const std::int64_t limit = start + rows_room_;
+    if (limit >= of_.layout().height()) return std::max(of_.layout().height(), start);
+    const std::vector<band_place> bands = of_.layout().bands(start, limit + 1);
+    const auto is = [&](std::size_t at, band_kind kind) { return bands[at].kind == kind; };
+    std::size_t next = bands.size() - 1;  // the first band of the next page
+    if (!is(next, band_kind::header) && !is(next, band_kind::detail)) {
+        while (next && !is(next, band_kind::detail)) --next;
+    }
+    while (next && is(next - 1, band_kind::header)) --next;
+    // What fills a page by itself is cut.
+    if (bands[next].top <= start) next = bands.size() - 1;
+    return bands[next].top > start ? bands[next].top : limit;
+}
+
+void pages::paint(draw::painter& on, std::int32_t page) {
+    layout& layout = of_.layout();
+    of_.set_page(page, count());
+    const std::int64_t start = starts_[static_cast<std::size_t>(page) - 1],
+                       end = starts_[static_cast<std::size_t>(page)];
+    const std::vector<band_place> bands = layout.bands(start, end);
+    const auto smaller = on.scale(scale_, scale_);
+    const auto paint_at = [&](const band_place& band, std::int64_t y) {
+        const auto there = on.move_origin({0, static_cast<int>(y)});
+        if (band.height) layout.paint(on, band, std::max(layout.width(), 1));
+    };
+    if (!bands.empty()) {
+        header_.row = bands.front().row;
+        footer_.row = bands.back().row;
+    }
+    paint_at(header_, 0);
+    {
+        const auto inside =
+            on.clip({0, header_.height, room_.width, header_.height + static_cast<int>(end - start)});
+        for (const band_place& each : bands) paint_at(each, header_.height + each.top - start);
+    }
+    paint_at(footer_, room_.height - footer_.height);
+    of_.set_page(1, 1);
+}
+
+void choose_paper(const definition& given, draw::print_settings& settings) {
+    constexpr std::pair<std::u16string_view, std::string_view> papers[] = {
+        {u"A3", "iso_a3_297x420mm"},      {u"A4", "iso_a4_210x297mm"},       {u"A5", "iso_a5_148x210mm"},
+        {u"B5", "iso_b5_176x250mm"},      {u"Letter", "na_letter_8.5x11in"}, {u"Legal", "na_legal_8.5x14in"},
+        {u"Tabloid", "na_ledger_11x17in"}};
+    for (const auto& [name, paper] : papers)
+        if (same_name(name, given.whole[property::paper])) settings.paper = paper;
+    if (given.whole.set.contains(property::landscape))
+        settings.landscape = given.whole.is(property::landscape);
+    settings.units = 96;
+}
+
+draw::rectangle room_of(const definition& given, const draw::print_job& job) {
+    const int margin = number_of(given.whole, property::margin, 48);
+    return draw::rectangle::at({}, job.page_size()).shrunk(margin) & job.printable();
+}
+
+}  // namespace gridlet

@@ -1,0 +1,34 @@
+// A Gridlet on paper: its strip broken into pages, each with header and footer. Headers of groups stay with
+// their first row, footers and the summary with the last one. What is too wide is made smaller.
+#pragma once
+
+#include "draw/printjob.h"
+#include "layout.h"
+
+namespace gridlet {
+
+class pages {
+  public:
+    pages(object& of, draw::size room);
+
+    std::int32_t count() const { return static_cast<std::int32_t>(starts_.size()) - 1; }
+    // From 1. The corner of the room is the painter's origin.
+    void paint(draw::painter& on, std::int32_t page);
+
+  private:
+    std::int64_t find_end(std::int64_t start) const;
+
+    object& of_;
+    double scale_;
+    draw::size room_;  // before it is made smaller
+    band_place header_, footer_;
+    std::int64_t rows_room_;
+    std::vector<std::int64_t> starts_;  // in the strip, and where it ends
+};
+
+// What the definition says of its paper, for a job that counts in pixels.
+void choose_paper(const definition& given, draw::print_settings& settings);
+// Of a page, within its margins.
+draw::rectangle room_of(const definition& given, const draw::print_job& job);
+
+}  // namespace gridlet

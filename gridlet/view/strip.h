@@ -1,0 +1,77 @@
+// The strip of bands between a Gridlet's fixed header and footer: which band stands where.
+//
+// Rows are added up, not listed: heights that differ by sums for each 1,024 rows, and groups by one entry for
+// each group of the lowest level, which tells where it begins. So a million rows without groups cost nothing.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+namespace gridlet {
+
+enum class band_kind : std::uint8_t { header, detail, summary, footer };
+
+// A band where it stands. A group's header has its first row, a footer its last one.
+struct band_place {
+    band_kind kind = band_kind::detail;
+    std::int32_t level = 0;  // of its group; 0 for none
+    std::int32_t row = 0;    // 0 for none
+    std::int64_t top = 0;    // in the strip
+    std::int32_t height = 0;
+    bool is_open = true;  // of a group's header: what belongs to the group is shown
+};
+
+class strip {
+  public:
+    struct heights {
+        std::int32_t row = 0, summary = 0;
+        std::vector<std::int32_t> headers, footers;  // of each level
+    };
+    // What differs; null when nothing does. Rows count from 0 here.
+    using row_height = std::function<std::int32_t(std::size_t row)>;
+    using is_closed = std::function<bool(std::int32_t level, std::size_t first_row)>;
+
+    strip() = default;
+    // The starts are those of each level, the highest first.
+    strip(std::size_t rows, heights usual, std::span<const std::vector<std::uint32_t>> starts,
+          const row_height& height_of, const is_closed& closed);
+
+    std::int64_t height() const { return height_; }
+    std::vector<band_place> between(std::int64_t top, std::int64_t bottom) const;
+    band_place of_row(std::int32_t row) const;
+
+  private:
+    // Of the lowest level, or all rows.
+    struct group {
+        std::size_t first;
+        std::int32_t level;  // the highest that begins here
+        std::int32_t shown;  // so many levels show what belongs to them, down to the first closed one
+        std::int64_t top;
+    };
+    static constexpr std::size_t block = 1024;
+
+    std::int32_t levels() const { return static_cast<std::int32_t>(usual_.headers.size()); }
+    std::size_t end_of(std::size_t group) const {
+        return group + 1 < groups_.size() ? groups_[group + 1].first : rows_;
+    }
+    bool shows_rows(std::size_t group) const { return groups_[group].shown == levels(); }
+    std::int32_t height_of(std::size_t row) const { return own_.empty() ? usual_.row : own_[row]; }
+    std::int64_t sum(std::size_t first, std::size_t end) const;  // of own heights
+    std::int64_t sum_before(std::size_t row) const;
+    std::size_t row_at(std::int64_t sum) const;  // the first row that ends below that
+    void find_groups(std::span<const std::vector<std::uint32_t>> starts, const is_closed& closed);
+    std::vector<band_place> frame_of(std::size_t group) const;
+    void add_between(std::size_t group, std::int64_t top, std::int64_t bottom,
+                     std::vector<band_place>& found) const;
+
+    std::size_t rows_ = 0;
+    heights usual_;
+    std::vector<std::int32_t> own_;   // of all rows, when some differ
+    std::vector<std::int64_t> sums_;  // before each block
+    std::vector<group> groups_;
+    std::int64_t height_ = 0;
+};
+
+}  // namespace gridlet

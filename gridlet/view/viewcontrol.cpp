@@ -1,0 +1,368 @@
+#include "viewcontrol.h"
+
+#include "gui/accessible.h"
+#include "gui/controls/scrolling.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr std::uint32_t look_message = WM_USER;  // to the procedure of the view itself
+
+std::unique_ptr<gui::control> make_view(HWND window) { return std::make_unique<view_control>(window); }
+
+LRESULT view_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    return gui::control_procedure(window, message, first, second, make_view);
+}
+
+// A window that nobody sees, so that no script gets its message.
+struct views_of_thread {
+    std::vector<HWND> all;
+    HWND wakes = nullptr;
+    bool is_waiting = false;
+};
+views_of_thread& mine() {
+    static thread_local views_of_thread views;
+    return views;
+}
+
+LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    if (message != WM_USER) return DefWindowProcW(window, message, first, second);
+    mine().is_waiting = false;
+    const std::vector<HWND> all = mine().all;
+    for (HWND each : all)
+        if (std::ranges::count(mine().all, each)) view_procedure(each, look_message, 0, 0);
+    return 0;
+}
+
+void register_kind(const char16_t* name, WNDPROC procedure) {
+    constexpr std::uint32_t double_clicks = 0x0008;
+    WNDCLASSEXW described{};
+    described.cbSize = sizeof described;
+    described.style = CS_GLOBALCLASS | double_clicks;
+    described.lpfnWndProc = procedure;
+    described.lpszClassName = name;
+    RegisterClassExW(&described);
+}
+
+}  // namespace
+
+void register_view() {
+    static const bool is_known =
+        (register_kind(u"ovgt190", view_procedure), register_kind(u"ovgt190wakes", wake_procedure), true);
+    static_cast<void>(is_known);
+}
+
+void views_look_again() {
+    views_of_thread& views = mine();
+    if (views.all.empty() || std::exchange(views.is_waiting, true)) return;
+    if (!IsWindow(views.wakes))
+        views.wakes =
+            CreateWindowExW(0, u"ovgt190wakes", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
+    views.is_waiting = PostMessageW(views.wakes, WM_USER, 0, 0);
+}
+
+view_control::view_control(HWND window) : control(window) { mine().all.push_back(window); }
+view_control::~view_control() = default;
+
+void view_control::show(std::shared_ptr<object> shown) {
+    editor_.close();
+    of_ = std::move(shown);
+    down_ = across_ = 0;
+    seen_ = 0;
+    row_ = column_ = 0;
+    if (of_) changed();
+}
+
+void view_control::changed() {
+    if (is_lost()) return;
+    of_->layout().set_room(rows_area().height());
+    update_bars();
+    if (!is_lost()) place_editor();
+}
+
+draw::rectangle view_control::rows_area() {
+    draw::rectangle room = area();
+    room.top = std::min(room.bottom, of_->layout().fixed_band(band_kind::header).height);
+    room.bottom = std::max(room.top, room.bottom - of_->layout().fixed_band(band_kind::footer).height);
+    return room;
+}
+
+std::int32_t view_control::line_height() { return std::max(of_->layout().band_of(1).height, 16); }
+
+std::int32_t view_control::rows_in_page() { return std::max(rows_area().height() / line_height() - 1, 1); }
+
+// A bar that comes or goes changes the room, which leads here again.
+void view_control::update_bars() {
+    if (std::exchange(updates_, true)) return;
+    for (int turn = 0; turn < 2 && !is_lost(); ++turn) {
+        const draw::rectangle room = rows_area();
+        layout& shown = of_->layout();
+        down_ = std::clamp<std::int64_t>(down_, 0, std::max<std::int64_t>(shown.height() - room.height(), 0));
+        across_ = std::clamp<std::int64_t>(across_, 0, std::max(shown.width() - room.width(), 0));
+        gui::tell_bar(window(), SB_VERT, shown.height(), room.height(), down_);
+        if (!gone()) gui::tell_bar(window(), SB_HORZ, shown.width(), room.width(), across_);
+    }
+    updates_ = false;
+}
+
+void view_control::scroll_to(std::int64_t across, std::int64_t down, bool by_user) {
+    const std::int64_t old_across = std::exchange(across_, across), old_down = std::exchange(down_, down);
+    update_bars();
+    if (is_lost() || (across_ == old_across && down_ == old_down)) return;
+    invalidate();
+    place_editor();
+    if (by_user && !is_lost() && down_ != old_down) notify(event::vscroll, {number_value(down_)});
+    if (by_user && !is_lost() && across_ != old_across)
+        notify(event::hscroll, {number_value(across_), number_value(1)});
+}
+
+std::intptr_t view_control::answer_scroll(bool upright, std::uintptr_t what) {
+    const std::int32_t line = upright ? line_height() : 40;
+    const std::int32_t page = upright ? rows_area().height() - line : area().width() - line;
+    if (const auto to = gui::scrolled(what, upright ? down_ : across_, line, std::max(page, line)))
+        upright ? scroll_to(across_, *to) : scroll_to(*to, down_);
+    return 0;
+}
+
+void view_control::reveal(std::int32_t row) {
+    const band_place band = of_->layout().band_of(row);
+    const auto item = item_of(of_->get_column());
+    if (is_lost() || !band.height) return;
+    const draw::rectangle room = rows_area();
+    std::int64_t top = band.top, bottom = band.top + band.height;
+    if (band.height > room.height() && item) bottom = top + item->area.bottom, top += item->area.top;
+    std::int64_t down = std::max(down_, bottom - room.height()), across = across_;
+    down = std::min(down, top);
+    if (item) across = std::max<std::int64_t>(across, item->area.right - room.width());
+    if (item) across = std::min<std::int64_t>(across, item->area.left);
+    scroll_to(across, down);
+}
+
+std::vector<element_place> view_control::items() {
+    std::vector<element_place> found = of_->layout().elements({band_kind::detail, 0, 1});
+    std::erase_if(found, [](const element_place& each) { return !each.column || each.is_heading; });
+    std::ranges::stable_sort(
+        found, {}, [](const element_place& each) { return std::pair(each.area.top, each.area.left); });
+    return found;
+}
+
+std::optional<element_place> view_control::item_of(std::int32_t column) {
+    const std::vector<element_place> all = items();
+    const auto found = std::ranges::find(all, column, &element_place::column);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
+    const band_place band = of_->layout().band_of(row);
+    return item.area.moved(static_cast<int>(-across_), static_cast<int>(rows_area().top + band.top - down_));
+}
+
+// What comes from a select without a table, such as a report, can't be written back.
+bool view_control::can_edit(const element_place& item) {
+    const definition& whole = of_->shown_definition();
+    return item.of->kind == kinds::column && (*item.of)[property::tab] != u"0" &&
+           !item.of->is(property::generated) && (!whole.table.empty() || whole.select.empty()) && enabled();
+}
+
+bool view_control::accept() {
+    if (of_->accept_text() >= 0) return !is_lost();
+    if (is_lost()) return false;
+    if (editor_) SetFocus(editor_.window());
+    if (!gone()) invalidate();
+    return false;
+}
+
+bool view_control::go_to(std::int32_t row, std::int32_t column) {
+    if (!accept()) return false;
+    const bool is_other_row = row != of_->get_row();
+    if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
+    if (column && column != of_->get_column()) {
+        if (of_->set_column({column}) < 0) return false;
+    } else if (is_other_row) {
+        const std::u16string name = of_->get_column_name();
+        notify(event::itemfocuschanged, {number_value(row), text_value(name)});
+    }
+    if (!is_lost()) look_again();
+    return !is_lost();
+}
+
+void view_control::look_again() {
+    if (of_ && of_->has_ended()) {
+        editor_.close();
+        of_.reset();
+        if (!gone()) invalidate();
+    }
+    if (is_lost()) return;
+    const std::uint64_t version = of_->layout().version();
+    const std::int32_t row = of_->get_row(), column = of_->get_column();
+    const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
+    if (std::exchange(seen_, version) != version || is_other_item) {
+        row_ = row, column_ = column;
+        invalidate();
+        update_bars();
+        if (!is_lost() && is_other_item) reveal(row);
+    }
+    if (is_lost() || !editor_) return;
+    if (of_->get_row_id(row, 0) != static_cast<std::int32_t>(edited_row_) || column != edited_column_)
+        return end_edit();
+    if (const std::u16string text = of_->get_text(); text != text_) {
+        editor_.set_text(text_ = text);
+        invalidate();
+    }
+    if (!is_lost()) place_editor();
+}
+
+// The Gridlets that columns name are retrieved when somebody first wants to choose from them.
+std::vector<offered_item> view_control::offered_by(const element_place& item) {
+    std::vector<offered_item> offered;
+    for (const value_pair& each : read_pairs((*item.of)[property::values]))
+        offered.push_back({each.shown, each.shown});
+    const std::shared_ptr<object> child = find_gridlet(of_->child_of(item.of->name));
+    if (!child) return offered;
+    if (!child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
+    const std::int32_t count = child->row_count(), shown = child->type_of({2}) ? 2 : 1;
+    for (std::int32_t row = 1; row <= count; ++row) {
+        offered_item each;
+        (void)child->get_text_of(row, {1}, buffer::main, false, false, each.typed);
+        (void)child->get_text_of(row, {shown}, buffer::main, false, true, each.shown);
+        offered.push_back(std::move(each));
+    }
+    return offered;
+}
+
+bool view_control::begin_edit() {
+    const auto item = item_of(of_->get_column());
+    const std::int32_t row = of_->get_row();
+    if (editor_ || !item || !row || !can_edit(*item)) return false;
+    const type its_type = of_->type_of({item->column}).value_or(type::text);
+    const edit_kind kind = edit_kind_of(*item->of, its_type);
+    if (kind == edit_kind::check || kind == edit_kind::radio) return false;
+    reveal(row);
+    if (kind == edit_kind::list && !is_lost()) notify(event::dropdown, {});
+    if (is_lost() || of_->get_row() != row || of_->get_column() != item->column) return false;
+    const std::vector<offered_item> offered =
+        kind == edit_kind::list ? offered_by(*item) : std::vector<offered_item>();
+    if (is_lost()) return false;
+    edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
+    edited_column_ = item->column;
+    text_ = of_->get_text();
+    if (!editor_.open(window(), *item, its_type, offered, text_)) return false;
+    place_editor();
+    if (!is_lost() && editor_) SetFocus(editor_.window());
+    return !is_lost() && editor_;
+}
+
+void view_control::end_edit() {
+    editor_.close();
+    if (!gone()) invalidate();
+}
+
+// Where its row is out of sight it still takes what is typed.
+void view_control::place_editor() {
+    if (!editor_ || is_lost()) return;
+    const auto item = item_of(edited_column_);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
+    if (!item || !row) return end_edit();
+    draw::rectangle place = place_of_item(row, *item);
+    const draw::rectangle room = rows_area();
+    if (place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
+    editor_.place(place);
+}
+
+void view_control::typed() {
+    if (editor_.is_at_work()) return;
+    const std::u16string text = editor_.text(), name = of_->get_column_name();
+    const std::int32_t row = of_->get_row();
+    of_->set_text(text);
+    text_ = of_->get_text();
+    invalidate();
+    reveal(row);
+    if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
+}
+
+// Of an item without an editor: at once, as if it had been typed.
+void view_control::set_item_text(const std::u16string& text) {
+    of_->set_text(text);
+    if (accept()) look_again();
+}
+
+void view_control::focus_left() {
+    const HWND now = GetFocus();
+    if (now == window() || (now && IsChild(window(), now))) return;
+    if (of_->accept_text() >= 0 && !is_lost()) end_edit();
+    if (!is_lost()) notify(event::losefocus, {});
+    if (!gone()) invalidate();
+}
+
+std::optional<std::intptr_t> view_control::answer_editor(std::uint16_t code) {
+    if (editor_.is_list()) {
+        switch (code) {
+            case CBN_SELCHANGE:
+                typed();
+                if (!is_lost() && accept()) end_edit();
+                return 0;
+            case CBN_CLOSEUP: notify(event::closedropdown, {}); return 0;
+            case CBN_KILLFOCUS: focus_left(); return 0;
+            default: return 0;
+        }
+    }
+    if (code == EN_CHANGE) typed();
+    if (code == EN_KILLFOCUS) focus_left();
+    return 0;
+}
+
+void view_control::describe(gui::accessible& what, std::intptr_t part) {
+    if (part == OBJID_CLIENT) {
+        what.role = gui::accessible_role::table;
+        what.parts = of_->row_count();
+        what.current = of_->get_row();
+        if (const auto item = item_of(of_->get_column())) what.description = label_of(*item->of);
+        return;
+    }
+    const auto row = static_cast<std::int32_t>(part);
+    if (row < 1 || row > of_->row_count()) return;
+    what.role = gui::accessible_role::row;
+    for (const element_place& each : items()) {
+        const std::u16string text = of_->text_in_band(each, row);
+        if (is_lost()) return;
+        (what.name += what.name.empty() ? u"" : u", ") += label_of(*each.of) + u": " + text;
+    }
+    const band_place band = of_->layout().band_of(row);
+    POINT corner{0, static_cast<std::int32_t>(rows_area().top + band.top - down_)};
+    ClientToScreen(window(), &corner);
+    what.place = draw::rectangle::at({corner.x, corner.y}, {area().width(), band.height});
+    what.selectable = true;
+    what.selected = of_->is_selected(row);
+    what.focused = has_focus() && of_->get_row() == row;
+}
+
+std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    const std::shared_ptr<object> held = of_;
+    if (number == WM_DESTROY) std::erase(mine().all, window());
+    if (number == WM_NCDESTROY && of_) std::exchange(of_, nullptr)->show_in(nullptr);
+    if (number == look_message) return look_again(), 0;
+    if (is_lost()) return control::handle(number, first, second);
+    switch (number) {
+        case WM_VSCROLL:
+        case WM_HSCROLL: return answer_scroll(number == WM_VSCROLL, first);
+        case WM_KEYDOWN: return press_key(first);
+        case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
+        case WM_QUERYENDSESSION: return accept();
+        case WM_SETFOCUS:
+            if (editor_) SetFocus(editor_.window());
+            break;
+        case WM_COMMAND:
+            if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
+                return *answer_editor(static_cast<std::uint16_t>(first >> 16));
+            break;
+        case WM_GETOBJECT:
+            if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);
+            break;
+        default:
+            if (const auto answer = answer_pointer(number, second)) return *answer;
+    }
+    return gone() ? 0 : control::handle(number, first, second);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,146 @@
+// The window in which people see a Gridlet and work with it: a control of the kind `ovgt190`.
+//
+// Header and footer stay, the strip of rows scrolls between them. The current item has a frame. Typing, F2
+// and a click open an editor over it; whoever goes on to another item, or leaves the control, has the text
+// accepted. One that is refused stays, with the reason below it.
+//
+// All goes through the operations that scripts use, so rows, current item and text are the object's alone.
+// Once a script has run, the views of its thread compare what they have shown with what there is now.
+//
+// Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
+// viewpointer.cpp, the look in viewlook.cpp.
+#pragma once
+
+#include "gridlet/operations/object.h"
+#include "gui/control.h"
+#include "gui/theme/theme.h"
+#include "itemeditor.h"
+
+namespace gui {
+struct accessible;
+}
+
+namespace gridlet {
+
+class view_control final : public gui::control, private screen_look {
+  public:
+    explicit view_control(HWND window);
+    ~view_control() override;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    void show(std::shared_ptr<object> shown);
+    // The row as well as its current item.
+    void reveal(std::int32_t row);
+    std::int32_t rows_in_page();
+
+    struct spot {
+        band_place band = {};
+        std::optional<element_place> element = {};
+        draw::point corner;  // of the band, in the window
+        bool is_inside = false;
+    };
+    spot spot_at(draw::point place);
+    spot spot_under_pointer();
+    std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
+
+  protected:
+    void paint(draw::painter& on) override;
+    void changed() override;
+
+  private:
+    // What the pointer holds.
+    struct held_part {
+        enum : std::uint8_t { nothing, edge, heading, button } what = nothing;
+        std::int32_t column = 0, row = 0;
+        std::u16string name = {};
+        draw::point from = {};
+        std::int32_t width = 0;
+    };
+
+    // viewcontrol.cpp
+    bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
+    bool has_focus() const { return focused() || editor_.has_focus(); }
+    std::int32_t notify(event happened, std::initializer_list<value> arguments) {
+        return of_->notify(happened, arguments);
+    }
+    void look_again();
+    void update_bars();
+    void scroll_to(std::int64_t across, std::int64_t down, bool by_user = true);
+    std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
+    std::optional<std::intptr_t> answer_editor(std::uint16_t code);
+    void focus_left();
+    void typed();
+    draw::rectangle rows_area();
+    std::int32_t line_height();
+    // Those of a row, in reading order.
+    std::vector<element_place> items();
+    std::optional<element_place> item_of(std::int32_t column);
+    draw::rectangle place_of_item(std::int32_t row, const element_place& item);
+    bool can_edit(const element_place& item);
+    // False when somebody refuses, and when the view has gone.
+    bool go_to(std::int32_t row, std::int32_t column);
+    bool accept();
+    bool begin_edit();
+    void end_edit();
+    void place_editor();
+    void set_item_text(const std::u16string& text);
+    std::vector<offered_item> offered_by(const element_place& item);
+    void describe(gui::accessible& what, std::intptr_t part);
+
+    // viewkeys.cpp
+    std::intptr_t press_key(std::uintptr_t key);
+    bool leave_by_tab(bool backwards);
+    bool move_line(int by, bool tells);
+    bool move_item(int by);
+    bool move_page(int by);
+    bool move_to_end(bool last, bool of_rows);
+    bool open_or_close(bool opens);
+    band_place shown_band_of(std::int32_t row);
+    std::int32_t next_row(std::int32_t row, std::int32_t by);
+    void type_letter(char16_t letter);
+    void toggle(const element_place& item);
+
+    // viewpointer.cpp
+    std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
+    bool tell_pointer(event happened, draw::point place);
+    void press(draw::point place, bool twice);
+    void press_item(const spot& where, draw::point place, bool twice);
+    bool press_part(const spot& where, draw::point place, bool twice);
+    void move_pointer(draw::point place);
+    void release(draw::point place);
+    std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
+    // Of the values that stand beside each other; -1 for none.
+    std::int32_t choice_at(const element_place& item, std::int32_t x) const;
+
+    // viewlook.cpp
+    void paint_ground(draw::painter& on, const band_place& band, draw::size area) override;
+    bool paint_element(draw::painter& on, const band_place& band, const element_place& element,
+                       std::u16string_view text) override;
+    draw::colour ink(const band_place& band, draw::colour usual) override;
+    void paint_heading(draw::painter& on, const element_place& element, std::u16string_view text);
+    void paint_choices(draw::painter& on, const band_place& band, const element_place& element);
+    void paint_refusal(draw::painter& on);
+    gui::theme::state state_of_row(const band_place& band);
+    bool is_current(const band_place& band, const element_place& element);
+
+    std::shared_ptr<object> of_;  // held while its window stands
+    std::int64_t down_ = 0, across_ = 0;
+    std::uint64_t seen_ = 0;  // the version that was shown last
+    std::int32_t row_ = 0, column_ = 0;
+    bool updates_ = false;
+
+    item_editor editor_;
+    std::uint32_t edited_row_ = 0;  // its id
+    std::int32_t edited_column_ = 0;
+    std::u16string text_;  // of the editor, as the object has it
+
+    held_part held_;
+    std::int32_t hot_heading_ = 0;
+};
+
+// Called whenever somebody asks for a Gridlet of this thread.
+void views_look_again();
+void register_view();
+
+}  // namespace gridlet

@@ -1,0 +1,202 @@
+// What keys do in a view.
+#include "gui/keys.h"
+#include "viewcontrol.h"
+
+namespace gridlet {
+
+namespace {
+
+bool is_down(int key) { return GetKeyState(key) < 0; }
+
+// What leads to the control for its text is the editor's, when it has several lines.
+bool is_for_lines(std::uintptr_t key) {
+    constexpr std::uintptr_t keys[] = {VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
+    return std::ranges::count(keys, key);
+}
+
+}  // namespace
+
+// Where a row stands; that of a closed group's header when it is hidden there.
+band_place view_control::shown_band_of(std::int32_t row) {
+    const band_place own = of_->layout().band_of(row);
+    const std::vector<band_place> above =
+        own.height ? std::vector<band_place>() : of_->layout().bands(own.top - 1, own.top);
+    return above.empty() ? own : above.back();
+}
+
+std::int32_t view_control::next_row(std::int32_t row, std::int32_t by) {
+    layout& shown = of_->layout();
+    const std::int32_t count = of_->row_count();
+    if (!of_->has_closed_groups()) return std::clamp(row + by, std::min(count, 1), count);
+    const std::int64_t room = 8 * std::int64_t{line_height()};
+    for (; by && row; by += by < 0 ? 1 : -1) {
+        const band_place now = shown_band_of(row);
+        const bool is_down = by > 0;
+        std::vector<band_place> next = is_down
+                                           ? shown.bands(now.top + now.height, now.top + now.height + room)
+                                           : shown.bands(now.top - room, now.top);
+        std::erase_if(next, [](const band_place& each) {
+            return each.kind != band_kind::detail && (each.kind != band_kind::header || each.is_open);
+        });
+        if (next.empty()) break;
+        row = is_down ? next.front().row : next.back().row;
+    }
+    return row;
+}
+
+bool view_control::move_line(int by, bool tells) {
+    const std::vector<element_place> all = items();
+    const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
+    const std::int32_t row = of_->get_row();
+    // Below or above it in a row of several lines.
+    if (now != all.end()) {
+        const element_place* best = nullptr;
+        const auto distance = [&](const element_place& each) {
+            const int down = by > 0 ? each.area.top - now->area.bottom : now->area.top - each.area.bottom;
+            return std::pair(down, std::abs(each.area.left - now->area.left));
+        };
+        for (const element_place& each : all)
+            if (distance(each).first >= 0 && (!best || distance(each) < distance(*best))) best = &each;
+        if (best) return go_to(row, best->column);
+    }
+    const std::int32_t next = next_row(row, by);
+    if (next != row) return go_to(next, 0);
+    if (tells) notify(by > 0 ? event::tabdownout : event::tabupout, {});
+    return true;
+}
+
+bool view_control::move_item(int by) {
+    const std::vector<element_place> all = items();
+    const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
+    const auto place = now - all.begin() + by;
+    if (now != all.end() && place >= 0 && place < std::ssize(all))
+        return go_to(of_->get_row(), all[static_cast<std::size_t>(place)].column);
+    return true;
+}
+
+// In a tree the right key opens a group, and the left one closes it from the first item on.
+bool view_control::open_or_close(bool opens) {
+    const std::int32_t row = of_->get_row();
+    const band_place band = shown_band_of(row);
+    const auto levels = static_cast<std::int32_t>(of_->shown_definition().groups.size());
+    if (!row || !levels || of_->shown_definition().whole[property::style] != u"tree") return false;
+    const std::vector<element_place> all = items();
+    const bool is_closed = band.kind == band_kind::header;
+    const bool is_first = all.empty() || all.front().column == of_->get_column();
+    if (opens != is_closed || (!opens && !is_first)) return is_closed;
+    opens ? of_->expand(row, band.level) : of_->collapse(row, levels);
+    if (!is_lost()) look_again();
+    return true;
+}
+
+bool view_control::move_page(int by) { return go_to(next_row(of_->get_row(), by * rows_in_page()), 0); }
+
+bool view_control::move_to_end(bool last, bool of_rows) {
+    const std::vector<element_place> all = items();
+    const std::int32_t count = of_->row_count();
+    if (of_rows ? !go_to(last ? count : std::min(count, 1), 0)
+                : !all.empty() && !go_to(of_->get_row(), (last ? all.back() : all.front()).column))
+        return true;
+    notify(of_rows ? (last ? event::scrollend : event::scrollhome)
+                   : (last ? event::scrolllineend : event::scrolllinehome),
+           {});
+    return true;
+}
+
+// Through the items that can be changed, in the order of their property `tab`, and from row to row.
+bool view_control::leave_by_tab(bool backwards) {
+    std::vector<element_place> stops = items();
+    std::erase_if(stops, [this](const element_place& each) { return !can_edit(each); });
+    const auto order = [](const element_place& each) {
+        return number_of(*each.of, property::tab, each.column);
+    };
+    std::ranges::stable_sort(stops, {}, order);
+    const auto now = std::ranges::find(stops, of_->get_column(), &element_place::column);
+    const std::int32_t row = of_->get_row(), count = of_->row_count();
+    if (!stops.empty() && row) {
+        const std::ptrdiff_t place = now == stops.end() ? (backwards ? 0 : -1) : now - stops.begin();
+        const std::ptrdiff_t next = place + (backwards ? -1 : 1);
+        const bool is_here = next >= 0 && next < std::ssize(stops);
+        const std::int32_t next_row = is_here ? row : row + (backwards ? -1 : 1);
+        if (next_row >= 1 && next_row <= count) {
+            go_to(next_row, (is_here     ? stops[static_cast<std::size_t>(next)]
+                             : backwards ? stops.back()
+                                         : stops.front())
+                                .column);
+            return true;
+        }
+    }
+    return notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
+}
+
+void view_control::toggle(const element_place& item) {
+    const std::vector<value_pair> pairs = read_pairs((*item.of)[property::values]);
+    const bool is_ticked = of_->is_ticked(of_->get_row(), {item.column});
+    if (pairs.size() < 2) return set_item_text(is_ticked ? u"0" : u"1");
+    if (edit_kind_of(*item.of, type::text) == edit_kind::check)
+        return set_item_text(pairs[is_ticked ? 1 : 0].shown);
+    // Of several the next one.
+    const std::u16string now = of_->get_text();
+    const auto chosen = std::ranges::find(pairs, now, &value_pair::stored);
+    set_item_text((chosen == pairs.end() || chosen + 1 == pairs.end() ? pairs.front() : chosen[1]).shown);
+}
+
+void view_control::type_letter(char16_t letter) {
+    if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    const auto item = item_of(of_->get_column());
+    if (!item || !of_->get_row() || !can_edit(*item)) return;
+    const edit_kind kind = edit_kind_of(*item->of, of_->type_of({item->column}).value_or(type::text));
+    if (kind == edit_kind::check || kind == edit_kind::radio) {
+        if (letter == u' ') toggle(*item);
+    } else if (begin_edit()) {
+        if (editor_.is_list()) editor_.drop_down();
+        if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
+            SendMessageW(editor_.window(), WM_CHAR, letter, 0);
+    }
+}
+
+// 1 when the key has done something. Others are for the editor, or for whatever is around the view.
+std::intptr_t view_control::press_key(std::uintptr_t key) {
+    const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
+    if (notify(event::key,
+               {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
+        is_lost())
+        return 1;
+    const bool edits = static_cast<bool>(editor_);
+    if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
+    switch (key) {
+        case VK_TAB: return !control && leave_by_tab(shift);
+        case VK_ESCAPE:
+            if (!of_->forget_text() && !edits) return 0;
+            return end_edit(), 1;
+        case VK_RETURN:
+            if (notify(event::processenter, {}) || is_lost()) return 1;
+            if (!edits) return 0;
+            if (accept()) end_edit();
+            if (!is_lost() && !editor_) move_line(1, false);
+            return 1;
+        case VK_UP:
+        case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
+        case VK_PRIOR:
+        case VK_NEXT: return move_page(key == VK_NEXT ? 1 : -1), 1;
+        case VK_F1 + 1: return begin_edit(), 1;
+        default: break;
+    }
+    if (edits) return 0;
+    switch (key) {
+        case VK_LEFT:
+        case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1), 1;
+        case VK_HOME:
+        case VK_END: return move_to_end(key == VK_END, control), 1;
+        case VK_F4:
+            if (begin_edit()) editor_.drop_down();
+            return 1;
+        case VK_DELETE:
+            if (const auto item = item_of(of_->get_column()); item && of_->get_row() && can_edit(*item))
+                set_item_text(u"");
+            return 1;
+        default: return 0;
+    }
+}
+
+}  // namespace gridlet

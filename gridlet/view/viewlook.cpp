@@ -1,0 +1,206 @@
+// How rows, headings and items look in a window.
+#include "viewcontrol.h"
+
+namespace gridlet {
+
+namespace {
+
+using gui::theme::part;
+using gui::theme::state;
+
+constexpr std::int32_t mark_room = 18;  // of a radio button, before its text
+
+draw::text_options in_middle(draw::align across) {
+    draw::text_options options;
+    options.across = across;
+    options.down = draw::level::middle;
+    options.single = true;
+    options.too_long = draw::shorten::end;
+    return options;
+}
+
+// The places of values that stand beside each other, each with its mark.
+std::vector<draw::rectangle> choices_in(const element_place& item, const std::vector<value_pair>& pairs) {
+    const auto font = draw::find_font(item.font);
+    std::vector<draw::rectangle> places;
+    std::int32_t left = item.area.left + item.margin;
+    for (const value_pair& each : pairs) {
+        const std::int32_t right = left + mark_room + font->width(each.shown) + 8;
+        places.push_back({left, item.area.top, right, item.area.bottom});
+        left = right;
+    }
+    return places;
+}
+
+}  // namespace
+
+bool view_control::is_current(const band_place& band, const element_place& element) {
+    return band.kind == band_kind::detail && band.row == of_->get_row() && element.column &&
+           element.column == of_->get_column() && !element.is_heading;
+}
+
+state view_control::state_of_row(const band_place& band) {
+    const bool is_row = band.kind == band_kind::detail && of_->is_selected(band.row);
+    const bool is_group =
+        band.kind == band_kind::header && band.level && of_->is_group_chosen(band.row, band.level);
+    return gui::theme::when(is_row || is_group, state::chosen) |
+           gui::theme::when(!has_focus(), state::inactive) | gui::theme::when(!enabled(), state::disabled);
+}
+
+void view_control::paint_ground(draw::painter& on, const band_place& band, draw::size size) {
+    const draw::rectangle whole = draw::rectangle::at({}, size);
+    const definition& shown = of_->shown_definition();
+    const bool has_lines = shown.bands.empty() && shown.whole[property::style] != u"form";
+    if (!band.level && band.kind == band_kind::header && has_lines)
+        return gui::theme::paint(on, part::header, state::normal, {-2, 0, size.width + 2, size.height});
+    const bool is_current_row = band.kind == band_kind::detail
+                                    ? band.row == of_->get_row()
+                                    : band.kind == band_kind::header && !band.is_open &&
+                                          shown_band_of(of_->get_row()).top == band.top;
+    const row_mark& mark = of_->mark();
+    const bool is_marked = is_current_row && mark.kind == row_mark::usual && has_lines;
+    gui::theme::paint(on, part::row, state_of_row(band) | gui::theme::when(is_marked, state::hot), whole);
+    if (has_lines)
+        gui::theme::paint(on, part::grid_line, state::normal, {0, size.height - 1, size.width, size.height});
+    if (is_current_row && mark.kind == row_mark::frame)
+        gui::theme::paint(on, part::focus, state_of_row(band), whole);
+    if (is_current_row && mark.kind == row_mark::picture && mark.shown) on.put({mark.x, mark.y}, *mark.shown);
+    if (band.kind != band_kind::header || !band.level || shown.whole[property::style] != u"tree") return;
+    constexpr std::int32_t indent = 20;
+    gui::theme::paint(on, band.is_open ? part::tree_open : part::tree_closed, state_of_row(band),
+                      {(band.level - 1) * indent, 0, band.level * indent, size.height});
+}
+
+void view_control::paint_heading(draw::painter& on, const element_place& element, std::u16string_view text) {
+    const bool is_hot = hot_heading_ == element.column;
+    const bool is_held = held_.what == held_part::heading && held_.column == element.column;
+    const state how = gui::theme::when(is_hot, state::hot) | gui::theme::when(is_held, state::pressed) |
+                      gui::theme::when(!enabled(), state::disabled);
+    gui::theme::paint(on, part::header, how, element.area);
+    on.write(element.area.shrunk(element.margin, 0), text, *draw::find_font(element.font),
+             gui::theme::text_colour(part::header, how), in_middle(element.align));
+}
+
+std::int32_t view_control::choice_at(const element_place& item, std::int32_t x) const {
+    const std::vector<draw::rectangle> places = choices_in(item, read_pairs((*item.of)[property::values]));
+    const auto found =
+        std::ranges::find_if(places, [x](const auto& each) { return x >= each.left && x < each.right; });
+    return found == places.end() ? -1 : static_cast<std::int32_t>(found - places.begin());
+}
+
+void view_control::paint_choices(draw::painter& on, const band_place& band, const element_place& element) {
+    const std::vector<value_pair> pairs = read_pairs((*element.of)[property::values]);
+    const std::vector<draw::rectangle> places = choices_in(element, pairs);
+    const auto inside = on.clip(element.area);
+    std::u16string now;
+    (void)of_->get_text_of(band.row, {element.column}, buffer::main, false, false, now);
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+        const draw::rectangle& place = places[i];
+        const state how = gui::theme::when(pairs[i].stored == now, state::checked) |
+                          gui::theme::when(!enabled(), state::disabled);
+        gui::theme::paint(on, part::radio_mark, how, {place.left, place.top, place.left + 14, place.bottom});
+        on.write({place.left + mark_room, place.top, place.right, place.bottom}, pairs[i].shown,
+                 *draw::find_font(element.font), ink(band, element.ink), in_middle(draw::align::left));
+    }
+}
+
+bool view_control::paint_element(draw::painter& on, const band_place& band, const element_place& element,
+                                 std::u16string_view text) {
+    if (element.is_heading) {
+        if (band.kind == band_kind::header) paint_heading(on, element, text);
+        return band.kind == band_kind::header;
+    }
+    const state of_control = gui::theme::when(!enabled(), state::disabled);
+    if (element.of->kind == kinds::button) {
+        const bool is_held =
+            held_.what == held_part::button && held_.row == band.row && held_.name == element.of->name;
+        const state how = of_control | gui::theme::when(is_held, state::pressed);
+        gui::theme::paint(on, part::button, how, element.area);
+        on.write(element.area, text, *draw::find_font(element.font),
+                 gui::theme::text_colour(part::button, how), in_middle(draw::align::centre));
+        return true;
+    }
+    const bool is_item = band.kind == band_kind::detail && element.column;
+    if (!is_item) return false;
+    const type its_type = of_->type_of({element.column}).value_or(type::text);
+    const edit_kind kind = edit_kind_of(*element.of, its_type);
+    const bool edits = can_edit(element), is_now = is_current(band, element) && has_focus();
+    if (edits && of_->shown_definition().whole[property::style] == u"form" && kind != edit_kind::check &&
+        kind != edit_kind::radio)
+        gui::theme::paint(on, part::field, of_control, element.area);
+    if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.area);
+    const bool drops = kind == edit_kind::list || kind == edit_kind::date;
+    if (edits && is_now && drops && element.area.width() > 60)
+        gui::theme::paint(
+            on, part::drop_button, state::normal,
+            {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});
+    if (element.of->kind == kinds::column && kind == edit_kind::radio)
+        return paint_choices(on, band, element), true;
+    if (element.of->kind != kinds::column || kind != edit_kind::check) return false;
+    draw::rectangle box = element.area.shrunk(element.margin, 0);
+    const std::int32_t side = gui::theme::size_of(part::check_mark).width;
+    if (element.align != draw::align::centre) box.right = box.left + side;
+    gui::theme::paint(
+        on, part::check_mark,
+        of_control | gui::theme::when(of_->is_ticked(band.row, {element.column}), state::checked), box);
+    return true;
+}
+
+draw::colour view_control::ink(const band_place& band, draw::colour usual) {
+    const state how = state_of_row(band);
+    return how & (state::chosen | state::disabled) ? gui::theme::text_colour(part::row, how) : usual;
+}
+
+// Below the item, or above it when there is no room.
+void view_control::paint_refusal(draw::painter& on) {
+    const std::u16string reason = of_->refusal();
+    const auto item = item_of(of_->get_column());
+    if (reason.empty() || !item) return;
+    constexpr std::int32_t margin = 8, bar = 3;
+    const draw::font& font = *gui::theme::usual_font();
+    const draw::rectangle place = place_of_item(of_->get_row(), *item);
+    const gui::theme::palette& colours = gui::theme::colours();
+    on.shape(draw::shape_kind::rectangle, {place.left - 1, place.top - 1, place.right + 1, place.bottom + 1},
+             draw::pen(colours.close), {});
+    draw::text_options options;
+    options.wrap = true;
+    const std::int32_t widest = std::min(360, area().width() - 2 * margin - bar);
+    const draw::size needed = draw::measure(font, reason, options, widest);
+    const draw::size whole{needed.width + 2 * margin + bar, needed.height + margin};
+    const std::int32_t left = std::clamp(place.left, 0, std::max(area().width() - whole.width, 0));
+    const bool is_below = place.bottom + 2 + whole.height <= area().height();
+    const draw::rectangle box =
+        draw::rectangle::at({left, is_below ? place.bottom + 2 : place.top - 2 - whole.height}, whole);
+    gui::theme::paint(on, part::tip, state::normal, box);
+    on.fill({box.left, box.top, box.left + bar, box.bottom}, colours.close);
+    on.write({box.left + bar + margin, box.top + margin / 2, box.right, box.bottom}, reason, font,
+             colours.on_tip, options);
+}
+
+void view_control::paint(draw::painter& on) {
+    on.fill(on.clipped(), gui::theme::colours().window);
+    if (is_lost()) return;
+    const std::shared_ptr<object> held = of_;
+    layout& shown = held->layout();
+    const draw::rectangle room = rows_area(), whole = area();
+    const auto across = static_cast<std::int32_t>(across_);
+    const std::int32_t width = std::max(shown.width(), whole.width() + across);
+    const auto paint_band = [&](const band_place& band, std::int32_t top) {
+        const auto moved = on.move_origin({-across, top});
+        if (band.height && !is_lost()) shown.paint(on, band, width, this);
+    };
+    {
+        const auto inside = on.clip(room);
+        const draw::rectangle seen = on.clipped();
+        if (!seen.empty())
+            for (const band_place& each :
+                 shown.bands(down_ + seen.top - room.top, down_ + seen.bottom - room.top))
+                paint_band(each, static_cast<std::int32_t>(each.top - down_) + room.top);
+    }
+    if (is_lost()) return;
+    paint_band(shown.fixed_band(band_kind::header), 0);
+    paint_band(shown.fixed_band(band_kind::footer), room.bottom);
+    if (!is_lost()) paint_refusal(on);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,181 @@
+// What the pointer does in a view.
+#include "gui/controls/common.h"
+#include "gui/keys.h"
+#include "viewcontrol.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr std::int32_t grip = 4;         // on both sides of a column's edge
+constexpr std::int32_t least_width = 8;  // so that a column can be found again
+
+}  // namespace
+
+view_control::spot view_control::spot_at(draw::point place) {
+    spot found;
+    const draw::rectangle room = rows_area();
+    layout& shown = of_->layout();
+    if (!area().contains(place)) return found;
+    if (!room.contains(place)) {
+        const bool is_above = place.y < room.top;
+        found.band = shown.fixed_band(is_above ? band_kind::header : band_kind::footer);
+        found.corner.y = is_above ? 0 : room.bottom;
+    } else {
+        const std::int64_t at = down_ + place.y - room.top;
+        const std::vector<band_place> bands = shown.bands(at, at + 1);
+        if (bands.empty()) return found;
+        found.band = bands.front();
+        found.corner.y = static_cast<int>(found.band.top - down_) + room.top;
+    }
+    found.corner.x = static_cast<int>(-across_);
+    found.is_inside = true;
+    found.element = shown.element_at(found.band, {place.x - found.corner.x, place.y - found.corner.y});
+    return found;
+}
+
+view_control::spot view_control::spot_under_pointer() {
+    POINT place{};
+    GetCursorPos(&place);
+    ScreenToClient(window(), &place);
+    return is_lost() ? spot() : spot_at({place.x, place.y});
+}
+
+std::int32_t view_control::edge_at(const spot& where, draw::point place) {
+    if (where.band.kind != band_kind::header || where.band.level) return 0;
+    std::int32_t found = 0;
+    for (const element_place& each : of_->layout().elements(where.band))
+        if (each.is_heading && std::abs(place.x - where.corner.x - each.area.right) <= grip)
+            found = each.column;
+    return found;
+}
+
+// Scripts count in their own units, which the host knows. False when the view has gone.
+bool view_control::tell_pointer(event happened, draw::point place) {
+    const spot where = spot_at(place);
+    const std::int32_t row = where.band.kind == band_kind::detail ? where.band.row : 0;
+    const std::u16string name = where.element ? where.element->of->name : u"";
+    notify(happened, {number_value(place.x), number_value(place.y), number_value(row), text_value(name)});
+    return !is_lost();
+}
+
+// Headings, buttons and the signs of groups.
+bool view_control::press_part(const spot& where, draw::point place, bool twice) {
+    constexpr std::int32_t indent = 20;
+    if (const std::int32_t column = edge_at(where, place)) {
+        held_ = {held_part::edge, column, 0, {}, place, item_of(column) ? item_of(column)->area.width() : 0};
+        return true;
+    }
+    if (where.band.kind == band_kind::header && where.band.level) {
+        const std::int32_t level = where.band.level, row = where.band.row;
+        const std::int32_t sign = place.x - where.corner.x;
+        if (twice || (sign >= (level - 1) * indent && sign < level * indent))
+            where.band.is_open ? of_->collapse(row, level) : of_->expand(row, level);
+        else
+            of_->select_tree_node(row, level, true);
+        if (!is_lost()) look_again();
+        return true;
+    }
+    if (!where.element) return false;
+    const bool is_button = where.element->of->kind == kinds::button;
+    if (!is_button && !(where.element->is_heading && where.band.kind == band_kind::header)) return false;
+    held_ = {is_button ? held_part::button : held_part::heading,
+             where.element->column,
+             where.band.row,
+             where.element->of->name,
+             place,
+             0};
+    return true;
+}
+
+void view_control::press_item(const spot& where, draw::point place, bool twice) {
+    if (where.band.kind != band_kind::detail) return;
+    const std::optional<element_place> item =
+        where.element && where.element->column && !where.element->is_heading ? where.element : std::nullopt;
+    const bool was_there = where.band.row == of_->get_row() && item && item->column == of_->get_column();
+    if (editor_ && was_there) return;
+    if (!go_to(where.band.row, item ? item->column : 0) || !item || !can_edit(*item)) return;
+    const type its_type = of_->type_of({item->column}).value_or(type::text);
+    const edit_kind kind = edit_kind_of(*item->of, its_type);
+    if (kind == edit_kind::check) return toggle(*item);
+    if (kind == edit_kind::radio) {
+        const std::int32_t chosen = choice_at(*item, place.x - where.corner.x);
+        const std::vector<value_pair> pairs = read_pairs((*item->of)[property::values]);
+        if (chosen >= 0) set_item_text(pairs[static_cast<std::size_t>(chosen)].shown);
+        return;
+    }
+    if (!begin_edit()) return;
+    if (editor_.is_list()) return editor_.drop_down();
+    // The caret stands where the user has pressed.
+    POINT in_editor{place.x, place.y};
+    MapWindowPoints(window(), editor_.window(), &in_editor, 1);
+    const auto at = static_cast<LPARAM>(static_cast<std::uint32_t>(in_editor.y) << 16 |
+                                        (static_cast<std::uint32_t>(in_editor.x) & 0xFFFF));
+    SendMessageW(editor_.window(), twice ? WM_LBUTTONDBLCLK : WM_LBUTTONDOWN, MK_LBUTTON, at);
+}
+
+void view_control::press(draw::point place, bool twice) {
+    const spot where = spot_at(place);
+    of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
+                    where.element ? where.element->column : 0);
+    if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
+    if (!has_focus()) SetFocus(window());
+    if (is_lost()) return;
+    // The script may have changed the rows.
+    const spot now = spot_at(place);
+    if (!now.is_inside) return;
+    if (!press_part(now, place, twice)) return press_item(now, place, twice);
+    if (held_.what != held_part::nothing && !gone()) SetCapture(window());
+    if (!gone()) invalidate();
+}
+
+void view_control::move_pointer(draw::point place) {
+    if (held_.what == held_part::edge) {
+        const std::int32_t width = std::max(least_width, held_.width + place.x - held_.from.x);
+        of_->set_width({held_.column}, width);
+        return look_again();
+    }
+    const spot where = spot_at(place);
+    const bool is_heading =
+        where.element && where.element->is_heading && where.band.kind == band_kind::header;
+    const std::int32_t hot = is_heading ? where.element->column : 0;
+    if (std::exchange(hot_heading_, hot) != hot) invalidate();
+    gui::set_pointer(window(), edge_at(where, place) ? IDC_SIZEWE : IDC_ARROW);
+    tell_pointer(event::mousemove, place);
+}
+
+void view_control::release(draw::point place) {
+    const held_part held = std::exchange(held_, {});
+    if (GetCapture() == window()) ReleaseCapture();
+    if (is_lost()) return;
+    invalidate();
+    if (!tell_pointer(event::lbuttonup, place) || held.what != held_part::button) return;
+    const spot where = spot_at(place);
+    if (!where.element || where.element->of->name != held.name || where.band.row != held.row) return;
+    if (notify(event::buttonclicking, {number_value(held.row), text_value(held.name)}) || is_lost()) return;
+    notify(event::buttonclicked, {number_value(held.row), number_value(0), text_value(held.name)});
+}
+
+std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, std::intptr_t second) {
+    const draw::point place = gui::place_in(second);
+    switch (number) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;
+        case WM_LBUTTONUP: release(place); return 0;
+        case WM_MOUSEMOVE: move_pointer(place); return 0;
+        case WM_MOUSELEAVE:
+            if (std::exchange(hot_heading_, 0)) invalidate();
+            return 0;
+        case WM_CAPTURECHANGED:
+            if (held_.what != held_part::nothing) invalidate();
+            held_ = {};
+            return 0;
+        case WM_RBUTTONDOWN: tell_pointer(event::rbuttondown, place); return 0;
+        case WM_RBUTTONDBLCLK: tell_pointer(event::rbuttondblclk, place); return 0;
+        // What follows opens the context menu.
+        case WM_RBUTTONUP: tell_pointer(event::rbuttonup, place); return std::nullopt;
+        default: return std::nullopt;
+    }
+}
+
+}  // namespace gridlet

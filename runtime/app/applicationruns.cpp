@@ -1,0 +1,148 @@
+// A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
+// nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
+#include "applicationruns.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+
+#include "app.h"
+#include "builds.h"
+#include "engine.h"
+#include "listeners.h"
+#include "processmanager.h"
+#include "programlibrary.h"
+#include "sessionwindows.h"
+#include "timingobjects.h"
+#include "tracecategories.h"
+#include "win/module.h"
+#include "win/utf8.h"
+
+namespace {
+
+constexpr int failed = 1;
+
+bool waits_for_events(COB_THIS* session) {
+    const session_windows& windows = *windows_of(session);
+    return windows.had_windows ? windows.controls.seen() != 0
+                               : ob_has_running_timers(session) || ob_has_listeners(session);
+}
+
+// Step by step, since any event may end the run or stop the last timer.
+void run_events(COB_THIS* session) {
+    RT_StandardDispatchHandler handler(false);
+    OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
+    OB_REQUEST_QUEUE* queue = session->request_queue;
+    for (std::uint32_t more, quit = 0; !quit && !session->stop_requested;) {
+        if (ob_dispatch_next_request(session, queue, queue_all, 1, &more, &quit) != status::nothing_done)
+            continue;
+        if (quit || !waits_for_events(session) || !queue->waitForRequest(queue_all)) break;
+    }
+    ob_set_windows_dispatch_handler(session, previous);
+}
+
+// True when the application has asked for a restart and has its new object. Calls that it has posted run
+// first.
+bool restarts(COB_THIS* session) {
+    if (!session->rtdata->restart) return false;
+    ob_run_dispatch_loop(session, 1, 1);
+    return !session->close_event_ran && FN_AppCreateObject(session, session->appl_class);
+}
+
+// Behind "/DEBUG=" stand digits; those of several switches are read as one number.
+std::optional<std::uint32_t> wanted_trace(std::u16string_view line) {
+    std::u16string text(line);
+    for (char16_t& each : text)
+        if (each >= u'a' && each <= u'z') each -= u'a' - u'A';
+    constexpr std::u16string_view all = u"OVDEBUG", level = u"DEBUG=";
+    std::optional<std::uint32_t> wanted;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] != u'/' && text[at] != u'-') continue;
+        const std::u16string_view word = std::u16string_view(text).substr(at + 1);
+        if (word.starts_with(all)) return wanted.value_or(0);
+        if (!word.starts_with(level)) continue;
+        std::uint32_t number = wanted.value_or(0);
+        for (at += 1 + level.size(); at < text.size() && text[at] >= u'0' && text[at] <= u'9'; ++at)
+            number = number * 10 + (text[at] - u'0');
+        wanted = number;
+        --at;
+    }
+    return wanted;
+}
+
+}  // namespace
+
+shr_trace_context* trace_of_program(std::u16string_view command_line, const std::u16string& program) {
+    const std::optional<std::uint32_t> wanted = wanted_trace(command_line);
+    if (!wanted) return nullptr;
+    const std::size_t name = program.rfind(u'/') + 1, dot = program.rfind(u'.');
+    const bool has_ending = dot != program.npos && dot > name;
+    shr_trace_context* const trace =
+        shr_trace_context_create((program.substr(0, has_ending ? dot : program.npos) + u".dbg").c_str());
+    if (*wanted) {
+        shr_trace_category_enable(trace, *wanted);
+    } else {
+        shr_trace_category_enable(trace, trace::calls);
+        shr_trace_category_enable(trace, trace::lines);
+    }
+    return trace;
+}
+
+void run_application(COB_THIS* session, const std::function<bool()>& open) {
+    do {
+        if (!session->stop_requested && open()) run_events(session);
+    } while (restarts(session));
+}
+
+int run_as_program(COB_THIS* session, const std::u16string& command_line, std::int32_t show_command) {
+    ob_register_session_with_process(session);
+    // The close event and the last destructors may fail, too.
+    bool has_shown_error = false;
+    FN_RTDATA& data = *session->rtdata;
+    data.has_shown_error = &has_shown_error;
+    data.run_flags |= run_from_executable;
+    data.show_command = show_command;
+    run_application(
+        session, [&] { return session->appl_object && FN_AppRunOpenEvent(session, command_line.c_str()); });
+    // An error that nobody handled stops a run, too, but without its close event.
+    const bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
+    int code = FN_AppClose(session, 1);
+    ob_stop_listeners(session);
+    if (data.is_broken_off)
+        std::fprintf(stderr, "A script was broken off%s\n", win::to_utf8(data.broken_off_at).c_str());
+    const bool has_failed = is_broken || data.is_broken_off;
+    const bool is_alone = ob_leave_process(session);
+    FN_RuntimeDestroy(session);
+    if ((has_failed || has_shown_error) && !code) code = failed;
+    if (is_alone) return code;
+    // The usual end would take the process apart under the scripts that still run.
+    std::fflush(nullptr);
+    std::_Exit(code);
+}
+
+std::int32_t FN_RunExecutable(HMODULE executable, HMODULE previous, const char16_t* command_line,
+                              std::uint32_t show_command, const char16_t* icon, std::uint32_t is_host) {
+    const FN_RUN_EXECUTABLE request{executable, previous, command_line, show_command, icon, is_host};
+    return FN_RunExecutableEx(&request);
+}
+
+std::int32_t FN_RunExecutableEx(const FN_RUN_EXECUTABLE* request) {
+    const std::u16string program = win::module_path(request->executable),
+                         command_line = request->command_line ? request->command_line : u"";
+    const std::unique_ptr<shr_trace_context, decltype(&shr_trace_context_destroy)> trace(
+        trace_of_program(command_line, program), shr_trace_context_destroy);
+    app::own_heap heap;
+    COB_THIS* const session = make_run_session(trace.get(), heap, request->is_host == 1);
+    if (!session) return failed;
+    FN_Init(session, heap, request->executable, 0);
+    session->exe_path = shr_heap_strdup(heap, program.c_str(), 0);
+    rt_start_run(session);
+    const ob_class_hndl application = ob_init_executable(session, program.c_str());
+    if (class_of(application) == no_class) {
+        FN_RuntimeDestroy(session);
+        return 0;
+    }
+    if (request->icon) windows_of(session)->icon = request->icon;
+    FN_AppCreateObject(session, application);
+    return run_as_program(session, command_line, static_cast<std::int32_t>(request->show_command));
+}

@@ -1,0 +1,81 @@
+// Programs that are built from the command line.
+#include <filesystem>
+
+#include "builds.h"
+#include "elements.h"
+#include "libraryfiles.h"
+#include "librarylist.h"
+#include "names.h"
+#include "program.h"
+#include "programlibrary.h"
+#include "win/utf8.h"
+
+namespace {
+
+// A session that works on a program's library without running it.
+class building_session {
+  public:
+    explicit building_session(const app::program_library& program) : session_(ob_mgr_init(nullptr, heap_)) {
+        const char16_t* names[] = {program.path.c_str()};
+        if (!session_) return;
+        ob_set_mode(session_, mode_design);
+        ob_set_liblist(session_, names, 1, 0);
+        ob_set_default_appl(session_, names[0], program.application.c_str());
+    }
+    ~building_session() {
+        if (!session_) return;
+        ob_free_link_error_list(session_);
+        ob_mgr_terminate(session_);
+    }
+    building_session(const building_session&) = delete;
+    building_session& operator=(const building_session&) = delete;
+
+    operator COB_THIS*() const { return session_; }
+
+  private:
+    app::own_heap heap_;
+    COB_THIS* session_;
+};
+
+// Scripts may name any entry in a text, so all of them go along.
+bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
+    const libraries::open_library source = libraries::open(request.source_library, SHR_LIB_READ);
+    const std::vector<std::u16string> entries = libraries::entries_of(source.get(), nullptr);
+    std::vector<std::u16string> names;
+    std::vector<OB_BUILD_OBJECT> objects;
+    names.reserve(entries.size());
+    for (const std::u16string& each : entries) {
+        const std::uint32_t kind = objmgr::system_type_of(each);
+        if (!kind) continue;
+        names.emplace_back(objmgr::name_part(each));
+        objects.push_back({request.source_library, names.back().c_str(), kind});
+    }
+    shr_list* list = shr_list_create(session->heap, 0);
+    for (OB_BUILD_OBJECT& each : objects) shr_list_append(list, &each);
+    const bool is_built = ob_create_launcher(session, &request, list) != 0;
+    shr_list_destroy(list);
+    return is_built;
+}
+
+}  // namespace
+
+int FN_BuildProgram(const char* file, const char* program) {
+    constexpr int failed = 1;
+    const std::optional<app::program_library> found = app::find_program(program);
+    if (!found) return failed;
+    const building_session session(*found);
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::absolute(file, error);
+    const std::u16string output = win::from_utf8(path.native());
+    OB_BUILD_REQUEST request{};
+    request.output = output.c_str();
+    request.source_library = found->path.c_str();
+    const bool is_built = session && (path.extension() == ".ovd" ? ob_create_library(session, &request) != 0
+                                                                 : build_executable(session, request));
+    if (is_built) return 0;
+    if (session)
+        for (const char16_t* each : objmgr::elements<char16_t>(ob_get_link_error_list(session)))
+            app::tell(win::to_utf8(each));
+    app::tell(std::string(file) + " was not built");
+    return failed;
+}

@@ -1,0 +1,127 @@
+// Helper applications run beside the application that starts them, each in a session and on a thread of its
+// own, which the process manager ends with the program at the latest.
+#include <algorithm>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "app.h"
+#include "applicationruns.h"
+#include "gui/window.h"
+#include "processmanager.h"
+#include "request.h"
+#include "requestqueue.h"
+#include "sessionwindows.h"
+
+namespace {
+
+struct helper {
+    std::u16string name;
+    slots::counted<OB_ILOCAL_SESSION> session;
+};
+
+// Those that run now. Whoever takes one off gives up its count without the lock, since that may end it.
+std::mutex helpers_lock;
+std::vector<helper>& helpers() {
+    static auto& all = *new std::vector<helper>;
+    return all;
+}
+
+slots::counted<OB_ILOCAL_SESSION> take_off(const COB_THIS* session) {
+    std::scoped_lock lock(helpers_lock);
+    const auto found =
+        std::ranges::find(helpers(), session, [](const helper& each) { return each.session->getObThis(); });
+    if (found == helpers().end()) return {};
+    slots::counted<OB_ILOCAL_SESSION> taken = std::move(found->session);
+    helpers().erase(found);
+    return taken;
+}
+
+class helper_request : public OB_REQUEST {
+  public:
+    ob_status abort(COB_THIS*) override { return status::ok; }
+    void cancel(COB_THIS*) override {}
+    std::uint32_t isSynchronous() override { return 0; }
+    std::uint32_t isLocalAsync() override { return 1; }
+    std::uint32_t isReply() override { return 0; }
+
+  protected:
+    ~helper_request() = default;
+};
+
+// The whole run, on the helper's thread. Its session ends with it.
+class opening final : public helper_request {
+  public:
+    explicit opening(const char16_t* command_line) : command_line_(command_line ? command_line : u"") {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override {
+        run_application(session, [&] { return FN_AppRunOpenEvent(session, command_line_.c_str()) != 0; });
+        FN_AppClose(session, 1);
+        take_off(session);
+        return status::ok;
+    }
+    void cancel(COB_THIS* session) override { take_off(session); }
+
+  private:
+    std::u16string command_line_;
+};
+
+class showing final : public helper_request {
+  public:
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status execute(COB_THIS* session) override {
+        if (const HWND window = FN_RtActiveWnd(session)) BringWindowToTop(window);
+        return status::ok;
+    }
+};
+
+// Null when none of that name has a window.
+COB_THIS* show_running(const char16_t* name) {
+    std::scoped_lock lock(helpers_lock);
+    for (const helper& each : helpers()) {
+        COB_THIS* const session = each.session->getObThis();
+        if (each.name != name || !session || !windows_of(session)->was_seen) continue;
+        const slots::counted<OB_REQUEST> request(slots::make<showing>());
+        if (each.session->addRequest(request.get()) >= 0) return session;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+// It has system classes of its own, since it may outlast the session that they could be shared with.
+COB_THIS* FN_RunHelperApp(HMODULE, const char16_t* application, const char16_t* const* libraries,
+                          std::uint32_t count, std::uint32_t host_flags, const char16_t* command_line,
+                          COB_THIS*, std::uint32_t* status) {
+    *status = helper_started;
+    if (COB_THIS* running = show_running(application)) return running;
+    *status = helper_no_runtime;
+    OB_IPROCESS* manager;
+    ob_get_process_mgr(&manager);
+    OB_ILOCAL_SESSION* made;
+    if (manager->createSessionWith(application, libraries, count, host_flags, &made) < 0) return nullptr;
+    slots::counted<OB_ILOCAL_SESSION> session(made);
+    COB_THIS* const context = made->getObThis();
+    windows_of(context)->helper = GetActiveWindow();
+    const slots::counted<OB_REQUEST> request(slots::make<opening>(command_line));
+    {
+        std::scoped_lock lock(helpers_lock);
+        helpers().push_back({application, slots::counted<OB_ILOCAL_SESSION>(made)});
+    }
+    if (made->activate() < 0 || made->addRequest(request.get()) < 0) {
+        take_off(context);
+        return nullptr;
+    }
+    *status = helper_started;
+    return context;
+}
+
+void FN_TerminateHelperApps() {
+    std::vector<helper> all;
+    {
+        std::scoped_lock lock(helpers_lock);
+        all.swap(helpers());
+    }
+    for (const helper& each : all) each.session->close();
+}

@@ -1,0 +1,105 @@
+// Where a program's library is, made of its sources when they have changed.
+#include "programlibrary.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include "session.h"
+#include "shr/library.h"
+#include "sources.h"
+#include "win/utf8.h"
+
+namespace fs = std::filesystem;
+using app::tell;
+
+namespace {
+
+// An entry's file with its folder as it was given, so that editors find it. The entry's name begins with its
+// namespace.
+std::string place_of(const fs::path& folder, const compiler_message& message) {
+    if (!message.entry) return "";
+    const std::string entry = win::to_utf8(message.entry);
+    const fs::path file = folder / entry.substr(entry.rfind(':') + 1);
+    std::error_code error;
+    return (fs::exists(file, error) ? file.string() : entry) +
+           (message.line ? ":" + std::to_string(message.line) : "");
+}
+
+void tell_messages(COB_THIS* session, const fs::path& folder) {
+    const compiler_context* context = session->local_class;
+    for (const compiler_message* each = context ? context->messages : nullptr; each; each = each->next) {
+        const std::string place = place_of(folder, *each);
+        tell(place + (place.empty() ? "" : ": ") + win::to_utf8(each->text));
+    }
+}
+
+bool compile(const fs::path& given, const fs::path& folder, const fs::path& library) {
+    app::own_heap heap;
+    COB_THIS* session = ob_mgr_init(nullptr, heap);
+    if (!session) return false;
+    bool is_compiled =
+        ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
+    tell_messages(session, given);
+    if (session->local_class) ob_close_compiler(session);
+    ob_mgr_terminate(session);
+    return is_compiled;
+}
+
+const char* reason_of(shr_lib_refusal refusal) {
+    switch (refusal) {
+        case shr_lib_refusal::missing: return " does not exist";
+        case shr_lib_refusal::no_right: return " can't be read: you have no right to";
+        case shr_lib_refusal::locked: return " can't be read: somebody is writing to it";
+        case shr_lib_refusal::newer: return " was made by a newer version of this program";
+        case shr_lib_refusal::damaged: return " is damaged";
+        case shr_lib_refusal::no_library: break;
+    }
+    return " is neither a library nor a folder of sources";
+}
+
+// Why a program does not start although its library is there.
+const char* fault_of(const char16_t* library) {
+    shr_lib_refusal refusal;
+    const std::unique_ptr<shr_lib, decltype(&shr_lib_close)> opened(
+        shr_lib_open(nullptr, library, SHR_LIB_READ, 0, &refusal), shr_lib_close);
+    if (!opened) return reason_of(refusal);
+    struct search {
+        shr_lib* library;
+        bool is_damaged = false;
+    } each{opened.get()};
+    const auto look = [](const shr_lib_entry* entry, void* context) {
+        auto& all = *static_cast<search*>(context);
+        all.is_damaged |= shr_lib_entry_open(all.library, entry->name, SHR_LIB_READ, nullptr) != SHR_LIB_OK;
+    };
+    each.is_damaged |= shr_lib_enum_entries(opened.get(), nullptr, look, &each) != SHR_LIB_OK;
+    return each.is_damaged ? reason_of(shr_lib_refusal::damaged) : nullptr;
+}
+
+}  // namespace
+
+void app::tell(const std::string& text) { std::fprintf(stderr, "%s\n", text.c_str()); }
+
+std::optional<app::program_library> app::find_program(const char* program) {
+    std::error_code error;
+    fs::path path = fs::absolute(program, error).lexically_normal(), library = path;
+    if (win::to_utf8(win::from_utf8(path.native())) != path.native()) {
+        tell(std::string(program) + " can't be started: its path is no UTF-8 text");
+        return {};
+    }
+    if (path.filename().empty()) path = library = path.parent_path();
+    if (fs::is_directory(path, error)) {
+        library += ".ovl";
+        if (!compile(program, path, library)) return {};
+    }
+    program_library found{library.u16string(), {}};
+    found.application = ob_find_application(found.path.c_str(), found.path.c_str());
+    if (!found.application.empty()) return found;
+    const char* fault = fault_of(found.path.c_str());
+    tell(std::string(program) + (fault ? fault : " has no application: no entry's name ends with .sra"));
+    return {};
+}
+
+void app::tell_fault(const char* program, const program_library& library) {
+    const char* fault = fault_of(library.path.c_str());
+    tell(std::string(program) + (fault ? fault : " can't be started"));
+}

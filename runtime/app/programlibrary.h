@@ -1,0 +1,35 @@
+// The library of a program that somebody names, as on a command line. What goes wrong is told on standard
+// error.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "shr/heap.h"
+
+namespace app {
+
+class own_heap {
+  public:
+    own_heap() : heap_(shr_heap_create(0)) {}
+    ~own_heap() { shr_heap_destroy(heap_); }
+    own_heap(const own_heap&) = delete;
+    own_heap& operator=(const own_heap&) = delete;
+    operator shr_heap*() const { return heap_; }
+
+  private:
+    shr_heap* heap_;
+};
+
+void tell(const std::string& text);
+
+struct program_library {
+    std::u16string path, application;
+};
+// The program is a library file, or a folder of sources, which is compiled into the library beside it when
+// something has changed. Nothing when it can't be run.
+std::optional<program_library> find_program(const char* program);
+// Why a program does not start although it was found.
+void tell_fault(const char* program, const program_library& library);
+
+}  // namespace app

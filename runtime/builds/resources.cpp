@@ -1,0 +1,166 @@
+#include "resources.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "constantpool.h"
+#include "convert.h"
+#include "elements.h"
+#include "errornumbers.h"
+#include "fields.h"
+#include "gridlets.h"
+#include "libraryfiles.h"
+#include "librarylist.h"
+#include "linker.h"
+#include "names.h"
+#include "programfiles.h"
+#include "win/file.h"
+
+namespace {
+
+// Fields of the system classes, by the ends of their names.
+constexpr std::u16string_view file_fields[] = {u"picturename", u"picturenames", u"picturefilename", u"icon",
+                                               u"pointer"};
+constexpr std::u16string_view gridlet_field = u"gridletname";
+
+class field_reader {
+  public:
+    field_reader(COB_THIS* session, ob_group* group, builds::named_resources& found)
+        : session_(session), group_(group), found_(found) {}
+
+    void read(const ob_field_info& field, const value_record& initial) {
+        const std::u16string_view name = field.name;
+        const bool is_file =
+            std::ranges::any_of(file_fields, [&](auto each) { return name.ends_with(each); });
+        if (!(field.flags & field_is_of_system_class) || !(is_file || name == gridlet_field)) return;
+        std::set<std::u16string>& names = is_file ? found_.files : found_.gridlets;
+        if (!initial.is_array()) return add(initial, names);
+        const ob_array_constant* array =
+            initial.kind() == storage_kind::constant ? group_->pool->array(initial.as_ulong()) : nullptr;
+        for (std::uint32_t i = 0; array && i < array->count; ++i) add(array->items()[i], names);
+    }
+
+  private:
+    void add(value_record value, std::set<std::u16string>& to) {
+        if (value.type != type_string || value.is_null()) return;
+        const void* text = ot_resolve_const_ptr(session_, group_, &value);
+        const std::u16string_view name = text ? static_cast<const char16_t*>(text) : u"";
+        if (!name.empty() && name != u" " && !name.ends_with(u'!')) to.emplace(name);
+    }
+
+    COB_THIS* session_;
+    ob_group* group_;
+    builds::named_resources& found_;
+};
+
+std::u16string text_of(shr_heap* heap, const std::u16string& library, const std::u16string& entry) {
+    const libraries::open_library from = libraries::open(library.c_str(), SHR_LIB_READ);
+    char16_t* text = nullptr;
+    std::int32_t found;
+    if (from) shr_lib_entry_read_text(from.get(), entry.c_str(), heap, &text, &found);
+    const shr::heap_owner owner(heap, text);
+    return text ? text : u"";
+}
+
+bool write_file(shr_lib* to, const char16_t* entry, const std::u16string& path) {
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    const std::optional<std::string> bytes = file ? file.read_rest() : std::nullopt;
+    return bytes && bytes->size() <= UINT32_MAX &&
+           shr_lib_entry_open(to, entry, SHR_LIB_WRITE, nullptr) == SHR_LIB_OK &&
+           shr_lib_entry_write(to, bytes->data(), static_cast<std::uint32_t>(bytes->size())) ==
+               bytes->size() &&
+           shr_lib_entry_close(to) == SHR_LIB_OK;
+}
+
+}  // namespace
+
+builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group) {
+    named_resources found;
+    const ob_type_descript* types = group->types->descriptors;
+    for (std::uint32_t i = 0; i < types->used; ++i) {
+        const ob_class_entry* record = types->records[i];
+        if (!record->header->is_in_use() || !record->ext || !record->instance_image) continue;
+        std::uint32_t count, status;
+        const shr::heap_owner fields(
+            session->heap,
+            ob_get_type_field_info(session, group, record->header->class_id, &count, &status, 1));
+        count = fields ? std::min<std::uint32_t>(count, record->ext->image_length) : 0;
+        for (std::uint32_t number = 0; number < count; ++number)
+            field_reader(session, group, found).read(fields.get()[number], record->instance_image[number]);
+    }
+    return found;
+}
+
+std::u16string builds::library_with(COB_THIS* session, const std::u16string& entry) {
+    for (const ob_liblist_entry* each : objmgr::elements<ob_liblist_entry>(session->liblist)) {
+        const libraries::open_library library = libraries::open(each->name, SHR_LIB_READ);
+        if (each->kind == library_listed && library && !shr_lib_entry_missing(library.get(), entry.c_str()))
+            return each->name;
+    }
+    return {};
+}
+
+// True when it was not there before.
+bool builds::resource_set::add_entry(const std::u16string& name, const std::u16string& library) {
+    return !ob_is_separate_library(session_, library.c_str()) &&
+           found_.try_emplace(name, place{library, false}).second;
+}
+
+bool builds::resource_set::add_file(const std::u16string& name, ob_group* named_by) {
+    if (found_.contains(name)) return true;
+    if (const std::u16string library = library_with(session_, name); !library.empty()) {
+        add_entry(name, library);
+        return true;
+    }
+    if (const std::optional<std::u16string> path = sysfunc::find_file(session_, name)) {
+        found_.emplace(name, place{*path, true});
+        return true;
+    }
+    ob_report_link_error(session_, error::unresolved_resource, named_by, name.c_str());
+    return false;
+}
+
+bool builds::resource_set::add_gridlet(const std::u16string& name, ob_group* named_by) {
+    const std::u16string entry = name + u".gto", library = library_with(session_, entry);
+    if (library.empty()) {
+        ob_report_link_error(session_, error::unresolved_gridlet, named_by, name.c_str());
+        return false;
+    }
+    if (!add_entry(entry, library)) return true;
+    gridlet::external_functions* engine = FN_GTEngineLoad();
+    if (!engine) return false;
+    bool is_complete = true;
+    for (const std::u16string& each : engine->names_in(text_of(session_->heap, library, entry))) {
+        if (each.ends_with(u".fun"))
+            functions_.push_back(each);
+        else if (each.ends_with(u".gto"))
+            is_complete &= add_gridlet(std::u16string(objmgr::name_part(each)), named_by);
+        else
+            is_complete &= add_file(each, named_by);
+    }
+    return is_complete;
+}
+
+bool builds::resource_set::add_from(ob_group* group) {
+    const named_resources named = resources_of(session_, group);
+    bool is_complete = true;
+    for (const std::u16string& each : named.files) is_complete &= add_file(each, group);
+    for (const std::u16string& each : named.gridlets) is_complete &= add_gridlet(each, group);
+    return is_complete;
+}
+
+void builds::resource_set::add_pipelines(const char16_t* library) {
+    const libraries::open_library from = libraries::open(library, SHR_LIB_READ);
+    for (const char16_t* pattern : {u".+\\.srp", u".+\\.srq"})
+        for (const std::u16string& each : libraries::entries_of(from.get(), pattern))
+            add_entry(each, library);
+}
+
+bool builds::resource_set::write(shr_lib* to) const {
+    return std::ranges::all_of(found_, [to](const auto& each) {
+        const auto& [name, place] = each;
+        if (place.is_file) return write_file(to, name.c_str(), place.path);
+        const libraries::open_library from = libraries::open(place.path.c_str(), SHR_LIB_READ);
+        return from && shr_lib_entry_copy(from.get(), to, name.c_str()) == SHR_LIB_OK;
+    });
+}

@@ -1,0 +1,83 @@
+#include "compiletogether.h"
+
+#include "compilerlibrary.h"
+#include "librarylist.h"
+
+namespace {
+
+constexpr std::uint32_t too_large = 721;
+
+using add_message = void(compiler_context* context, const char16_t* entry, std::uint32_t line,
+                         std::uint32_t number, const char16_t* text);
+constinit devtools::compiler_function<add_message> cm_add_message(u"cm_add_message");
+
+std::size_t count_messages(COB_THIS* session) {
+    std::size_t count = 0;
+    for (const compiler_message* each = session->local_class->messages; each; each = each->next) ++count;
+    return count;
+}
+std::size_t take_messages(COB_THIS* session) {
+    std::size_t count = count_messages(session);
+    devtools::forget_compiler_errors(session);
+    return count;
+}
+
+bool declare(COB_THIS* session, const char16_t* library, const std::u16string& entry) {
+    return ob_compile_lib_typedefs(session, library, entry.c_str(), 1) == compiled;
+}
+
+// Gives the entries whose declarations are not in order. No messages are left.
+std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* library,
+                                        std::vector<std::u16string>& all) {
+    std::vector<std::u16string> waiting = std::exchange(all, {});
+    for (std::size_t before = waiting.size() + 1; before != waiting.size();) {
+        before = waiting.size();
+        std::erase_if(waiting, [&](const std::u16string& each) {
+            bool is_declared = declare(session, library, each);
+            if (is_declared) all.push_back(each);
+            return is_declared;
+        });
+    }
+    std::size_t before = take_messages(session) ? SIZE_MAX : 0;
+    while (before && waiting.empty()) {
+        std::vector<std::u16string> faulty;
+        std::size_t told = 0;
+        for (const std::u16string& each : all) {
+            declare(session, library, each);
+            std::size_t own = take_messages(session);
+            if (own) faulty.push_back(each);
+            told += own;
+        }
+        if (told >= before) waiting = std::move(faulty);
+        before = told;
+    }
+    return waiting;
+}
+
+bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vector<std::u16string>& entries) {
+    bool all_compiled = true;
+    for (const std::u16string& each : entries) {
+        const std::size_t told = count_messages(session);
+        if (ob_compile_lib_entry(session, library, each.c_str(), 0) == compiled) continue;
+        all_compiled = false;
+        if (count_messages(session) != told) continue;
+        // Drafts are in memory, so writing fails only for what a stored group has no room for.
+        shr::heap_owner source(session->heap, ob_get_source_entry_name(session, each.c_str()));
+        devtools::tell_compiler_error(session, too_large, source.get());
+    }
+    return all_compiled;
+}
+
+}  // namespace
+
+bool devtools::compile_together(COB_THIS* session, const char16_t* library,
+                                std::vector<std::u16string> entries, bool are_declared) {
+    // Where declarations have mistakes, much would seem wrong in other entries.
+    return (are_declared || compile_all_of(session, library, declare_all(session, library, entries))) &&
+           compile_all_of(session, library, entries);
+}
+
+void devtools::hand_on(const compiler_message& message, COB_THIS* session) {
+    add_message* add = session->local_class ? cm_add_message.find(session) : nullptr;
+    if (add) add(session->local_class, message.entry, message.line, message.number, message.text);
+}

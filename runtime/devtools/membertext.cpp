@@ -1,0 +1,142 @@
+#include "membertext.h"
+
+#include <charconv>
+
+#include "arrays.h"
+#include "convert.h"
+#include "shr/datetime.h"
+#include "shr/decimal.h"
+#include "shr/format.h"
+
+namespace {
+
+std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
+
+// With as many digits as give the same number again.
+template <typename Number>
+std::u16string number_text(Number number) {
+    char digits[64];
+    return wide({digits, std::to_chars(digits, std::end(digits), number).ptr});
+}
+
+std::u16string quoted(std::u16string_view text) {
+    constexpr std::u16string_view special = u"\b\t\n\v\f\r\"~", written = u"btnvfr\"~";
+    std::u16string quoted = u"\"";
+    for (const char16_t unit : text) {
+        const std::size_t place = special.find(unit);
+        if (place != special.npos) quoted += u'~';
+        quoted += place == special.npos ? unit : written[place];
+    }
+    return quoted + u'"';
+}
+
+std::u16string date_text(const shr_datetime& date) {
+    return shr::format("Date(\"%d-%d-%d\")", date.year + 1900, date.month + 1, int{date.day});
+}
+std::u16string time_text(const shr_datetime& time) {
+    return shr::format("Time(\"%d:%d:%d.%06d\")", int{time.hour}, int{time.minute}, int{time.second},
+                       time.microsecond);
+}
+
+template <typename T>
+T stored(const value_record& value) {
+    T read{};
+    if (value.kind() == storage_kind::heap && value.bits)
+        std::memcpy(&read, value.pointer<void>(), sizeof read);
+    return read;
+}
+
+// The value is where the record points. Empty for what has no literal.
+std::u16string literal(const value_record& value) {
+    switch (value.type) {
+        case type_int: return number_text(value.as_int());
+        case type_long: return number_text(value.as_long());
+        case type_uint: return number_text(value.as_uint());
+        case type_ulong: return number_text(value.as_ulong());
+        case type_byte: return number_text(std::uint32_t{value.as_byte()});
+        case type_longlong:
+            return number_text(value.kind() == storage_kind::heap ? stored<std::int64_t>(value)
+                                                                  : value.as_longptr());
+        case type_real: return number_text(value.as_real());
+        case type_double: return number_text(stored<double>(value));
+        case type_decimal: {
+            char16_t text[shr_dec_text_size];
+            const shr_dec number = stored<shr_dec>(value);
+            return {text, shr_dec_to_string(text, &number)};
+        }
+        case type_boolean: return value.as_int() ? u"TRUE" : u"FALSE";
+        case type_string: return quoted(value.bits ? value.pointer<const char16_t>() : u"");
+        case type_char: return quoted(std::u16string(1, static_cast<char16_t>(value.bits)));
+        case type_date: return date_text(stored<shr_datetime>(value));
+        case type_time: return time_text(stored<shr_datetime>(value));
+        case type_datetime: {
+            const auto both = stored<shr_datetime>(value);
+            return u"DateTime(" + date_text(both) + u"," + time_text(both) + u")";
+        }
+    }
+    return {};
+}
+
+std::u16string bounds_text(COB_THIS* session, const ob_arraydef* bounds) {
+    const shr::heap_owner text(
+        session->heap,
+        ob_format_array_bounds(session, bounds ? bounds->dimensions() : 0, bounds ? bounds->bounds : nullptr,
+                               !bounds || bounds->kind() == 0));
+    return text ? text.get() : u"";
+}
+
+std::u16string access_word(std::uint32_t access, std::u16string_view what) {
+    constexpr std::u16string_view words[] = {u"", u"Private", u"Protected", u"System"};
+    return access == access_public ? u"" : std::u16string(words[access & 3]).append(what).append(u" ");
+}
+
+std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument) {
+    if (argument.mode() == pass_variable) return u"...";
+    std::u16string text;
+    if (argument.mode() == pass_reference) text = u"Ref ";
+    if (argument.mode() == pass_readonly) text = u"ReadOnly ";
+    text.append(ot_get_class_name(session, group, argument.type)).append(u" ");
+    if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
+    if (argument.is_array())
+        text += bounds_text(session, argument.bounds == no_offset
+                                         ? nullptr
+                                         : reinterpret_cast<const ob_arraydef*>(
+                                               group->types->prototype_pool->item(argument.bounds)));
+    return text;
+}
+
+}  // namespace
+
+std::u16string devtools::field_line(COB_THIS* session, ob_group* group, const ob_field_info& field) {
+    const bool is_constant = field.flags & field_is_constant;
+    const std::u16string value = is_constant && !field.initial.is_array() ? literal(field.initial) : u"";
+    if (is_constant && value.empty()) return {};
+    std::u16string line = is_constant ? u"   Constant " : u"   ";
+    line += access_word(field.read_access, u"Read") + access_word(field.write_access, u"Write");
+    line.append(ot_get_class_name(session, group, field.initial.type)).append(u" ").append(field.name);
+    if (field.initial.is_array()) line += bounds_text(session, field.bounds);
+    if (is_constant) line.append(u" = ").append(value);
+    return line + u"\r\n";
+}
+
+std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype) {
+    std::u16string result;
+    if (prototype.return_type != type_void) {
+        result = ot_get_class_name(session, group, prototype.return_type);
+        result += prototype.flags & ob_prototype::returns_array ? u"[] " : u" ";
+    }
+    std::u16string line = u"   ";
+    if (prototype.is_event())
+        line += result.empty() ? u"event " : u"event type " + result;
+    else
+        line += result.empty() ? u"subroutine " : u"function " + result;
+    const char16_t* name = group->types->name_pool->text(prototype.name);
+    line.append(name + (prototype.is_event() && *name == u'+')).append(u" (");
+    auto* arguments = prototype.argument_count()
+                          ? reinterpret_cast<const ob_prototype_argument*>(
+                                group->types->prototype_pool->item(prototype.arguments))
+                          : nullptr;
+    for (unsigned i = 0; i < prototype.argument_count(); ++i)
+        line.append(i ? u", " : u"").append(argument_text(session, group, arguments[i]));
+    return line + u")\r\n";
+}

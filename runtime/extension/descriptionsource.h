@@ -1,0 +1,21 @@
+// Library entries for what an extension library describes: Quillon sources, which the compiler makes native
+// types and functions of.
+//
+// All methods of a class stand in one block in the order of the description, since that gives them their
+// numbers.
+#pragma once
+
+#include "description.h"
+
+namespace extension {
+
+struct entry_source {
+    std::u16string entry;  // the name of what is compiled
+    std::u16string text;
+};
+
+// The path is that of the library. What is described twice has the last source alone; a forward one gives way
+// to the class itself.
+std::vector<entry_source> sources_of(const description& described, std::u16string_view path);
+
+}  // namespace extension

@@ -1,0 +1,46 @@
+// The libraries of extensions.
+//
+// Each is loaded once in the process, however its path is written. The classes that came from it keep it,
+// and every session that makes objects of them: it is told when that begins and when it ends, always on the
+// session's own thread.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "ovx.h"
+#include "session.h"
+#include "win/types.h"
+
+namespace extension {
+
+class library {
+  public:
+    // Null when there is none that can be loaded.
+    static std::shared_ptr<library> load(const char16_t* path);
+    // One that is loaded, by its module or any address in it.
+    static std::shared_ptr<library> find(const void* module);
+
+    // Takes over the module, which may lack any of the functions.
+    library(HMODULE module, const char16_t* path);
+    library(const library&) = delete;
+    ~library();
+
+    const std::u16string path;
+    const HMODULE module;
+    // Of the types that OVLibraryFunctions has for the library's kind; null for what it lacks.
+    void *const create_object, *const create_visual_object, *const invoke_global_function,
+                                                                *const draw_visual_object, *const notify;
+    // Whether it knows UTF-16 texts, and the session that has them.
+    bool is_wide = false;
+};
+
+}  // namespace extension
+
+// A class of a group that a library brings.
+struct ob_native_class {
+    std::shared_ptr<extension::library> library;
+    const char16_t* name;
+    bool is_visual;
+    ob_native_class* next = nullptr;
+};

@@ -1,0 +1,61 @@
+// Calls of extensions' code.
+//
+// It may crash, throw or use up the stack, also within a script that it has called. Then the call ends, and
+// the session's calls, frames and stacks are as they were before it.
+#pragma once
+
+#include "extensionsession.h"
+#include "library.h"
+#include "nativecalls.h"
+#include "shr/trace.h"
+#include "win/guard.h"
+
+namespace extension {
+
+class outward_call {
+  public:
+    outward_call(COV_Session& session, bool texts_are_wide)
+        : session_(session),
+          outer_width_(std::exchange(session.texts_are_wide, texts_are_wide)),
+          depth_(session.begin_call()) {}
+    outward_call(const outward_call&) = delete;
+    ~outward_call() {
+        session_.end_calls(depth_);
+        session_.texts_are_wide = outer_width_;
+    }
+
+    // False when it did not return. The place is for the log.
+    template <typename Call>
+    bool run(const char* place, Call&& call) {
+        const objmgr::call_mark mark(session_.session);
+        const std::optional<win_exception> crash = win::guard(call);
+        if (!crash) return true;
+        shr_log_exception(&*crash, place);
+        session_.end_calls(depth_ + 1);
+        mark.restore();
+        return false;
+    }
+
+  private:
+    COV_Session& session_;
+    bool outer_width_;
+    std::size_t depth_;
+};
+
+// Calls a function with the session and the text of the library's kind.
+template <typename Call>
+auto in_its_kind(COV_Session& session, const library& asked, const char16_t* text, Call&& call) {
+    if (asked.is_wide) return call(static_cast<IOV_Session*>(&session), text);
+    return call(session.narrow(), narrow_text(text).c_str());
+}
+
+// Of the group and class that declare a routine of an extension. Null after a runtime error.
+ob_native_class* class_of_routine(COB_THIS* session, const ob_called_routine& routine);
+// Raises the runtime error of that number.
+void raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* library, const char16_t* its_class,
+                   const char16_t* routine);
+// Ends what stands behind the object, if there is something.
+void end_native_object(COV_Session& session, const ob_native_class& its_class, OB_OBJECT* object,
+                       const char16_t* routine);
+
+}  // namespace extension

@@ -1,0 +1,77 @@
+#include "visualextensions.h"
+
+#include "loader.h"
+#include "outwardcall.h"
+#include "systemtypes.h"
+
+using namespace extension;
+
+namespace {
+
+// All that goes to a visual object is UTF-16, whatever its library is.
+IOVX_VisualExtensionObject* visual(void* extension) {
+    return static_cast<IOVX_VisualExtensionObject*>(static_cast<IOVX_ExtensionObject*>(extension));
+}
+
+// What the call has given before a crash does not count.
+template <typename Result, typename Call>
+Result guarded(const char* place, Result otherwise, Call call) {
+    Result result = otherwise;
+    const std::optional<win_exception> crash = win::guard([&] { result = call(); });
+    if (!crash) return result;
+    shr_log_exception(&*crash, place);
+    return otherwise;
+}
+
+}  // namespace
+
+void* ob_visual_extension(OB_OBJECT* object) {
+    const ob_native_class* its_class = object ? objmgr::native_class_of(object) : nullptr;
+    return its_class && its_class->is_visual ? object->underlying : nullptr;
+}
+
+std::u16string ob_extension_window_class(void* extension) {
+    return guarded("GetWindowClass", std::u16string(), [=] {
+        const char16_t* name = visual(extension)->GetWindowClass();
+        return std::u16string(name ? name : u"");
+    });
+}
+
+HWND ObHvppCreateControl(void* extension, std::uint32_t extended_style, const char16_t* text,
+                         std::uint32_t style, std::int32_t x, std::int32_t y, std::int32_t width,
+                         std::int32_t height, HWND parent, HMODULE module) {
+    return guarded("ObHvppCreateControl", HWND{}, [=] {
+        return static_cast<HWND>(visual(extension)->CreateControl(extended_style, text, style, x, y, width,
+                                                                  height, parent, module));
+    });
+}
+
+std::int32_t ObHvppGetEventID(void* extension, HWND window, std::uint32_t message, std::uintptr_t wparam,
+                              std::intptr_t lparam) {
+    return guarded("ObHvppGetEventID", -1,
+                   [=] { return visual(extension)->GetEventID(window, message, wparam, lparam); });
+}
+
+void DrawHvppObject(COB_THIS* session, void* device_context, std::int32_t x, std::int32_t y,
+                    std::int32_t width, std::int32_t height, std::uint16_t group_id, std::uint16_t class_id,
+                    std::uint64_t first, std::uint64_t second, std::uint32_t last, std::uint32_t flag,
+                    std::uint32_t other_flag, std::uint32_t more) {
+    ob_group* group = find_group(session, group_id);
+    OB_RUNTIME_CLASS* its_class = group ? ob_get_runtime_class(session, group, class_id) : nullptr;
+    const ob_called_routine create =
+        its_class ? objmgr::find_routine(session, its_class, system_type::kernobject::slot::create)
+                  : ob_called_routine();
+    if (!create || create.prototype().kind() != routine_extension) return;
+    const ob_native_class* drawn = class_of_routine(session, create);
+    if (!drawn || !drawn->library->draw_visual_object) return;
+    const OVXDrawRecord record{
+        {x, y, width, height}, {first, second}, {flag != 0, other_flag != 0}, {more, last}};
+    COV_Session& seen = *ob_get_extension_session(session);
+    outward_call call(seen, drawn->library->is_wide);
+    in_its_kind(
+        seen, *drawn->library, drawn->name, [&]<typename Session>(Session*, typename Session::text name) {
+            const auto draw = reinterpret_cast<typename OVLibraryFunctions<Session>::draw_visual_object>(
+                drawn->library->draw_visual_object);
+            return call.run("OVX_DrawVisualObject", [&] { draw(device_context, name, &record); });
+        });
+}

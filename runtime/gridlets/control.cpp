@@ -1,0 +1,116 @@
+// Gridlets in windows. The engine's library has the control itself, which tells its own events through the
+// host; here stands what it needs of the window around it.
+#include "controls.h"
+#include "ctlmethods.h"
+#include "gridlets.h"
+#include "gui/keys.h"
+#include "host.h"
+#include "reading.h"
+#include "systemtypes.h"
+#include "windows.h"
+
+namespace {
+
+HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
+
+// What it does not take itself leads to other controls, or to the window's buttons.
+LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
+    const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
+    if (answer == gridlet::key_taken) return answer;
+    if (answer == gridlet::key_of_editor || !control) return 0;
+    if (FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
+    if (control && key == VK_ESCAPE) FN_EvtFireHwnd(control->window, 0, 0, ovm_gtescape);
+    return 0;
+}
+
+const struct : control_family {
+    void choose_styles(const visible_fields& fields, control_styles& styles) const override {
+        if (fields.has(attribute::style1) && fields.is_true(attribute::style1)) styles.style &= ~WS_VSCROLL;
+    }
+    void made(FN_CTLDATA& control) const override {
+        if (!control.window) return;
+        const kept_control kept(&control);
+        const auto shown = FN_GTFind(control.session, control.object);
+        if (kept && shown) shown->show_in(control.window);
+    }
+
+    std::optional<LRESULT> take(FN_CTLDATA& control, std::uint32_t message, WPARAM wparam,
+                                LPARAM lparam) const override {
+        const kept_control kept(&control);
+        const auto hand_on = [&] {
+            return CallWindowProcW(control.replaced, control.window, message, wparam, lparam);
+        };
+        switch (message) {
+            case WM_KEYDOWN: return press_key(kept, wparam, lparam);
+            // The item's editor is a part of the control: the focus does not leave it.
+            case WM_SETFOCUS:
+            case WM_KILLFOCUS:
+                if (window_in(wparam) && IsChild(control.window, window_in(wparam))) return hand_on();
+                return {};
+            case WM_MOUSEACTIVATE: {
+                constexpr LRESULT no_activation = 3;
+                if (!visible_fields(control).number(attribute::taborder)) return no_activation;
+                return {};
+            }
+            // One that stands in a window of its own only hides.
+            case WM_SYSCOMMAND: {
+                constexpr WPARAM kind = 0xFFF0;
+                if ((wparam & kind) != SC_CLOSE) return {};
+                const event_result result = FN_EvtFireHwnd(control.window, wparam, lparam, ovm_syscommand);
+                if (kept && !(result && result.answer)) ShowWindow(control.window, SW_HIDE);
+                return 0;
+            }
+            default: return {};
+        }
+    }
+    bool takes_text() const override { return true; }
+
+    // Of something that is dragged over it.
+    void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,
+                        std::span<value_record> values) const override {
+        if (event != ovm_gtndragdrop && event != ovm_gtndragwithin) return;
+        const gridlet_place place = FN_GTHitTestCursor(control);
+        values[1].bits = static_cast<std::uint32_t>(place.row);
+        values[2].set_pointer(place.object);
+        if (!place.object) values[2].flags |= value_flag::null;
+    }
+} family;
+
+}  // namespace
+
+const control_family& gridlet_controls() {
+    static const bool is_known = FN_GTEngineLoad() != nullptr;
+    static_cast<void>(is_known);
+    return family;
+}
+
+gridlet_place FN_GTHitTestCursor(FN_CTLDATA& control) {
+    const auto found = FN_GTFind(control.session, control.object);
+    if (!found) return {};
+    const gridlet::pointed_place where = found->under_pointer();
+    return {where.row,
+            where.element.empty() ? nullptr : gridlets::make_element(control.session, where.element)};
+}
+
+// 0 nothing, 1 a frame, or what a picture control shows.
+OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t count) {
+    const auto found = FN_GTFind(session, session->current_object);
+    sysfunc::arguments given(session, count);
+    gridlet::row_mark mark;
+    const bool is_picture = is_class_type(given.next_type());
+    if (is_picture) {
+        OB_OBJECT* picture = given.object();
+        const auto* name = picture ? static_cast<const char16_t*>(ob_get_ptr_field(
+                                         session, picture, system_type::picture::field::picturename))
+                                   : nullptr;
+        mark.kind = gridlet::row_mark::picture;
+        if (name) mark.shown = FN_ResPicture(session, name);
+    } else {
+        mark.kind = given.int_number() ? gridlet::row_mark::frame : gridlet::row_mark::nothing;
+    }
+    if (given.has_more()) mark.x = given.int_number();
+    if (given.has_more()) mark.y = given.int_number();
+    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
+    if (found) found->mark_current_row(mark);
+    return sysfunc::give_success(session, found && (!is_picture || mark.shown));
+}

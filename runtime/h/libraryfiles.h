@@ -1,0 +1,55 @@
+// Library files as tools deal with them, apart from the library and entry that a session has open.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "shr/library.h"
+
+namespace libraries {
+
+using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
+// Null when there is none, or none that can be opened so.
+inline open_library open(const char16_t* library, shr_lib_mode mode) {
+    return {shr_lib_open(nullptr, library, mode), shr_lib_close};
+}
+
+// Those that the pattern takes, null for all; none without a library.
+inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
+    std::vector<std::u16string> names;
+    auto note = [](const shr_lib_entry* entry, void* all) {
+        static_cast<std::vector<std::u16string>*>(all)->push_back(entry->name);
+    };
+    if (library) shr_lib_enum_entries(library, pattern, note, &names);
+    return names;
+}
+
+// A library that is made under a name of its own, and takes its place when it is whole. Until then, and when
+// it is dropped, what was there stays.
+class new_library {
+  public:
+    explicit new_library(const char16_t* target) : target_(target), name_(target_ + u".new") {
+        made_ = shr_lib_create_draft(name_.c_str()) == SHR_LIB_OK;
+    }
+    ~new_library() {
+        if (made_) shr_lib_finish_draft(name_.c_str(), nullptr);
+    }
+    new_library(const new_library&) = delete;
+    new_library& operator=(const new_library&) = delete;
+
+    // It is opened under this name.
+    const char16_t* name() const { return name_.c_str(); }
+    explicit operator bool() const { return made_; }
+    // With a program, as a part of a copy of that.
+    [[nodiscard]] bool finish(const char16_t* program = nullptr) {
+        made_ = false;
+        return shr_lib_finish_draft(name_.c_str(), target_.c_str(), program) == SHR_LIB_OK;
+    }
+
+  private:
+    std::u16string target_, name_;
+    bool made_;
+};
+
+}  // namespace libraries

@@ -1,0 +1,50 @@
+#include "progress.h"
+
+#include "classes.h"
+#include "prototypes.h"
+#include "recorder.h"
+#include "routineexec.h"
+
+namespace tracing {
+
+progress::~progress() {
+    if (object_) ob_clear_instance_ref(session_, &object_);
+}
+
+std::uint32_t progress::prepare(OB_OBJECT* object, const std::u16string& routine, std::int32_t percent) {
+    const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
+    if (!its_class) return outcome::tracebadcallback;
+    ob_group* group = its_class->group;
+    ob_class_id class_id = its_class->class_id;
+    const value_record number{0, value_word::inline32, type_long};
+    const value_record numbers[] = {number, number};
+    std::uint32_t has_script, status = 0;
+    if (!rt_lookup_routine_by_args(session_, &group, &class_id, routine.c_str(), numbers, 2, 0, &slot_,
+                                   &has_script, &status))
+        return status >= 2 && status <= 10 ? outcome::tracecallbackunusable : outcome::tracebadcallback;
+    const ob_prototype_slot* found = ob_get_prototype(session_, &group, &class_id, slot_);
+    if (!found || found->prototype->return_type != type_boolean) return outcome::tracecallbackunusable;
+    percent_ = static_cast<std::uint32_t>(std::clamp(percent, 0, 101));
+    object_ = object;
+    ob_insert_instance_ref(session_, object, &object_);
+    return outcome::tracesuccess;
+}
+
+bool progress::is_due() const {
+    if (!object_ || !all_ || percent_ > 100 || session_->pending_exception || session_->stop_requested)
+        return false;
+    return percent_ == 0 || read_ == all_ || (interval_ && read_ % interval_ == 0);
+}
+
+// What the routine answers changes nothing: a model of a part of the trace would be wrong.
+void progress::step() {
+    read_ = std::min(read_ + 1, all_);
+    if (!is_due()) return;
+    const rt_call_target target{0, object_, target_object, 0};
+    value_record numbers[] = {{read_, value_word::inline32, type_long},
+                              {all_, value_word::inline32, type_long}};
+    rtRoutineExec(session_, &target, numbers, 2, slot_, 0, 1);
+    rtReturnValFree(session_);
+}
+
+}  // namespace tracing

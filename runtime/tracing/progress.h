@@ -1,0 +1,35 @@
+// Tells a script how far the reading of a trace has come.
+#pragma once
+
+#include "arguments.h"
+#include "objects.h"
+
+namespace tracing {
+
+class progress {
+  public:
+    // Nobody is told.
+    explicit progress(COB_THIS* session) : session_(session) {}
+    ~progress();
+    progress(const progress&) = delete;
+    progress& operator=(const progress&) = delete;
+
+    // The routine of the object takes the activities read and all of them. It is called whenever so many
+    // percent of them have been read, at 0 for each one. Answers an outcome.
+    std::uint32_t prepare(OB_OBJECT* object, const std::u16string& routine, std::int32_t percent);
+    void begin(std::uint32_t all) {
+        all_ = all;
+        interval_ = static_cast<std::uint32_t>(std::uint64_t{all} * percent_ / 100);
+    }
+    void step();
+
+  private:
+    bool is_due() const;
+
+    COB_THIS* session_;
+    OB_OBJECT* object_ = nullptr;
+    std::uint16_t slot_ = no_index;
+    std::uint32_t percent_ = 0, interval_ = 0, read_ = 0, all_ = 0;
+};
+
+}  // namespace tracing

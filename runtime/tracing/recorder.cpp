@@ -1,0 +1,66 @@
+#include "recorder.h"
+
+#include <cstdarg>
+#include <ctime>
+
+#include "traceformat.h"
+#include "writer.h"
+
+using namespace tracing;
+
+namespace {
+
+using timers = system_type::timerkind::item;
+
+constexpr std::uint64_t nanoseconds = 1'000'000'000, processor_tick = 100;
+
+std::uint64_t nanoseconds_of(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return static_cast<std::uint64_t>(time.tv_sec) * nanoseconds + static_cast<std::uint64_t>(time.tv_nsec);
+}
+
+std::uint64_t read_clock(std::uint32_t timer) {
+    switch (timer) {
+        case timers::timerclock: return nanoseconds_of(CLOCK_MONOTONIC);
+        case timers::timerprocess: return nanoseconds_of(CLOCK_PROCESS_CPUTIME_ID) / processor_tick;
+        case timers::timerthread: return nanoseconds_of(CLOCK_THREAD_CPUTIME_ID) / processor_tick;
+        default: return 0;
+    }
+}
+
+}  // namespace
+
+std::uint64_t tracing::ticks_per_second(std::uint32_t timer) {
+    return timer == timers::timerclock                                     ? nanoseconds
+           : timer == timers::timerprocess || timer == timers::timerthread ? nanoseconds / processor_tick
+                                                                           : 0;
+}
+
+bool activity_recorder::tell(told_activity& what) {
+    const std::uint64_t before = read_clock(timer_);
+    what.time = before - recording_time_;
+    const bool goes_on = take(what);
+    recording_time_ += read_clock(timer_) - before;
+    return goes_on;
+}
+
+void ob_end_recording(COB_THIS* session) {
+    if (session->recorder) session->recorder->end(session);
+}
+
+std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...) {
+    if (!session->recorder) return outcome::tracenotopen;
+    told_activity what{kind, when, 0, {}, {}};
+    va_list given;
+    va_start(given, when);
+    // Of addresses the low half counts.
+    for (std::uint32_t i = 0; i < value_count(kind); ++i)
+        what.values[i] = static_cast<std::uint32_t>(va_arg(given, std::uint64_t));
+    if (has_text(kind, when))
+        if (const auto* text = va_arg(given, const char16_t*)) what.text = text;
+    va_end(given);
+    if (session->recorder->tell(what)) return outcome::tracesuccess;
+    break_trace(session);
+    return outcome::tracewritefailed;
+}

@@ -1,0 +1,5 @@
+global type desk from window
+    windowtype = windowmdi
+    title = "Desk"
+    width = 3000, height = 2000
+end type

@@ -1,0 +1,4 @@
+global type helper from window
+    title = "Helper"
+    width = 900, height = 600
+end type

@@ -1,0 +1,179 @@
+// An extension in C, which knows the runtime by the positions of its functions alone.
+#include <stdint.h>
+#include <stdlib.h>
+#include <string.h>
+#include <uchar.h>
+
+typedef void* handle;  // a session, a value, an object, a class
+typedef struct {
+    handle arguments, result, result_class;
+} call_info;
+
+#define SLOT(object, number, result, ...) ((result(*)(handle, ##__VA_ARGS__))(*(void***)(object))[number])
+
+// Values.
+static int32_t get_long(handle value) { return SLOT(value, 11, int32_t)(value); }
+static void set_long(handle value, int32_t number) { SLOT(value, 28, int32_t, int32_t)(value, number); }
+static void set_text(handle value, const char16_t* text) {
+    SLOT(value, 35, int32_t, const char16_t*)(value, text);
+}
+static handle at(handle arguments, int16_t index) {
+    return SLOT(arguments, 1, handle, int16_t)(arguments, index);
+}
+
+// Sessions.
+static handle class_of(handle session, handle object) {
+    return SLOT(session, 1, handle, handle)(session, object);
+}
+static uint16_t find_method(handle session, handle its_class, const char16_t* name, int event,
+                            const char16_t* signature) {
+    return SLOT(session, 3, uint16_t, handle, const char16_t*, int, const char16_t*, uint16_t)(
+        session, its_class, name, event, signature, 0);
+}
+static int32_t begin_call(handle session, handle its_class, uint16_t method, call_info* call) {
+    return SLOT(session, 6, int32_t, handle, uint16_t, call_info*)(session, its_class, method, call);
+}
+static void end_call(handle session, call_info* call) { SLOT(session, 7, void, call_info*)(session, call); }
+static int32_t invoke(handle session, handle object, uint16_t method, call_info* call) {
+    return SLOT(session, 33, int32_t, handle, uint16_t, call_info*)(session, object, method, call);
+}
+static handle text_of(handle session, handle string) {
+    return SLOT(session, 291, handle, handle)(session, string);
+}
+static void throw_object(handle session, handle object) { SLOT(session, 38, void, handle)(session, object); }
+static handle new_object(handle session, const char16_t* name) {
+    handle group = SLOT(session, 40, handle, const char16_t*, int)(session, name, 6);
+    handle its_class = SLOT(session, 41, handle, handle, const char16_t*)(session, group, name);
+    return SLOT(session, 47, handle, handle)(session, its_class);
+}
+
+// One for each object of a script.
+typedef struct {
+    void** functions;
+    int32_t total;
+} worker;
+static int32_t workers;
+
+static int32_t ask(handle session, handle object, const char16_t* name, int event, int32_t number,
+                   int32_t* answer) {
+    handle its_class = class_of(session, object);
+    uint16_t method = find_method(session, its_class, name, event, u"");
+    call_info call;
+    int32_t failed = begin_call(session, its_class, method, &call);
+    if (failed) return failed;
+    if (SLOT(call.arguments, 0, uint16_t)(call.arguments)) set_long(at(call.arguments, 0), number);
+    failed = invoke(session, object, method, &call);
+    *answer = failed ? 0 : get_long(call.result);
+    end_call(session, &call);
+    return failed;
+}
+
+static int use_up_stack(volatile char* outer) {
+    volatile char room[4096];
+    room[0] = outer ? *outer : 1;
+    return room[0] ? use_up_stack(room) + room[0] : 0;
+}
+
+static int32_t fail(const char16_t* how) {
+    static int32_t* volatile nowhere = (int32_t*)16;
+    switch (*how) {
+        case u'c': return *nowhere;
+        case u'a': abort();
+        case u's': return use_up_stack(NULL);
+        default: return -1;
+    }
+}
+
+enum {
+    add,
+    twice,
+    greet,
+    ask_script,
+    tell_script,
+    throw_problem,
+    catch_problem,
+    fail_so,
+    count_workers,
+    remember
+};
+
+static int32_t worker_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
+    handle first = at(call->arguments, 0);
+    int32_t answer = 0;
+    switch (method) {
+        case add: set_long(call->result, get_long(first) + get_long(at(call->arguments, 1))); return 0;
+        case twice: set_long(first, get_long(first) * 2); return 0;
+        case greet: {
+            char16_t text[64] = u"Grüß dich, ";
+            const char16_t* name = text_of(session, SLOT(first, 17, handle)(first));
+            size_t length = 11;
+            while (*name && length < 63) text[length++] = *name++;
+            set_text(call->result, text);
+            return 0;
+        }
+        case ask_script:
+            if (ask(session, object, u"answer", 0, get_long(first), &answer)) return -1;
+            set_long(call->result, answer);
+            return 0;
+        case tell_script: return ask(session, object, u"told", 1, get_long(first), &answer);
+        case throw_problem: throw_object(session, new_object(session, u"problem")); return 0;
+        case catch_problem: {
+            ask(session, object, u"fails", 0, 0, &answer);
+            handle caught = SLOT(session, 36, handle)(session);
+            SLOT(session, 37, void)(session);
+            set_text(call->result,
+                     caught ? SLOT(session, 43, const char16_t*, handle)(session, class_of(session, caught))
+                            : u"nothing");
+            return 0;
+        }
+        case fail_so: return fail(text_of(session, SLOT(first, 17, handle)(first)));
+        case count_workers: set_long(call->result, workers); return 0;
+        case remember:
+            set_long(call->result, self->total);
+            self->total += get_long(first);
+            return 0;
+        default: return -1;
+    }
+}
+
+static void worker_destroy(worker* self) {
+    --workers;
+    free(self);
+}
+
+uint32_t OVX_GetVersion(void) { return 0x10A00; }
+
+const char16_t* OVX_GetDescription(void) {
+    return u"class worker from nonvisualobject\n"
+           u"function long add(long a, long b)\n"
+           u"subroutine twice(ref long value)\n"
+           u"function string greet(readonly string name)\n"
+           u"function long ask(long value)\n"
+           u"subroutine tell(long value)\n"
+           u"subroutine throw_problem()\n"
+           u"function string catch_problem()\n"
+           u"function long fail(string how)\n"
+           u"function long workers()\n"
+           u"function long remember(long value)\n"
+           u"end class\n"
+           u"globalfunctions\n"
+           u"function long triple(long value)\n"
+           u"end globalfunctions\n";
+}
+
+int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t* name, worker** made) {
+    static void* functions[] = {(void*)worker_invoke, (void*)worker_destroy};
+    (void)session, (void)object;
+    if (*name != u'w') return -1;
+    *made = calloc(1, sizeof(worker));
+    (*made)->functions = functions;
+    ++workers;
+    return 0;
+}
+
+int32_t OVX_InvokeGlobalFunction(handle session, const char16_t* name, call_info* call) {
+    (void)session;
+    if (*name != u't') return -1;
+    set_long(call->result, get_long(at(call->arguments, 0)) * 3);
+    return 0;
+}

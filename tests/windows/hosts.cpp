@@ -1,0 +1,143 @@
+// Applications that others run: development environments in a session of their own, and programs beside
+// theirs.
+#include <future>
+
+#include "app.h"
+#include "applicationruns.h"
+#include "classes.h"
+#include "engine.h"
+#include "frames.h"
+#include "gui/user.h"
+#include "librarylist.h"
+#include "linker.h"
+#include "loader.h"
+#include "processmanager.h"
+#include "reflection.h"
+#include "run.h"
+#include "shr/heap.h"
+#include "systemtypes.h"
+
+namespace {
+
+// As a development environment has it.
+class host_session {
+  public:
+    explicit host_session(const std::u16string& library) : session_(ob_mgr_init(nullptr, heap_)) {
+        const char16_t* const names[] = {library.c_str()};
+        rt_init(session_, heap_);
+        FN_Init(session_, heap_, nullptr, 0);
+        ob_set_liblist(session_, names, 1, 0);
+        EXPECT_TRUE(ob_open_typedef_group(session_, runtime_library_name, typedef_entry_name, 0));
+    }
+    ~host_session() {
+        FN_RuntimeDestroy(session_);
+        shr_heap_destroy(heap_);
+    }
+    host_session(const host_session&) = delete;
+    operator COB_THIS*() const { return session_; }
+
+  private:
+    shr_heap* heap_ = shr_heap_create(0);
+    COB_THIS* session_;
+};
+
+ob_class_hndl find_class(COB_THIS* session, const char16_t* name) {
+    std::uint16_t group = no_index;
+    const ob_class_id found = ob_global_class_search(session, name, &group);
+    EXPECT_NE(found, no_class);
+    return class_handle(group, found);
+}
+
+}  // namespace
+
+TEST(Hosts, RunAnApplicationAgainAndAgainAndItsWindowsAlone) {
+    const script_program program("windows/hosted");
+    ASSERT_TRUE(program);
+    const std::u16string library = program.library().u16string();
+    tests::user user;
+    const host_session session(library);
+    for (const std::uint32_t as_a_user_has_it : {0, 1}) {
+        user.then([&] {
+            const HWND frame = user.find(u"Desk"), area = FN_WndSheetArea(frame);
+            FN_RUN_FORM form{};
+            form.place = frame;
+            form.sheet_area = area;
+            form.active = frame;
+            form.window_class = find_class(session, u"page");
+            EXPECT_EQ(FN_RunForm(session, &form, nullptr, nullptr), 1);
+            EXPECT_EQ(GetParent(user.find(u"Page opened")), area);
+            form.sheet_area = nullptr;
+            EXPECT_EQ(FN_RunForm(session, &form, nullptr, nullptr), 0);
+            user.close(frame);
+        });
+        EXPECT_EQ(FN_RunApplication(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr,
+                                    as_a_user_has_it),
+                  1);
+        for (const std::uint32_t suspended : {0, 1}) {
+            user.then([&] {
+                EXPECT_FALSE(user.sees(u"Desk"));
+                user.close(user.find(suspended ? u"Page" : u"Page opened"));
+            });
+            EXPECT_EQ(FN_RunWindow(session, nullptr, library.c_str(), u"hosted", as_a_user_has_it,
+                                   find_class(session, u"page"), suspended),
+                      1);
+        }
+    }
+    EXPECT_EQ(FN_RunApplication(session, nullptr, library.c_str(), u"nothing", nullptr, nullptr, 0), 0);
+    EXPECT_EQ(FN_StartMirrelDebug(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr, 0), 1);
+    EXPECT_TRUE(FN_RtActive(session));
+    EXPECT_EQ(FN_StopMirrelDebug(session), 1);
+}
+
+TEST(Hosts, RunHelpersBesideThem) {
+    const script_program program("windows/hosted");
+    ASSERT_TRUE(program);
+    const std::u16string library = program.library().u16string();
+    const char16_t* const libraries[] = {library.c_str()};
+    std::uint32_t status = 9;
+    const auto start = [&](const char16_t* name) {
+        return FN_RunHelperApp(nullptr, name, libraries, 1, 0, u"helper", nullptr, &status);
+    };
+    EXPECT_FALSE(start(u"nothing"));
+    EXPECT_EQ(status, helper_no_runtime);
+    COB_THIS* const first = start(u"hosted");
+    ASSERT_TRUE(first);
+    EXPECT_EQ(status, helper_started);
+    const auto comes = [](std::function<bool()> condition) {
+        for (int tries = 0; tries < 1000 && !condition(); ++tries) Sleep(10);
+        return condition();
+    };
+    EXPECT_TRUE(comes([&] { return start(u"hosted") == first; })) << "its window comes to the front";
+    FN_TerminateHelperApps();
+    OB_IPROCESS* manager;
+    ob_get_process_mgr(&manager);
+    EXPECT_EQ(manager->shutdown(), status::ok) << "none is left behind";
+}
+
+TEST(Hosts, GetATraceOfAProgram) {
+    struct {
+        std::u16string_view line;
+        bool is_traced;
+    } const cases[] = {
+        {u"list /debug=3 more", true},
+        {u"-OVDEBUG", true},
+        {u"/debug=", true},
+        {u"/OVD", false},
+        {u"/DEBX1", false},
+        {u"", false},
+        {u"/debug=1 /debug=2", true},
+    };
+    const temporary_folder folder;
+    const std::filesystem::path file = folder.path() / "bank.dbg";
+    for (const auto& [line, is_traced] : cases) {
+        shr_trace_context* const trace = trace_of_program(line, (folder.path() / "bank.ovl").u16string());
+        EXPECT_EQ(trace != nullptr, is_traced);
+        EXPECT_EQ(std::filesystem::exists(file), is_traced);
+        if (!trace) continue;
+        shr_trace_context_destroy(trace);
+        std::filesystem::remove(file);
+    }
+    shr_trace_context* const both = trace_of_program(u"/debug=1 /debug=2", (folder.path() / "b").u16string());
+    EXPECT_TRUE(shr_trace_category_on(both, 12));
+    shr_trace_context_destroy(both);
+}
