@@ -128,6 +128,7 @@ class object final : public semantic_functions {
     std::int32_t import_text(std::u16string_view text, std::int32_t type, const import_range& range) override;
     std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
                              std::u16string& mistake) override;
+    std::int32_t retrieve_json(std::u16string_view json, std::u16string& mistake) override;
     std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
                                  std::u16string& mistake) override;
     std::u16string export_json(const json_choice& choice) override;
@@ -158,6 +159,7 @@ class object final : public semantic_functions {
     }
     template <typename Work>
     std::int32_t arrange(const Work& work);
+    std::int32_t show_retrieved();
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     std::int32_t refuse_text(const element& of, std::u16string message);

@@ -6,6 +6,7 @@
 #include "errornumbers.h"
 #include "host.h"
 #include "linker.h"
+#include "resultsets.h"
 #include "shr/dynlib.h"
 #include "shr/text.h"
 #include "systemtypes.h"
@@ -111,6 +112,7 @@ void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 }
 
 void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    ob_result_set_ends(session, object);
     session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
     if (!host || !(is_gridlet(session, object) || is_result(session, object))) return;
     const gridlet::number number = number_of(object);
