@@ -125,7 +125,9 @@ struct semantic_functions {
 
     virtual bool has_definition() const = 0;
     // Rows, filter and all else begin anew. With mistakes, which are told a line for each, nothing changes.
-    virtual bool define(std::u16string_view definition, std::u16string& mistakes) = 0;
+    // The entry is that of the libraries which the definition comes from.
+    virtual bool define(std::u16string_view definition, std::u16string& mistakes,
+                        std::u16string_view entry = {}) = 0;
 
     virtual std::int32_t column_number(std::u16string_view name) const = 0;  // 0 for none
     virtual std::optional<type> type_of(column_place column) = 0;

@@ -11,8 +11,10 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     {
         const auto held = connection_;
         const row_lock lock(data_);
-        answer = database_.retrieve(definition_, data_->rows, arguments);
+        answer = crosstab_ ? database_.retrieve(crosstab_->of, crosstab_->rows, arguments)
+                           : database_.retrieve(definition_, data_->rows, arguments);
     }
+    if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
     if (answer >= 0 && !has_ended()) return show_retrieved();
     row_ = 0;
     keep_current_row();

@@ -89,7 +89,7 @@ class engine final : public external_functions {
             mistake = mistakes.is_empty() ? u"The definition names no select or no table" : text_of(mistakes);
             return answer::failed;
         }
-        if (!refused || (task.from && !refused->define(copier::definition_of_refused(given), mistake)))
+        if (!refused || (task.from && !refused->define(copier::definition_of_refused(given), mistake, {})))
             return answer::failed;
         return refused->take_refused([&](rows& taken) {
             copier copying(given, *task.to, taken, task.tell);
