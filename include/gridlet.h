@@ -151,8 +151,8 @@ struct semantic_functions {
     // Its stored columns, and those of something else with their rows, in place of its own. `next` fills the
     // items of a row, whose texts stay until it is called again; false when there is none.
     virtual std::vector<shr::db::column> columns() const = 0;
-    virtual bool take_rows(std::span<const shr::db::column> given,
-                           const std::function<bool(std::span<value>)>& next) = 0;
+    virtual bool take_result(std::span<const shr::db::column> given,
+                             const std::function<bool(std::span<value>)>& next) = 0;
 
     // Rows on their way to another program: all of them with the definition, or changes alone.
     virtual std::vector<std::byte> get_state(bool whole) = 0;

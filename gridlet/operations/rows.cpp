@@ -166,8 +166,8 @@ std::vector<shr::db::column> object::columns() const {
 }
 
 // They are new, as copied ones are.
-bool object::take_rows(std::span<const shr::db::column> given,
-                       const std::function<bool(std::span<value>)>& next) {
+bool object::take_result(std::span<const shr::db::column> given,
+                         const std::function<bool(std::span<value>)>& next) {
     definition made;
     std::u16string mistakes;
     for (const shr::db::column& each : given) {

@@ -222,7 +222,7 @@ OV_EXPORT std::uint32_t fnCreateGTFromRS(COB_THIS* session, std::uint32_t count)
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     if (!to || !result) return sysfunc::give_int(session, -1);
     result_reader reader(*result);
-    const bool is_done = reader.is_sound() && to->take_rows(reader.columns(), [&](std::span<value> items) {
+    const bool is_done = reader.is_sound() && to->take_result(reader.columns(), [&](std::span<value> items) {
         return reader.next(items);
     });
     return sysfunc::give_success(session, is_done && reader.is_sound());
