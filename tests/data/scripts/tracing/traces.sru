@@ -4,9 +4,6 @@ global type traces from nonvisualobject
     private long steps
 end type
 
-type holder from nonvisualobject
-end type
-
 private function long fib (long number)
     if number < 2 then return number
     return fib(number - 1) + fib(number - 2)
@@ -166,3 +163,6 @@ public subroutine test_progress ()
     steps >= 4 and steps <= 5                                       // => true
     found(profile, "fib(").gethitcount()                            // => 177
 end subroutine
+
+type holder from nonvisualobject
+end type
