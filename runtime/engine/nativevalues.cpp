@@ -178,7 +178,7 @@ void native_values::put_chars(ob_array& chars, std::span<std::byte> bytes) {
 
 void native_values::get_chars(ob_array& chars, std::span<const std::byte> bytes) {
     const std::u16string units =
-        with_bad_bytes_replaced({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        shr::from_ansi_replacing({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     for (std::uint32_t i = 0; i < chars.size(); ++i) {
         value_record* item = array_item(&chars, i);
         item->bits = i < units.size() ? units[i] : 0;

@@ -111,7 +111,7 @@ struct opened {
             return true;
         });
         std::u16string mistakes;
-        EXPECT_TRUE(it->define(definition, mistakes)) << narrow(mistakes);
+        EXPECT_TRUE(it->define(definition, mistakes, {})) << narrow(mistakes);
         EXPECT_GE(it->import_text(rows, 2, {}), 0);
         it->sort();
     }

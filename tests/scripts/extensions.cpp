@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "app.h"
+#include "engine.h"
+#include "objects.h"
 #include "ovx.h"
 #include "script.h"
 #include "win/module.h"
