@@ -91,7 +91,7 @@ public subroutine test_file ()
     told.timer                                                      // => 0
     border = trace.nextactivity()
     border.entrykind                                                // => 2
-    IsValid(trace.nextactivity())                                   // => false
+    IsNull(trace.nextactivity())                                    // => true
     trace.getlasterror() = tracenomoreactivities                    // => true
     trace.reset() = tracesuccess                                    // => true
     IsValid(trace.nextactivity())                                   // => true
@@ -105,6 +105,20 @@ private function profileroutine found (profiling profile, string name)
         if Pos(all[i].getname(), name) = 1 then return all[i]
     end for
     return none
+end function
+
+// What the class "holder" is charged with.
+private function string parts_of (profileclass classes[])
+    profileroutine routines[]
+    long i, k
+    string told
+    for i = 1 to UpperBound(classes)
+        if classes[i].getname() = "traces`holder" then classes[i].routinelist(routines)
+    end for
+    for k = 1 to UpperBound(routines)
+        told += routines[k].getname() + " " + String(routines[k].gethitcount()) + ", "
+    end for
+    return told
 end function
 
 public subroutine test_profile ()
@@ -136,10 +150,10 @@ public subroutine test_profile ()
     found(profile, "divide(").gethitcount()                         // => 3
     found(profile, "survives(").getname()                           // => survives() boolean
     found(profile, "<Object Create>").gethitcount()                 // => 3
-    found(profile, "<Object Destroy>").getclass().getname()         // => traces`holder
     routine.linelist(lines)
     UpperBound(lines)                                               // => 1
     profile.classlist(classes) = tracesuccess                       // => true
+    parts_of(classes)                                               // => "<Object Create> 3, <Object Destroy> 3, "
     profile.destroymodel() = tracesuccess                           // => true
     IsNull(routine.gethitcount())                                   // => true
     profile.destroymodel() = tracenomodel                           // => true
@@ -156,7 +170,7 @@ public subroutine test_progress ()
     record(traceprofileactivities, timernone)
     profile = create profiling
     profile.settracefilename("run")
-    profile.buildmodel(this, "nothing", 10) = tracecallbackunusable // => true
+    profile.buildmodel(this, "nothing", 10) = tracebadcallback      // => true
     profile.buildmodel(this, "fib", 10) = tracecallbackunusable     // => true
     profile.buildmodel(this, nothing, 10) = tracebadcallback        // => true
     profile.buildmodel(this, "tell", 25) = tracesuccess             // => true
