@@ -4,6 +4,14 @@ global type traces from nonvisualobject
     private long steps
 end type
 
+// The test knows the numbers of these lines.
+private subroutine divide_often (long times)
+    long i, part
+    for i = 1 to times
+        part = 100 / i
+    end for
+end subroutine
+
 private function long fib (long number)
     if number < 2 then return number
     return fib(number - 1) + fib(number - 2)
@@ -157,6 +165,64 @@ public subroutine test_profile ()
     profile.destroymodel() = tracesuccess                           // => true
     IsNull(routine.gethitcount())                                   // => true
     profile.destroymodel() = tracenomodel                           // => true
+end subroutine
+
+public subroutine test_tree ()
+    profiling profile
+    tracetree tree
+    tracetreenode top[], inner[]
+    tracetreeroutine routine
+    tracetreeobject made
+    record(traceprofileactivities, timerclock)
+    tree = create tracetree
+    tree.entrylist(top) = tracenomodel                              // => true
+    tree.settracefilename("run")
+    tree.buildmodel() = tracesuccess                                // => true
+    tree.getactivitytype()                                          // => 11
+    tree.entrylist(top) = tracesuccess                              // => true
+    // What began the section, what ran in it, and what ended it.
+    UpperBound(top)                                                 // => 3
+    IsNull(top[2].getparentnode())                                  // => true
+    routine = top[2]
+    routine.getname() + " of " + routine.getclassname()                   // => work() of traces
+    routine.getisevent()                                               // => false
+    profile = create profiling
+    profile.settracefilename("run")
+    profile.buildmodel()
+    Abs(routine.getexittimervalue() - routine.getentertimervalue() - found(profile, "work(").getabsolutetotaltime()) <= 0.000002 // => true
+    routine.entrylist(inner)
+    UpperBound(inner)                                               // => 10
+    routine = inner[1]
+    routine.getname()                                                  // => fib(long) long
+    made = inner[3]
+    made.getiscreate()                                              // => 1
+    made.getclassname()                                             // => traces`holder
+    made.entrylist(top) = tracesuccess                              // => true
+    UpperBound(top)                                                 // => 0
+end subroutine
+
+public subroutine test_lines ()
+    tracefile trace
+    traceactivitynode activity
+    traceline line
+    string told
+    trace = create tracefile
+    OpenTrace("lines", timernone)
+    EnableEventTrace(tracelineactivity)
+    BeginTrace("")
+    divide_often(2)
+    EndTrace()
+    CloseTrace()
+    trace.open("lines")
+    activity = trace.nextactivity()
+    while not IsNull(activity)
+        if activity.activitykind = tracelineactivity then
+            line = activity
+            if line.linenumber < 15 then told += String(line.linenumber) + " "
+        end if
+        activity = trace.nextactivity()
+    end while
+    told                                                            // => "10 11 10 11 10 13 "
 end subroutine
 
 public function boolean tell (long read, long all)
