@@ -5,10 +5,12 @@
 #include <sys/mman.h>
 
 #include <mutex>
+#include <utility>
 
 namespace shr::heap_part {
 
-static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096;
+static constexpr std::size_t region_chunks = 64, warm_pages_kept = 8192, page_size = 4096,
+                             mapped_bytes_kept = 32 << 20;
 
 static std::size_t pages_of(const chunk_head* chunk) {
     return (chunk->slices * slice_size + page_size - 1) / page_size;
@@ -20,6 +22,8 @@ struct chunk_store {
     std::size_t warm_pages;  // of the spare chunks
     char* next;              // the rest of the latest region
     char* end;
+    chunk_head* mapped;  // large blocks that were given back, latest first
+    std::size_t mapped_bytes;
 };
 static constinit chunk_store store{};
 
@@ -66,8 +70,21 @@ void give_chunk(chunk_head* chunk) {
     store.spare = chunk;
 }
 
+// One that was given back and fits; at most half of it is left unused.
+static chunk_head* find_mapped(std::size_t bytes) {
+    std::lock_guard guard(store.lock);
+    for (chunk_head** place = &store.mapped; chunk_head* const chunk = *place; place = &chunk->next) {
+        if (chunk->mapped < bytes || chunk->mapped / 2 > bytes) continue;
+        *place = chunk->next;
+        store.mapped_bytes -= chunk->mapped;
+        return chunk;
+    }
+    return nullptr;
+}
+
 chunk_head* map_chunk(std::size_t bytes) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
+    if (chunk_head* const kept = find_mapped(bytes)) return kept;
     auto* chunk = reinterpret_cast<chunk_head*>(map_aligned(bytes));
     if (chunk) chunk->mapped = bytes;
     return chunk;
@@ -86,7 +103,31 @@ chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
     return chunk;
 }
 
-void unmap_chunk(chunk_head* chunk) { munmap(chunk, chunk->mapped); }
+// Takes out the oldest ones beyond the limit, as a list.
+static chunk_head* cut_mapped() {
+    std::size_t bytes = 0;
+    chunk_head** place = &store.mapped;
+    for (; *place; place = &(*place)->next) {
+        if (bytes + (*place)->mapped > mapped_bytes_kept) break;
+        bytes += (*place)->mapped;
+    }
+    store.mapped_bytes = bytes;
+    return std::exchange(*place, nullptr);
+}
+
+void unmap_chunk(chunk_head* chunk) {
+    {
+        std::lock_guard guard(store.lock);
+        chunk->next = std::exchange(store.mapped, chunk);
+        store.mapped_bytes += chunk->mapped;
+        chunk = store.mapped_bytes > mapped_bytes_kept ? cut_mapped() : nullptr;
+    }
+    while (chunk) {
+        chunk_head* const next = chunk->next;
+        munmap(chunk, chunk->mapped);
+        chunk = next;
+    }
+}
 
 }  // namespace shr::heap_part
 

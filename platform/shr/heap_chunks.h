@@ -26,6 +26,7 @@ void give_chunk(chunk_head* chunk);
 chunk_head* map_chunk(std::size_t bytes);
 // Moves the pages into a larger mapping without copying them; null leaves the chunk as it was.
 chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes);
+// Keeps some for the next one that asks.
 void unmap_chunk(chunk_head* chunk);
 
 }  // namespace shr::heap_part

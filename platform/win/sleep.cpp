@@ -1,11 +1,15 @@
 // The clock, and sleeping until a word in memory changes.
 #include <linux/futex.h>
+#include <poll.h>
+#include <sys/eventfd.h>
 #include <sys/syscall.h>
 #include <time.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <utility>
 
+#include "win/reading.h"
 #include "win/thread.h"
 #include "win/wakeups.h"
 
@@ -39,20 +43,58 @@ void sleep_on(const std::atomic<std::uint32_t>& word, std::uint32_t while_it_is,
 
 void wake_one(const std::atomic<std::uint32_t>& word) { syscall(SYS_futex, &word, FUTEX_WAKE_PRIVATE, 1); }
 
+sleeper::~sleeper() {
+    if (bell_ >= 0) close(bell_);
+}
+
+bool sleeper::has_bell() {
+    if (bell_ < 0) bell_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    return bell_ >= 0;
+}
+
 void sleeper::sleep(moment deadline) {
+    if (const int socket = reader && !is_reading && has_bell() ? reader->begin() : -1; socket >= 0)
+        return sleep_reading(socket, deadline);
     std::uint32_t state = idle;
     if (state_.compare_exchange_strong(state, asleep, std::memory_order_acquire))
         sleep_on(state_, asleep, deadline);
     state_.exchange(idle, std::memory_order_acquire);
 }
 
+void sleeper::sleep_reading(int socket, moment deadline) {
+    pollfd places[] = {{socket, POLLIN, 0}, {bell_, POLLIN, 0}};
+    std::uint32_t state = idle;
+    if (state_.compare_exchange_strong(state, reading, std::memory_order_acq_rel)) {
+        const timespec time = as_timespec(std::max<moment>(deadline - now(), 0));
+        ppoll(places, std::size(places), deadline == never ? nullptr : &time, nullptr);
+    }
+    state_.exchange(idle, std::memory_order_acquire);
+    eventfd_t rings;
+    if (places[1].revents) eventfd_read(bell_, &rings);
+    if (places[0].revents) {
+        is_reading = true;
+        reader->read();
+        is_reading = false;
+    }
+    reader->end();
+}
+
 void sleeper::wake() {
-    if (state_.exchange(woken, std::memory_order_release) != asleep) return;
+    const std::uint32_t before = state_.exchange(woken, std::memory_order_acq_rel);
+    if (before == reading) eventfd_write(bell_, 1);
+    if (before != asleep) return;
     if (postponing && !postponing->word_)
         postponing->word_ = &state_;
     else
         wake_one(state_);
 }
+
+bool is_reading_in_wait() { return this_thread().sleep.is_reading; }
+
+reading_scope::reading_scope(waiting_reader* reader)
+    : outer_(std::exchange(this_thread().sleep.reader, reader)) {}
+
+reading_scope::~reading_scope() { this_thread().sleep.reader = outer_; }
 
 late_wake_up::late_wake_up() : outer_(std::exchange(postponing, this)) {}
 

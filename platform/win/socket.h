@@ -30,6 +30,7 @@ class stream {
     stream(const stream&) = delete;
     stream& operator=(const stream&) = delete;
 
+    int descriptor() const { return descriptor_; }
     // As much as is there at once, when anything is: 0 at the end, -1 on failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
     // True when all the room has been filled.

@@ -15,6 +15,7 @@ namespace win {
 struct waitable;
 struct guard_frame;
 struct thread;
+class waiting_reader;
 
 // Nanoseconds of the steady clock; `never` is later than all.
 using moment = std::int64_t;
@@ -29,12 +30,25 @@ void wake_one(const std::atomic<std::uint32_t>& word);
 // thread checks what it waits for, sleeps, and checks again.
 class sleeper {
   public:
+    sleeper() = default;
+    ~sleeper();
+    sleeper(const sleeper&) = delete;
+    sleeper& operator=(const sleeper&) = delete;
+
     void sleep(moment deadline);
     void wake();
 
+    // For the thread alone.
+    waiting_reader* reader = nullptr;
+    bool is_reading = false;
+
   private:
-    enum : std::uint32_t { idle, woken, asleep };
+    bool has_bell();
+    void sleep_reading(int socket, moment deadline);
+
+    enum : std::uint32_t { idle, woken, asleep, reading };
     std::atomic<std::uint32_t> state_{idle};
+    int bell_ = -1;  // wakes who waits for a socket, too
 };
 
 inline constexpr std::uint32_t slot_count = 128;

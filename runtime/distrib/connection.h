@@ -28,6 +28,7 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     // What was sent still arrives. The service is not told.
     void close();
 
+    std::shared_ptr<win::waiting_reader> reader() const { return link_ ? link_->reader() : nullptr; }
     std::uint32_t number() const { return number_; }
     connection_trace& trace() const { return *trace_; }
     service& its_service() const { return *service_; }

@@ -45,6 +45,10 @@ void conversation::set_session(OB_ILOCAL_SESSION* session) {
     session_ = session;
 }
 
+void conversation::receive_while_waiting(COB_THIS* session) {
+    session->request_queue->read_while_waiting(link_.reader());
+}
+
 bool conversation::add_to_session(OB_REQUEST* request) {
     const std::scoped_lock guard(session_lock_);
     return session_ && request && session_->addRequest(request) >= 0;

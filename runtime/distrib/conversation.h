@@ -34,6 +34,9 @@ class conversation : public service {
     peer_session* peer() const { return peer_; }
     void set_peer(peer_session* peer) { peer_ = peer; }
 
+    // The session's thread receives itself what arrives while it waits.
+    void receive_while_waiting(COB_THIS* session);
+
     // For any thread.
 
     [[nodiscard]] failure send(message_pointer sent);

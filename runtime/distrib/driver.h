@@ -14,6 +14,7 @@
 #include "connectproperties.h"
 #include "failures.h"
 #include "message.h"
+#include "win/reading.h"
 
 namespace distrib {
 
@@ -37,6 +38,8 @@ class link {
     [[nodiscard]] virtual failure send(message_pointer sent) = 0;
     // What was sent still arrives. Nothing more is received, but for what is being received just now.
     virtual void close() = 0;
+    // For a thread that waits for what arrives, to receive it itself. Null when that would be no gain.
+    virtual std::shared_ptr<win::waiting_reader> reader() { return nullptr; }
 };
 
 // Where links arrive. Destroying it stops it: no link comes any more, but for one that is being accepted.

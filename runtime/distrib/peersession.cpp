@@ -77,6 +77,7 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     if (talk_->peer() != this) return fail(failures::not_connected).code;
     if (request->isSynchronous()) {
         ++waits_;
+        talk_->receive_while_waiting(session_);
         talk_->ask(sent);
         return status::ok;
     }

@@ -33,7 +33,12 @@ failure server_end::serve_kind(request_kind kind, const message_pointer& request
     }
     if (privilege_ == privilege::none) return fail(failures::no_session);
     switch (kind) {
-        case request_kind::disconnect: return end_later(reason::client_leaves, sequence), failure();
+        case request_kind::disconnect: {
+            const std::optional<std::u16string> call_id = body.read_text();
+            if (body.failed()) return fail(failures::message_cut);
+            end_later(reason::client_leaves, sequence, call_id);
+            return {};
+        }
         case request_kind::create_instance: return create_instance(request, body);
         case request_kind::delete_instance:
         case request_kind::release_instance:
@@ -138,6 +143,7 @@ failure server_end::fire(COB_THIS* session, std::uint16_t event, std::uint16_t& 
 
 void server_end::begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session) {
     if (is_ending_) return let_go();
+    receive_while_waiting(session);
     client_ = slots::counted<peer_session>(
         slots::make<peer_session>(session, share(), std::weak_ptr<failure_handler>()));
     if (client_) client_->set_id(client_session);
@@ -252,11 +258,13 @@ bool server_end::is_busy() { return privilege_ != privilege::none && conversatio
 void server_end::shut_down() { end_later(reason::server_ends); }
 void server_end::end_after_loss() { end_later(reason::client_is_lost); }
 
-void server_end::end_later(reason why, std::uint32_t sequence) {
+// A client that waits for the end may still be called by the event.
+void server_end::end_later(reason why, std::uint32_t sequence, const std::optional<std::u16string>& call_id) {
     if (is_ending_.exchange(true)) return;
     const slots::counted<OB_REQUEST> work(slots::make<session_work>(
-        session_work::for_client,
+        why == reason::client_leaves ? session_work::awaited : session_work::for_client,
         [self = share(), this, why, sequence](COB_THIS* session) { end(session, why, sequence); }));
+    if (work && call_id) work->setCallIdFromText(call_id->c_str());
     // Without a session there is nothing to end but the connection.
     if (!add_to_session(work.get())) let_go();
 }

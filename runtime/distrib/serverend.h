@@ -47,7 +47,7 @@ class server_end final : public conversation {
     failure fire(COB_THIS* session, std::uint16_t event, std::uint16_t& result);
 
     enum class reason { client_leaves, client_is_lost, server_ends };
-    void end_later(reason why, std::uint32_t sequence = 0);
+    void end_later(reason why, std::uint32_t sequence = 0, const std::optional<std::u16string>& call_id = {});
     void end(COB_THIS* session, reason why, std::uint32_t sequence);
     void let_go();
 

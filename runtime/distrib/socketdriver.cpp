@@ -1,18 +1,12 @@
 // Links over sockets: "Winsock" for ports of TCP, "NamedPipes" for pipes of this machine. Both carry the same
-// bytes. Before each message stands a record, whose numbers have their lowest byte first:
-//
-//     offset  0  4  size of the message, 0 when none follows
-//             4  4  1 when a message follows
-//             8  4  what else it says: 1 farewell, 2 answer to a farewell
-//            12  8  a number of the one who says farewell, for the answer
-//            20  8  0
+// bytes, which records.h tells.
 //
 // Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
 // the system would drop what is still on its way if he left earlier.
 //
-// Each link has a thread that reads. Senders hand the system what it takes at once; a second thread comes for
-// the rest, and goes when all has been written. Threads and link share what they need, so none waits for
-// another to end.
+// Each link has a thread that reads, while nobody does who waits for what arrives. Senders hand the system
+// what it takes at once; a second thread comes for the rest, and goes when all has been written. Threads and
+// link share what they need, so none waits for another to end.
 #include <condition_variable>
 #include <cstring>
 #include <deque>
@@ -21,6 +15,8 @@
 #include <thread>
 
 #include "driver.h"
+#include "readingturn.h"
+#include "records.h"
 #include "win/error.h"
 #include "win/machine.h"
 #include "win/module.h"
@@ -30,17 +26,7 @@ namespace distrib {
 
 namespace {
 
-constexpr std::uint32_t largest_message = 1u << 30;
 constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
-
-enum class say : std::uint32_t { nothing, farewell, farewell_answer };
-
-struct [[gnu::packed]] record {
-    std::uint32_t size = 0, has_message = 0;
-    say said = say::nothing;
-    std::uint64_t number = 0, reserved = 0;
-};
-static_assert(sizeof(record) == 28);
 
 struct outgoing {
     record head;
@@ -50,7 +36,7 @@ struct outgoing {
     std::string_view bytes() const { return content ? content->bytes() : std::string_view(); }
 };
 
-class socket_end : public std::enable_shared_from_this<socket_end> {
+class socket_end final : public win::waiting_reader, public std::enable_shared_from_this<socket_end> {
   public:
     socket_end(std::unique_ptr<win::stream> stream, const link_request& request)
         : stream_(std::move(stream)),
@@ -59,7 +45,8 @@ class socket_end : public std::enable_shared_from_this<socket_end> {
               std::max(request.properties.number(u"TimeOut", usual_patience), 0))) {}
 
     bool start(std::weak_ptr<link_owner> owner) {
-        return run([self = shared_from_this(), owner = std::move(owner)] { self->receive(owner); });
+        owner_ = std::move(owner);
+        return run([self = shared_from_this()] { self->receive(); });
     }
     bool send(message_pointer sent) {
         const record head{static_cast<std::uint32_t>(sent->bytes().size()), 1};
@@ -70,9 +57,14 @@ class socket_end : public std::enable_shared_from_this<socket_end> {
         const std::scoped_lock guard(lock_);
         if (std::exchange(is_closed_, true)) return;
         put({{0, 0, say::farewell, farewell_number}, nullptr});
+        turn_.close();
         // It sees to it that the other end takes no longer than it may.
         if (!start_writer()) stream_->stop();
     }
+
+    int begin() override { return turn_.try_take() ? stream_->descriptor() : -1; }
+    void read() override { has_failed_ = !read_on(); }
+    void end() override { turn_.give_back(has_failed_); }
 
   private:
     static constexpr std::uint64_t farewell_number = 1;
@@ -87,9 +79,9 @@ class socket_end : public std::enable_shared_from_this<socket_end> {
         return true;
     }
 
-    void receive(const std::weak_ptr<link_owner>& owner);
-    bool receive_one(const std::weak_ptr<link_owner>& owner);
-    bool read_message(std::uint32_t size, std::string& bytes);
+    void receive();
+    bool read_on();
+    void hand_on(std::string message);
     void trace_failure(std::uint16_t message) const {
         trace_->message(trace_driver_errors, message, {GetLastError()});
     }
@@ -103,6 +95,12 @@ class socket_end : public std::enable_shared_from_this<socket_end> {
     const std::unique_ptr<win::stream> stream_;
     const std::shared_ptr<connection_trace> trace_;
     const std::uint32_t patience_;
+    std::weak_ptr<link_owner> owner_;
+
+    reading_turn turn_;
+    // For who has the turn.
+    record_reader arriving_;
+    bool has_failed_ = false;
 
     std::mutex lock_;  // for what follows
     std::condition_variable has_ended_;
@@ -170,54 +168,46 @@ void socket_end::write_rest() {
 
 // ---- reading
 
-bool socket_end::read_message(std::uint32_t size, std::string& bytes) {
-    // Memory comes with the bytes: the size is only what the other end says.
-    constexpr std::size_t first_part = 1 << 20;
-    while (bytes.size() < size) {
-        const std::size_t start = bytes.size();
-        bytes.resize(std::min<std::size_t>(size, std::max(first_part, 8 * start)));
-        if (!stream_->read_all(std::span(bytes).subspan(start))) return false;
+void socket_end::hand_on(std::string message) {
+    const std::shared_ptr<link_owner> receiver = owner_.lock();
+    {
+        const std::scoped_lock guard(lock_);
+        if (is_closed_ || !receiver) return;
     }
-    return true;
+    const auto arrived = std::make_shared<const distrib::message>(std::move(message));
+    trace_received(*trace_, *arrived);
+    receiver->received(arrived);
 }
 
-// False when nothing more is to be read.
-bool socket_end::receive_one(const std::weak_ptr<link_owner>& owner) {
-    record head;
-    if (!stream_->read_all({reinterpret_cast<char*>(&head), sizeof head})) return false;
-    if (head.size) {
-        std::string bytes;
-        if (head.has_message != 1 || head.size > largest_message || !read_message(head.size, bytes)) {
-            trace_failure(21002);
+// Waits for some bytes and hands on what is complete. False when nothing more is to be read.
+bool socket_end::read_on() {
+    const std::int64_t count = stream_->read(arriving_.room());
+    if (count <= 0) return false;
+    arriving_.add(static_cast<std::size_t>(count));
+    while (std::optional<record_reader::arrived> found = arriving_.next()) {
+        const record& head = found->head;
+        if (head.size) {
+            hand_on(std::move(found->message));
+        } else if (head.said == say::farewell) {
+            const std::scoped_lock guard(lock_);
+            put({{0, 0, say::farewell_answer, head.number}, nullptr});
+            return false;
+        } else if (head.said == say::farewell_answer) {
             return false;
         }
-        const std::shared_ptr<link_owner> receiver = owner.lock();
-        {
-            const std::scoped_lock guard(lock_);
-            if (is_closed_ || !receiver) return true;
-        }
-        const auto arrived = std::make_shared<const message>(std::move(bytes));
-        trace_received(*trace_, *arrived);
-        receiver->received(arrived);
-        return true;
     }
-    if (head.said == say::farewell) {
-        const std::scoped_lock guard(lock_);
-        put({{0, 0, say::farewell_answer, head.number}, nullptr});
-        return false;
-    }
-    return head.said != say::farewell_answer;
+    if (arriving_.is_broken()) trace_failure(21002);
+    return !arriving_.is_broken();
 }
 
-void socket_end::receive(const std::weak_ptr<link_owner>& owner) {
-    while (receive_one(owner)) {
-    }
+void socket_end::receive() {
+    while (turn_.take() && read_on()) turn_.leave();
     std::unique_lock guard(lock_);
     is_broken_ = true;
     has_ended_.notify_all();
     if (is_closed_) return;
     guard.unlock();
-    if (const std::shared_ptr<link_owner> told = owner.lock()) told->link_lost();
+    if (const std::shared_ptr<link_owner> told = owner_.lock()) told->link_lost();
 }
 
 // ---- links and doors
@@ -236,6 +226,7 @@ class socket_link final : public link {
         return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
     }
     void close() override { end_->close(); }
+    std::shared_ptr<win::waiting_reader> reader() override { return end_; }
 
   private:
     const std::shared_ptr<connection_trace> trace_;

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "request.h"
+#include "win/reading.h"
 #include "win/sync.h"
 
 // The thread that a session belongs to; read and written in its critical section.
@@ -59,6 +60,8 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
 
     // Takes no more requests and drops those that are there.
     void close();
+    // For the session's thread: while it waits for requests, it takes in itself what arrives there.
+    void read_while_waiting(std::weak_ptr<win::waiting_reader> reader) { reader_ = std::move(reader); }
     // Gives up the wait for the innermost reply; one that still comes has no frame.
     void dropReplyFrame();
     // What shutdown does. Tells whether no thread owned the session.
@@ -103,6 +106,7 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     std::uint32_t dispatch_state_ = 0;
     HWND notify_window_ = nullptr;
     bool notify_posted_ = false;
+    std::weak_ptr<win::waiting_reader> reader_;
     CRITICAL_SECTION section_;
 };
 

@@ -5,8 +5,11 @@
 
 #include <filesystem>
 #include <fstream>
+#include <numeric>
 #include <random>
+#include <set>
 
+#include "../folders.h"
 #include "win/utf8.h"
 
 namespace {
@@ -58,6 +61,32 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
         ASSERT_TRUE(again);
         EXPECT_EQ(listed(*again), listed(root));
         EXPECT_EQ(again->class_id, root.class_id);
+    }
+}
+
+// Written by an office program.
+TEST(CompoundFiles, DocumentsAreRead) {
+    struct {
+        const char *file, *members;
+        std::u16string main;
+        std::string text;
+    } const cases[] = {{"letter.doc",
+                        "\1CompObj:106 \1Ole:20 \5DocumentSummaryInformation:116 \5SummaryInformation:224 "
+                        "1Table:2209 WordDocument:3645 ",
+                        u"WordDocument", std::string("T\0e\0a\0 \0f\0o\0r\0", 14)},
+                       {"prices.xls",
+                        "\1CompObj:73 \1Ole:20 \5DocumentSummaryInformation:116 \5SummaryInformation:172 "
+                        "Workbook:1870 ",
+                        u"Workbook", "Pflaumenmus"}};
+    for (const auto& expected : cases) {
+        std::ifstream file(test_data(std::string("/compound/") + expected.file), std::ios::binary);
+        const member root = shr::read_compound(std::string(std::istreambuf_iterator<char>(file), {}));
+        ASSERT_TRUE(root) << expected.file;
+        std::set<std::string> names;
+        for (const auto& each : root->members)
+            names.insert(win::to_utf8(each->name) + ":" + std::to_string(each->bytes.size()) + " ");
+        EXPECT_EQ(std::accumulate(names.begin(), names.end(), std::string()), expected.members);
+        EXPECT_NE(root->find(expected.main)->bytes.find(expected.text), std::string::npos);
     }
 }
 

@@ -52,6 +52,13 @@ TEST(InteropIds, TextForm) {
     }
 }
 
+// The order that other systems keep ids in, too.
+TEST(InteropIds, LieInMemoryAsElsewhere) {
+    OVIID id;
+    ASSERT_EQ(OVUtil_OVIIDForString(string(u"{01234567-89AB-CDEF-0123-456789ABCDEF}").get(), &id), 0);
+    EXPECT_EQ(std::memcmp(&id, "\x67\x45\x23\x01\xAB\x89\xEF\xCD\x01\x23\x45\x67\x89\xAB\xCD\xEF", 16), 0);
+}
+
 TEST(InteropIds, LibraryListsMoveToAnotherFolder) {
     struct {
         const char16_t *list, *folder, *moved;

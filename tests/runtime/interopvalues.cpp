@@ -1,6 +1,9 @@
 // Blobs, lists, dates, times and decimals as native components see them.
 #include <gtest/gtest.h>
 
+#include <fstream>
+
+#include "../folders.h"
 #include "interopblob.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
@@ -154,6 +157,29 @@ TEST(InteropDate, CountsAsTheCalendarDoes) {
     EXPECT_EQ(cell->month, 3);
 }
 
+TEST(InteropDate, AgreesWithTheTableOfDays) {
+    std::ifstream table(test_data("/dates.txt"));
+    const auto first = date(1900, 1, 1);
+    std::string text;
+    std::uint32_t weekday = 0;
+    for (std::int32_t days = 0; table >> text >> weekday >> days;) {
+        SCOPED_TRACE(text);
+        auto day = null_date();
+        EXPECT_EQ(interop::query<OVIDateToString>(day.get(), OVIID_OVIDateToString)
+                      ->FromString(string(std::u16string(text.begin(), text.end()).c_str()).get()),
+                  0);
+        std::uint32_t number = 9;
+        std::int32_t after = 0;
+        EXPECT_EQ(day->GetDayNumber(&number), 0);
+        EXPECT_EQ(number, weekday);
+        EXPECT_EQ(first->DaysAfter(day.get(), &after), 0);
+        EXPECT_EQ(after, days);
+        EXPECT_EQ(difference(made<OVIDate>([&](auto** out) { return first->RelativeDate(days, out); }), day),
+                  "0");
+    }
+    EXPECT_TRUE(table.eof());
+}
+
 TEST(InteropDate, ComesFromTextsAndBlobs) {
     auto day = null_date();
     auto as_text = interop::query<OVIDateToString>(day.get(), OVIID_OVIDateToString);
@@ -247,6 +273,22 @@ TEST(InteropDecimal, KeepsItsValueWhenATextIsNone) {
             blob(stored(interop::query<OVIDecimalToBlob>(number.get(), OVIID_OVIDecimalToBlob).get())).get()),
         0);
     EXPECT_EQ(difference(number, other), "0");
+}
+
+TEST(InteropDecimal, BecomesTheNearestDouble) {
+    std::ifstream table(test_data("/decimals.txt"));
+    auto number = made<OVIDecimal>([](auto** out) { return CreateOVIDecimal(out); });
+    auto as_text = interop::query<OVIDecimalToString>(number.get(), OVIID_OVIDecimalToString);
+    std::string operation, text, rest;
+    while (table >> operation >> text && std::getline(table, rest)) {
+        if (operation != "to_double") continue;
+        double value = 0;
+        if (as_text->FromString(string(std::u16string(text.begin(), text.end()).c_str()).get()) ||
+            number->ToDouble(&value))
+            ADD_FAILURE() << text;
+        EXPECT_EQ(value, std::strtod(text.c_str(), nullptr)) << text;
+    }
+    EXPECT_TRUE(table.eof());
 }
 
 }  // namespace

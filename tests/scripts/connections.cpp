@@ -93,10 +93,13 @@ class ByHandThreads : public ConnectionThreads {
             EXPECT_TRUE(ob_register_session_with_process(run.session()));
             run.call("test_listening");
         }
-        ~server() {
+        ~server() { stop(); }
+        void stop() {
+            if (std::exchange(has_stopped, true)) return;
             run.call("finish");
             EXPECT_TRUE(ob_leave_process(run.session()));
         }
+        bool has_stopped = false;
     };
 
     static std::string number(std::uint32_t value, int size = 4) {
@@ -298,6 +301,37 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
     EXPECT_EQ(read_file(shop.run.folder() / "ended"),
               "\xEF\xBB\xBF"
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
+}
+
+// Each call of theirs calls them back.
+TEST_P(ByHandThreads, FiftyClientsCallWhileTheServerStops) {
+    constexpr int count = 50;
+    server shop;
+    std::atomic<int> calling = 0;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < count; i++)
+        threads.emplace_back([&calling] {
+            client one;
+            one.ask(session_of("anna"));
+            const std::string asked = request(6, 9,
+                                              text("") + make(one) + text("wait_for") + text("") +
+                                                  number(1, 2) + "\x7E\0"s + number(5) + number(1) +
+                                                  text("orders") + text("orders")),
+                              answer = header(132) + "\2" + number(1) + number(0);
+            std::string told = one.ask(asked);
+            for (calling++; !told.empty(); told = one.receive()) {
+                const bool is_call = told[0] == 0 && told.substr(5, 12) == header(6);
+                if (is_call)
+                    one.send("\0\x12SMIMSG\3\0"s + told.substr(1, 4) + number(0) + answer);
+                else if (told[0] == 3)
+                    one.send(asked);
+            }
+        });
+    while (calling < count) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    shop.stop();
+    for (std::thread& each : threads) each.join();
+    const std::string ended = read_file(shop.run.folder() / "ended");
+    EXPECT_EQ(std::ranges::count(ended, '\n'), count);
 }
 
 INSTANTIATE_TEST_SUITE_P(Pipes, ByHandThreads, testing::Values("NamedPipes"));

@@ -21,16 +21,16 @@ class Talks : public testing::Test {
     const temporary_folder folder;
 };
 
-// This program again, which runs the shop alone.
+// This program again, which runs the shop alone, or a client of the one that is there.
 class other_program {
   public:
-    other_program() {
+    explicit other_program(const char* filter = "--gtest_filter=Shop.DISABLED_Serves") {
         process_ = fork();
         if (!process_) {
             // Or another part of the tests would be its.
             unsetenv("GTEST_TOTAL_SHARDS");
             unsetenv("GTEST_SHARD_INDEX");
-            execl("/proc/self/exe", "window_tests", "--gtest_filter=Shop.DISABLED_Serves", "--gtest_brief=1",
+            execl("/proc/self/exe", "window_tests", filter, "--gtest_brief=1",
                   "--gtest_also_run_disabled_tests", nullptr);
             _exit(1);
         }
@@ -87,7 +87,28 @@ TEST_F(Talks, WithPartnersThatDoNotAnswer) {
     killer.join();
 }
 
+TEST_F(Talks, WithOneThatAgreesTooLate) {
+    const other_program shop;
+    script_run run(talks(true));
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run.call("delay"), "string shop/prices/told left left left ");
+}
+
+TEST_F(Talks, WithClientsThatAreKilled) {
+    script_run run(talks(true));
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run.call("serve"), "string ");
+    other_program till("--gtest_filter=Till.DISABLED_Asks");
+    EXPECT_EQ(run.call("link"), "string linked ");
+    till.end();
+    EXPECT_EQ(run.call("lost_client"), "string linked left ");
+}
+
 TEST(Shop, DISABLED_Serves) {
     const char* const arguments[] = {"shop"};
+    EXPECT_EQ(FN_RunProgram(talks(true).library().c_str(), 1, arguments), 0);
+}
+TEST(Till, DISABLED_Asks) {
+    const char* const arguments[] = {"till"};
     EXPECT_EQ(FN_RunProgram(talks(true).library().c_str(), 1, arguments), 0);
 }

@@ -96,6 +96,8 @@ std::uint32_t OB_REQUEST_QUEUE::waitForRequest(std::uint32_t mode) {
         win::section_lock lock(section_);
         if (exit_requested_) return 0;
     }
+    const std::shared_ptr<win::waiting_reader> reader = reader_.lock();
+    const win::reading_scope reading(reader.get());
     if (mode == queue_nested) {
         if (WaitForSingleObject(request_event_, INFINITE) != WAIT_FAILED) return 1;
         trace_failed_wait(session_, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s");
@@ -125,7 +127,8 @@ bool OB_REQUEST_QUEUE::file(OB_REQUEST* request) {
             return true;
         }
         trace("Queue(%08X) Add SYNC Request: (%08X)\n", request);
-        if (ob_is_owner_thread(session_)) return false;
+        // What the thread takes in while it waits comes from elsewhere all the same.
+        if (!win::is_reading_in_wait() && ob_is_owner_thread(session_)) return false;
         append(synchronous, request);
     } else if (request->isLocalAsync()) {
         append(local_async, request);

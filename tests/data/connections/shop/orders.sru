@@ -1,5 +1,6 @@
 global type orders from nonvisualobject
     long calls
+    connection left_by
 end type
 
 public function long count ()
@@ -48,4 +49,19 @@ end function
 
 public subroutine wait_for (orders other)
     other.count()
+end subroutine
+
+// It is called when the connection ends.
+public subroutine keep (orders partner)
+    shop_partner = partner
+end subroutine
+
+// Leaves while the server waits for the answer.
+public subroutine leave_in_call ()
+    left_by.disconnectserver()
+    calls = 100
+end subroutine
+
+public subroutine call_back (orders partner)
+    partner.leave_in_call()
 end subroutine

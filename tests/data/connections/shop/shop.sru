@@ -85,6 +85,24 @@ public subroutine test_each_client_has_its_session ()
     o.user() + p.user() // => annabert
 end subroutine
 
+public subroutine test_clients_are_called_until_they_have_left ()
+    connection anna = connect("anna", "")
+    orders o, own = create orders
+    anna.createinstance(o)
+    o.keep(own)
+    anna.disconnectserver() // => 0
+    own.count() // => 2
+    // In the middle of a call of the server.
+    anna = connect("anna", "")
+    anna.createinstance(o)
+    own.left_by = anna
+    o.post call_back(own)
+    while own.calls < 100
+        Yield()
+    end while
+    anna.drivererrorcodeget() // => 0
+end subroutine
+
 public subroutine test_classes_of_the_system_are_not_served ()
     connection anna = connect("anna", "")
     nonvisualobject any_object

@@ -2,6 +2,7 @@ global type shop_app from application
 end type
 
 global string shop_user, shop_password
+global orders shop_partner
 
 event connectionbegin
     long zero = 0
@@ -15,6 +16,7 @@ end event
 
 event connectionend
     int file
+    if IsValid(shop_partner) then shop_partner.count()
     file = FileOpen("ended", fileline, filewrite, fileshared, fileappend, encodingutf8)
     FileWrite(file, userid)
     FileClose(file)

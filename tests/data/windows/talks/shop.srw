@@ -38,6 +38,8 @@ event asked
             SetDataDDE(Fill("ä~r~n€", 10000000))
         when "forever"
             Sleep(60)
+        when "pause"
+            Sleep(5)
         else
             SetDataDDE("none of " + item)
     end case
@@ -55,6 +57,7 @@ end event
 event linked
     string application, topic, item
     GetDataDDEOrigin(application, topic, item)
+    told += "linked "
     RespondRemote(item <> "refusal")
 end event
 

@@ -3,9 +3,15 @@ global type talks from application
     ddetimeout = 8
 end type
 
+global shop open_shop
+
 event open
-    shop its_shop
-    if commandline = "shop" then Open(its_shop)
+    till its_till
+    if commandline = "shop" then Open(open_shop)
+    if commandline = "till" then
+        Open(its_till)
+        its_till.StartHotLink("apple", "shop", "prices")
+    end if
 end event
 
 public subroutine test_channels ()
@@ -155,4 +161,47 @@ end function
 
 public function string loss ()
     return ask_in_vain(60)
+end function
+
+// A channel that nobody waits for any more when the shop agrees.
+public function string delay ()
+    till it
+    string text
+    long channel
+    Open(it)
+    ddetimeout = 1
+    channel = it.OpenChannel("shop", "prices")
+    it.GetRemote("pause", text, channel)
+    it.CloseChannel(channel)
+    text = String(it.OpenChannel("shop", "prices"))
+    ddetimeout = 20
+    it.GetRemote("apple", text, "shop", "nothing")
+    it.settle()
+    it.GetRemote("told", text, "shop", "prices")
+    Close(it)
+    return text
+end function
+
+// What the shop is told of its clients, until it is so much.
+public function string clients_until (string told)
+    int tries
+    if not IsValid(open_shop) then Open(open_shop)
+    while open_shop.told <> told and tries < 1000
+        Sleep(0.02)
+        Yield()
+        tries++
+    end while
+    return open_shop.told
+end function
+
+public function string serve ()
+    return clients_until("")
+end function
+
+public function string link ()
+    return clients_until("linked ")
+end function
+
+public function string lost_client ()
+    return clients_until("linked left ")
 end function

@@ -1,0 +1,32 @@
+// Who reads from a link: its own thread, or one that waits for what arrives and gets it sooner so.
+//
+// The link's thread leaves the turn to those who want it, and comes back when none of them has read for a
+// while, since they may run scripts.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <mutex>
+
+namespace distrib {
+
+class reading_turn {
+  public:
+    // For the link's thread: waits for the turn. False when there is nothing more to read.
+    bool take();
+    void leave();
+    // For others. No turn comes after a failure to read.
+    bool try_take();
+    void give_back(bool has_failed);
+    // The link's thread alone reads what still comes.
+    void close();
+
+  private:
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::uint32_t visits_ = 0, seen_visits_ = 0;  // of others
+    bool is_taken_ = false, is_closed_ = false, has_failed_ = false;
+    bool is_awaited_ = false;  // the link's thread wants to be told when the turn is free
+};
+
+}  // namespace distrib

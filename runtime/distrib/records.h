@@ -1,0 +1,58 @@
+// What sockets carry. Before each message stands a record, whose numbers have their lowest byte first:
+//
+//     offset  0  4  size of the message, 0 when none follows
+//             4  4  1 when a message follows
+//             8  4  what else it says: 1 farewell, 2 answer to a farewell
+//            12  8  a number of the one who says farewell, for the answer
+//            20  8  0
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+
+namespace distrib {
+
+inline constexpr std::uint32_t largest_message = 1u << 30;
+
+enum class say : std::uint32_t { nothing, farewell, farewell_answer };
+
+struct [[gnu::packed]] record {
+    std::uint32_t size = 0, has_message = 0;
+    say said = say::nothing;
+    std::uint64_t number = 0, reserved = 0;
+};
+static_assert(sizeof(record) == 28);
+
+// Puts records and messages together from bytes that arrive in any pieces.
+class record_reader {
+  public:
+    // Where the next bytes are to be put; never empty while the stream is good.
+    std::span<char> room();
+    void add(std::size_t count);
+
+    struct arrived {
+        record head;
+        std::string message;
+    };
+    // The next one that is complete.
+    std::optional<arrived> next();
+    // What has come is no record, or too large.
+    bool is_broken() const { return is_broken_; }
+
+  private:
+    bool begin_message();
+
+    // What comes while no large message is on its way.
+    std::array<char, 4096> buffer_;
+    std::size_t start_ = 0, end_ = 0;
+
+    std::optional<record> head_;
+    std::string message_;  // filled up to filled_
+    std::size_t filled_ = 0;
+    bool is_broken_ = false;
+};
+
+}  // namespace distrib
