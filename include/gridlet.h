@@ -22,6 +22,7 @@
 namespace draw {
 class painter;
 class picture;
+struct rectangle;
 struct size;
 }  // namespace draw
 namespace gui {
@@ -92,6 +93,7 @@ struct import_range {
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
     std::int32_t gridlet_column = 1;  // where the first one goes
     buffer to = buffer::main;
+    bool are_retrieved = false;  // rows of JSON that don't tell their status
 };
 
 // What is exported as JSON.
@@ -123,7 +125,9 @@ struct semantic_functions {
 
     virtual bool has_definition() const = 0;
     // Rows, filter and all else begin anew. With mistakes, which are told a line for each, nothing changes.
-    virtual bool define(std::u16string_view definition, std::u16string& mistakes) = 0;
+    // The entry is that of the libraries which the definition comes from.
+    virtual bool define(std::u16string_view definition, std::u16string& mistakes,
+                        std::u16string_view entry = {}) = 0;
 
     virtual std::int32_t column_number(std::u16string_view name) const = 0;  // 0 for none
     virtual std::optional<type> type_of(column_place column) = 0;
@@ -160,6 +164,8 @@ struct semantic_functions {
                                      const import_range& range) = 0;
     virtual std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
                                      std::u16string& mistake) = 0;
+    // By key, in place of all rows, as if a select had given them. They stay when there is a mistake.
+    virtual std::int32_t retrieve_json(std::u16string_view json, std::u16string& mistake) = 0;
     virtual std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
                                          std::u16string& mistake) = 0;
     virtual std::u16string export_json(const json_choice& choice) = 0;
@@ -199,6 +205,8 @@ struct mistake {
     std::u16string text;
 };
 
+struct graph;  // gridletgraph.h
+
 // What is asked of the engine itself. Several sessions may ask at a time.
 struct external_functions {
     virtual number create(host& session) = 0;  // without a definition
@@ -216,6 +224,7 @@ struct external_functions {
     // the mistake tells why.
     virtual std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                                   std::u16string_view style, std::u16string& mistake) = 0;
+    virtual void paint_graph(draw::painter& on, const draw::rectangle& area, const graph& shown) = 0;
 
   protected:
     ~external_functions() = default;

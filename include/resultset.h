@@ -1,5 +1,5 @@
-// Tabular results, as the parts of the system hand them to each other. Rows and columns count from 1. A script
-// object of the class resultset holds one in its field nativeresultset, with one count.
+// Tabular results, as the parts of the system hand them to each other. Rows and columns count from 1. A
+// script object of the class resultset holds one in its field nativeresultset, with one count.
 #pragma once
 
 #include "interopids.h"
@@ -14,9 +14,9 @@ inline constexpr OVIID OVIID_IOV_ResultSet{
 
 inline constexpr OVRESULT OVRESULT_INVALID_ARGUMENT = static_cast<OVRESULT>(0x80070057);
 
-// Every operation answers 0 or a negative status. An item is read as the type of its column, else the answer is
-// OVRESULT_INVALID_ARGUMENT, as for a row or column that is not there. A null item gives a null object, or sets
-// the flag. Whoever gets an object releases it.
+// Every operation answers 0 or a negative status. An item is read as the type of its column, else the answer
+// is OVRESULT_INVALID_ARGUMENT, as for a row or column that is not there. A null item gives a null object, or
+// sets the flag. Whoever gets an object releases it.
 class OV_INTERFACE IOV_ResultSet : public OVIUnknown {
   public:
     virtual OVRESULT GetRowCount(std::uint32_t* count) = 0;

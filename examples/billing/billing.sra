@@ -1,4 +1,5 @@
-// Customers and their invoices, kept in a database. Each start is another day of business.
+// Customers and their invoices, kept in a database. Each start is another day of business; then people go on in
+// a window, if there is a screen.
 //
 //     ./run examples/billing                                    in the SQLite file billing.db
 //     ./run examples/billing PostgreSQL DATABASE SERVER USER    the password comes from ~/.pgpass
@@ -25,9 +26,15 @@ event open
         ledger.settle_oldest(clients.number_of("Ada Lovelace"))
         commit;
 
-        MessageBox("Open invoices", ledger.open_ones(clients))
-        MessageBox("Customers", clients.overview())
-        disconnect;
+        environment here
+        GetEnvironment(here)
+        if here.screenheight > 0 then
+            OpenWithParm(desk, ledger)
+        else
+            MessageBox("Open invoices", ledger.open_ones(clients))
+            MessageBox("Customers", clients.overview())
+            disconnect;
+        end if
     catch (database_problem problem)
         MessageBox("The database refuses", problem.text)
         message.longparm = 1

@@ -33,6 +33,19 @@ public subroutine write (long customer, string article, long quantity, decimal{2
     Update()
 end subroutine
 
+// All that has changed, or nothing. Gives 1 when it is done.
+public function long keep ()
+    try
+        Update()
+        commit;
+        return 1
+    catch (database_problem problem)
+        rollback;
+        MessageBox("Not saved", problem.text)
+        return 0
+    end try
+end function
+
 public subroutine settle_oldest (long customer)
     long row = Find("customer = " + String(customer) + " and IsNull(paid)", 1, RowCount())
     if row = 0 then return

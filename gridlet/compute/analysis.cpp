@@ -270,6 +270,7 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     if (each.word->text == u"average") of = is_whole(of) ? type::double_ : computed_type(of);
     step* made = make(of, run, {summed});
     made->is_constant = false;
+    made->is_summary = true;
     made->level = static_cast<std::int32_t>(level);
     return made;
 }

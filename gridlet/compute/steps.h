@@ -31,6 +31,7 @@ struct step {
     std::size_t source = 0;                  // of the rows
     std::uint8_t relation = 0;               // holds for less, equal, greater: 1, 2, 4
     std::int32_t level = 0;                  // of the group that is summed; 0: all rows
+    bool is_summary = false;
     const function* called = nullptr;        // the host's
     mutable std::optional<column> totals{};  // one for each group, of this version of the rows
     mutable std::uint64_t version = 0;

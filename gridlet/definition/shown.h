@@ -1,11 +1,30 @@
 // What people see of an item.
 #pragma once
 
+#include <array>
+
 #include "gridlet/rows/itemtext.h"
 
 namespace gridlet {
 
-// By the list of values of its column or computed field, or by the format. Without either as it is.
-std::u16string shown_text(const element& of, const value& item);
+// By the list of values of a column or computed field, or by its format. Without either as it is. Whoever
+// shows many items keeps it.
+class item_format {
+  public:
+    explicit item_format(const element& of)
+        : pairs_(read_pairs(of[property::values])), mask_(of[property::format]) {}
+
+    std::u16string text(const value& item);
+
+  private:
+    enum kind : std::uint8_t { texts, moments, numbers };
+    const char16_t* mask_for(kind of);
+
+    std::vector<value_pair> pairs_;
+    std::u16string mask_;
+    std::array<std::u16string, 3> compiled_;  // when first needed
+};
+
+inline std::u16string shown_text(const element& of, const value& item) { return item_format(of).text(item); }
 
 }  // namespace gridlet

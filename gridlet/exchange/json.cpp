@@ -1,5 +1,7 @@
 #include "json.h"
 
+#include <deque>
+
 #include "gridlet/rows/itemtext.h"
 #include "rowrecord.h"
 #include "shr/json.h"
@@ -127,11 +129,14 @@ class reader {
         const item root = given_.root();
         if (given_.kind_of(root) == kind::array) return read_list(root, import_.range().to);
         if (given_.kind_of(root) != kind::object) return fail(u"Rows stand in a list");
+        bool has_rows = false;
         for (std::size_t in = 0; in < 3; ++in) {
             const item list = given_.find(root, buffer_names[in]);
-            if (list != no_item && !read_list(list, static_cast<buffer>(in))) return false;
+            if (list == no_item) continue;
+            has_rows = true;
+            if (!read_list(list, static_cast<buffer>(in))) return false;
         }
-        return true;
+        return has_rows || fail(u"Rows stand in a list");
     }
 
     bool read_list(item list, buffer to) {
@@ -152,13 +157,14 @@ class reader {
                                given_.find(row, status_key) != no_item;
         std::vector<std::pair<std::size_t, value>> items;
         if (!take_items(has_state ? values : row, by_key_ || has_state, items)) return false;
-        row_record made{status::new_changed};
+        const bool is_changed = !has_state && !import_.range().are_retrieved;  // a state tells of its items
+        row_record made{is_changed ? status::new_changed : status::unchanged};
         for (const auto* each : import_.columns()) made.items.push_back({each->type.type, true});
         made.retrieved = made.items;
         made.marked.resize(made.items.size());
         for (const auto& [column, each] : items) {
             made.items[column] = each;
-            made.marked[column] = !has_state;  // the database decides about the others
+            made.marked[column] = is_changed;  // the database decides about the others
         }
         if (has_state && !take_state(row, made)) return false;
         return insert_record(rows_, to, rows_.count(to), made) || fail(u"A value does not fit its column");

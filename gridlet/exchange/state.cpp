@@ -15,11 +15,12 @@ enum item_flags : std::uint8_t { has_value = 1, is_marked = 2, has_retrieved = 4
 
 class writer {
   public:
-    writer(bool is_whole, std::u16string_view definition, const rows& from)
+    writer(bool is_whole, std::u16string_view definition, std::u16string_view entry, const rows& from)
         : from_(from), numbers_(from.columns().size()), counts_(from.columns().size()) {
         put(mark);
         put(is_whole);
         put_text(definition);
+        put_text(entry);
         put(static_cast<std::uint32_t>(from.columns().size()));
         for (const column& each : from.columns()) put(each.type().type);
     }
@@ -82,19 +83,19 @@ int kind_of(type of) {
 
 }  // namespace
 
-bytes write_state(const definition& given, const rows& from) {
+bytes write_state(const definition& given, std::u16string_view entry, const rows& from) {
     gridlet::definition sent = given;
     sent.table.clear();
     sent.select.clear();
     sent.arguments.clear();
-    writer made(true, write(sent), from);
+    writer made(true, write(sent), entry, from);
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (std::size_t i = 0; i < from.count(in); ++i) made.put_row(in, from.at(in, i));
     return made.take();
 }
 
 bytes write_changes(const rows& from) {
-    writer made(false, {}, from);
+    writer made(false, {}, {}, from);
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (std::size_t i = 0; i < from.count(in); ++i) {
             const status now = from.status_of(from.at(in, i));
@@ -109,7 +110,7 @@ state_reader::state_reader(std::span<const std::byte> state) : left_(state) {
     std::uint8_t whole;
     std::uint32_t count;
     is_sound_ = take(found) && std::ranges::equal(found, mark) && take(whole) && take_text(definition_) &&
-                take(count) && count <= left_.size();
+                take_text(entry_) && take(count) && count <= left_.size();
     if (!is_sound_) return;
     is_whole_ = whole;
     columns_.resize(count);

@@ -1,7 +1,7 @@
 // States carry rows from one program to another, with all that has happened to them: all rows and the
 // definition, or only changes.
 //
-//     state  = "OVGT" version:1 kind:1 definition:text columns:4 { type:1 } { row } 0xFF
+//     state  = "OVGT" version:1 kind:1 definition:text entry:text columns:4 { type:1 } { row } 0xFF
 //     row    = buffer:1 status:1 { item }
 //     item   = flags:1 [ cell ] [ retrieved cell ]
 //     cell   = 8 bytes, 16 of a decimal, or the number of a text: one that is new follows as a text
@@ -19,8 +19,9 @@ namespace gridlet {
 
 using bytes = std::vector<std::byte>;
 
-// Without `retrieve` and `update`: nobody who sends a state decides what runs on a database.
-bytes write_state(const definition& given, const rows& from);
+// Without `retrieve` and `update`: nobody who sends a state decides what runs on a database. The receiver's
+// library may have them, in the entry of that name.
+bytes write_state(const definition& given, std::u16string_view entry, const rows& from);
 // Changed, new and deleted rows.
 bytes write_changes(const rows& from);
 
@@ -32,6 +33,7 @@ class state_reader {
     bool is_sound() const { return is_sound_; }  // what has been read so far
     bool is_whole() const { return is_whole_; }
     const std::u16string& definition() const { return definition_; }
+    const std::u16string& entry() const { return entry_; }
     bool has_columns_of(const rows& given) const;
     // False at the end. Texts stay as long as the reader.
     bool next(buffer& in, row_record& row);
@@ -45,7 +47,7 @@ class state_reader {
 
     std::span<const std::byte> left_;
     bool is_sound_, is_whole_ = false;
-    std::u16string definition_;
+    std::u16string definition_, entry_;
     std::vector<type> columns_;
     std::unordered_map<std::size_t, std::deque<std::u16string>> texts_;  // by their columns
 };

@@ -75,9 +75,11 @@ scale scale_of(double lowest, double highest, const graph::axis& wanted, int mos
     return made;
 }
 
-scale scale_of_shares(bool goes_below, const graph::axis& wanted) {
-    return {goes_below ? -1.0 : 0.0, 1, goes_below ? 0.5 : 0.25,
-            wanted.format.empty() ? u"0%" : wanted.format};
+scale scale_of_shares(double lowest, const graph::axis& wanted) {
+    constexpr double quarter = 0.25, half = 0.5;
+    scale made{0, 1, lowest < -quarter ? half : quarter, wanted.format.empty() ? u"0%" : wanted.format};
+    made.lowest = std::floor(std::min(lowest, 0.0) / made.interval) * made.interval;
+    return made;
 }
 
 std::u16string share_text(double share) { return text_of(share, u"0%"); }

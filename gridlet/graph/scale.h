@@ -20,7 +20,7 @@ struct scale {
 
 // For amounts between these; what the axis wants comes first.
 scale scale_of(double lowest, double highest, const graph::axis& wanted, int most_marks);
-scale scale_of_shares(bool goes_below, const graph::axis& wanted);
+scale scale_of_shares(double lowest, const graph::axis& wanted);
 std::u16string share_text(double share);  // 0.125 as "13%"
 
 }  // namespace gridlet

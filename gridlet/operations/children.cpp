@@ -31,7 +31,7 @@ number object::child_of(std::u16string_view column) {
     if (!host_.read_entry((*of)[property::child], definition)) return 0;
     const gridlet::number made = make_gridlet(host_);
     const std::shared_ptr<object> child = find_gridlet(made);
-    if (!child->define(definition, mistakes)) {
+    if (!child->define(definition, mistakes, (*of)[property::child])) {
         end_gridlet(made);
         return 0;
     }
@@ -53,7 +53,7 @@ std::u16string object::shown_text_of(const element& column, const value& item) {
             if (convert(offered, item.type) && is_equal(offered, item)) return text_of(rows.get(row, 1));
         }
     }
-    return shown_text(column, item);
+    return formats_.try_emplace(&column, column).first->second.text(item);
 }
 
 }  // namespace gridlet

@@ -1,9 +1,9 @@
 // Between rows and databases.
+#include "gridlet/exchange/json.h"
 #include "object.h"
 
 namespace gridlet {
 
-// Rows come in the order and with the filter of the definition.
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
     selected_.clear();
@@ -11,17 +11,36 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     {
         const auto held = connection_;
         const row_lock lock(data_);
-        answer = database_.retrieve(definition_, data_->rows, arguments);
+        answer = crosstab_ ? database_.retrieve(crosstab_->of, crosstab_->rows, arguments)
+                           : database_.retrieve(definition_, data_->rows, arguments);
     }
-    if (!has_ended() && answer >= 0) {
-        if (!definition_.whole[property::filter].empty()) filter();
-        if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) sort();
-        answer = row_count();
-    }
+    if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
+    if (answer >= 0 && !has_ended()) return show_retrieved();
     row_ = 0;
     keep_current_row();
-    if (answer >= 0) notify(event::retrieveend, {number_value(answer)});
     return answer;
+}
+
+std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mistake) {
+    if (!is_movable()) return answer::failed;
+    std::array<std::size_t, 3> before;
+    for (std::size_t in = 0; in < before.size(); ++in) before[in] = rows().count(static_cast<buffer>(in));
+    const std::int32_t answer = read_json(definition_, rows(), json, {.are_retrieved = true}, true, mistake);
+    if (answer < 0) return answer;
+    for (std::size_t in = 0; in < before.size(); ++in) rows().discard(static_cast<buffer>(in), 0, before[in]);
+    selected_.clear();
+    return show_retrieved();
+}
+
+// In the order and with the filter of the definition. Gives their number.
+std::int32_t object::show_retrieved() {
+    if (!definition_.whole[property::filter].empty()) filter();
+    if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) sort();
+    const std::int32_t count = row_count();
+    row_ = 0;
+    keep_current_row();
+    notify(event::retrieveend, {number_value(count)});
+    return count;
 }
 
 // Without an order of its own a script's is that of the database.

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "gridlet/database/copier.h"
+#include "gridlet/graph/graph.h"
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 
@@ -88,7 +89,7 @@ class engine final : public external_functions {
             mistake = mistakes.is_empty() ? u"The definition names no select or no table" : text_of(mistakes);
             return answer::failed;
         }
-        if (!refused || (task.from && !refused->define(copier::definition_of_refused(given), mistake)))
+        if (!refused || (task.from && !refused->define(copier::definition_of_refused(given), mistake, {})))
             return answer::failed;
         return refused->take_refused([&](rows& taken) {
             copier copying(given, *task.to, taken, task.tell);
@@ -123,6 +124,10 @@ class engine final : public external_functions {
     std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                           std::u16string_view style, std::u16string& mistake) override {
         return gridlet::definition_from_select(over, select, style, mistake);
+    }
+
+    void paint_graph(draw::painter& on, const draw::rectangle& area, const graph& shown) override {
+        paint(on, area, shown);
     }
 
   private:

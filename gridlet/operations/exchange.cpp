@@ -68,7 +68,18 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 }  // namespace
 
 std::vector<std::byte> object::get_state(bool whole) {
-    return whole ? write_state(definition_, rows()) : write_changes(rows());
+    return whole ? write_state(definition_, entry_, rows()) : write_changes(rows());
+}
+
+// The definition of an entry in this program's libraries, if it has the columns of the state.
+bool object::define_as_entry(const state_reader& state) {
+    std::u16string own, mistakes;
+    quillon::report found;
+    if (state.entry().empty() || !host_.read_entry(state.entry(), own)) return false;
+    std::vector<column_type> types;
+    for (const element* each : columns_of(gridlet::read(own, found))) types.push_back(each->type);
+    return found.is_empty() && state.has_columns_of(gridlet::rows(types)) &&
+           define(own, mistakes, state.entry());
 }
 
 // Another definition comes with the state, but for what runs on a database.
@@ -86,8 +97,11 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         for (const element* each : columns_of(sent)) types.push_back(each->type);
         gridlet::rows checked(types);
         std::u16string mistakes;
-        if (take_rows(checked, state) < 0 || !define(read.definition(), mistakes)) return answer::damaged;
-        is_from_outside_ = true;
+        if (take_rows(checked, state) < 0) return answer::damaged;
+        if (!define_as_entry(read)) {
+            if (!define(read.definition(), mistakes, read.entry())) return answer::damaged;
+            is_from_outside_ = true;
+        }
     }
     const std::int32_t done =
         read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
@@ -109,7 +123,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
         }
         case pdf: return print_pdf(file, nullptr);
         case report: {
-            const bytes state = write_state(definition_, rows());
+            const bytes state = write_state(definition_, entry_, rows());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
                        ? answer::done
                        : answer::failed;

@@ -20,18 +20,33 @@ void object::take_data(std::shared_ptr<row_data> taken) {
     keep_current_row();
 }
 
-bool object::define(std::u16string_view text, std::u16string& mistakes) {
+bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) {
     quillon::report found;
     definition made = read(text, found);
     if (found.is_empty()) check_expressions(made, &host_, found);
     mistakes = text_of(found);
     if (!mistakes.empty() || !is_movable()) return false;
-    calculator_.reset();
     end_children();
-    edited_.reset();
-    definition_ = std::move(made);
-    has_definition_ = true;
     is_from_outside_ = false;
+    entry_ = entry;
+    take_definition(std::move(made));
+    crosstab_.reset(definition_.crosstab ? new crosstab_source{definition_, without_rows()} : nullptr);
+    return true;
+}
+
+rows object::without_rows() const {
+    std::vector<column_type> types;
+    for (const column& each : rows().columns()) types.push_back(each.type());
+    return gridlet::rows(types);
+}
+
+// Without rows.
+void object::take_definition(gridlet::definition given) {
+    calculator_.reset();
+    edited_.reset();
+    formats_.clear();
+    definition_ = std::move(given);
+    has_definition_ = true;
     closed_ = {};
     chosen_groups_.clear();
     std::vector<column_type> types;
@@ -47,7 +62,6 @@ bool object::define(std::u16string_view text, std::u16string& mistakes) {
     data_->owner = this;
     column_ = columns_.empty() ? 0 : 1;
     ++definition_version_;
-    return true;
 }
 
 element* object::find_column(column_place column) {

@@ -10,12 +10,16 @@
 #include "gridlet.h"
 #include "gridlet/compute/calculator.h"
 #include "gridlet/compute/closedgroups.h"
+#include "gridlet/compute/crosstab.h"
 #include "gridlet/database/access.h"
+#include "gridlet/definition/shown.h"
 #include "gridlet/view/layout.h"
+#include "gridletgraph.h"
 
 namespace gridlet {
 
 class object;
+class state_reader;
 class view_control;
 
 // Null for one that has gone.
@@ -73,6 +77,7 @@ class object final : public semantic_functions {
     std::u16string text_in_band(const element_place& shown, std::int32_t row);
     bool is_group_chosen(std::int32_t row, std::int32_t level);
     bool is_ticked(std::int32_t row, column_place column);
+    graph graph_in_band(const element& shown, const band_place& band);
     void set_page(std::int32_t page, std::int32_t pages);
 
     // What its window needs beside the operations of scripts.
@@ -98,7 +103,7 @@ class object final : public semantic_functions {
 #include "gridlet.def"
 #undef OPERATION
     bool has_definition() const override { return has_definition_; }
-    bool define(std::u16string_view text, std::u16string& mistakes) override;
+    bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;
     std::int32_t column_number(std::u16string_view name) const override;
     std::optional<type> type_of(column_place column) override;
     std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
@@ -123,6 +128,7 @@ class object final : public semantic_functions {
     std::int32_t import_text(std::u16string_view text, std::int32_t type, const import_range& range) override;
     std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
                              std::u16string& mistake) override;
+    std::int32_t retrieve_json(std::u16string_view json, std::u16string& mistake) override;
     std::int32_t import_json_row(std::u16string_view json, std::int32_t row, buffer in,
                                  std::u16string& mistake) override;
     std::u16string export_json(const json_choice& choice) override;
@@ -153,12 +159,17 @@ class object final : public semantic_functions {
     }
     template <typename Work>
     std::int32_t arrange(const Work& work);
+    std::int32_t show_retrieved();
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     std::int32_t refuse_text(const element& of, std::u16string message);
     // Whether the text being edited may stand in the item; its value is then in `item`.
     std::int32_t check_text(const element& of, std::size_t place, value& item);
+    gridlet::rows without_rows() const;  // of the same columns
+    bool define_as_entry(const state_reader& state);
+    void take_definition(gridlet::definition given);
     void take_data(std::shared_ptr<row_data> taken);
+    std::int32_t show_crosstab();
     std::int32_t print_pages(draw::size room, const next_page& next, std::int32_t first, std::int32_t last);
     std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice);
     std::int32_t print_pdf(std::u16string_view file, std::string* bytes);
@@ -196,9 +207,12 @@ class object final : public semantic_functions {
     bool is_printing_ = false, is_cancelled_ = false;
 
     gridlet::definition definition_;
+    std::map<const element*, item_format> formats_;  // of columns that were shown
+    std::u16string entry_;                           // the name of the one that has it; empty for none
     std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
     std::size_t stored_ = 0;            // so many are stored
     std::shared_ptr<row_data> data_;
+    std::unique_ptr<crosstab_source> crosstab_;      // null when what was retrieved is shown
     std::optional<gridlet::calculator> calculator_;  // of this definition and these rows
     database_access database_;
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too

@@ -144,7 +144,7 @@ bool object::take_copy(const std::shared_ptr<object>& from, buffer in) {
         const element& each = from->definition_.elements[from->columns_[i]];
         columns.elements.push_back({kinds::column, each.name, each.type});
     }
-    if (!define(write(columns), mistakes)) return false;
+    if (!define(write(columns), mistakes, {})) return false;
     std::vector<rows::row> copied;
     for (std::size_t i = 0; i < from->rows().count(in); ++i) copied.push_back(from->rows().at(in, i));
     const bool is_done = copy_rows(from->rows(), copied, rows(), buffer::main, 0);
@@ -172,9 +172,7 @@ std::int32_t object::share_data(other_gridlet target) {
 // Whose rows they are keeps them; the others have none then.
 std::int32_t object::share_data_off() {
     if (!is_movable()) return answer::failed;
-    std::vector<column_type> types;
-    for (const column& each : rows().columns()) types.push_back(each.type());
-    auto own = std::make_shared<row_data>(gridlet::rows(types));
+    auto own = std::make_shared<row_data>(without_rows());
     if (data_->owner == this) std::swap(own->rows, data_->rows);
     if (data_->owner == this) data_->owner = nullptr;
     own->owner = this;

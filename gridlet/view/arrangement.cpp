@@ -9,7 +9,7 @@ namespace gridlet {
 namespace {
 
 constexpr std::int32_t usual_size = 9;     // points
-constexpr std::int32_t gap = 8;            // between items, half of it at each side
+constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
 constexpr std::int32_t indent = 20;        // of each level of a tree
 constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for

@@ -1,5 +1,6 @@
 #include "paintelement.h"
 
+#include "gridlet/graph/graph.h"
 #include "gridlet/operations/object.h"
 
 namespace gridlet {
@@ -52,6 +53,13 @@ void paint_picture(draw::painter& on, object& of, const element_place& each) {
     if (found) on.put(each.area.corner(), *found, {.area = each.area.area()});
 }
 
+void paint_graph(draw::painter& on, object& of, const band_place& band, const element_place& each) {
+    graph shown = of.graph_in_band(*each.of, band);
+    if (of.has_ended()) return;
+    shown.text = {draw::find_font(each.font), each.ink};
+    paint(on, each.area, shown);
+}
+
 }  // namespace
 
 void paint_element(draw::painter& on, object& of, const band_place& band, const element_place& each,
@@ -65,6 +73,7 @@ void paint_element(draw::painter& on, object& of, const band_place& band, const 
         case kinds::line: return on.line(area.corner(), {area.right - 1, area.bottom - 1}, ink);
         case kinds::box: return on.shape(draw::shape_kind::rectangle, area, ink, fill);
         case kinds::picture: return paint_picture(on, of, each);
+        case kinds::graph: return paint_graph(on, of, band, each);
         case kinds::button: return;  // nobody presses it on paper
         default:;
     }

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -52,6 +53,15 @@ std::optional<std::vector<std::u16string>> choose_files(HWND owner, const file_q
 // Colours that the user keeps beside the usual ones.
 using own_colours = std::array<draw::colour, 16>;
 std::optional<draw::colour> choose_colour(HWND owner, draw::colour now, own_colours& own);
+
+// One item of each list. False when the user declines.
+struct list_question {
+    std::u16string label;  // "&Rows:"
+    std::vector<std::u16string> items;
+    int chosen = 0;
+};
+[[nodiscard]] bool choose_from_lists(HWND owner, std::u16string_view title,
+                                     std::span<list_question> questions);
 
 struct printer_choice {
     draw::print_settings settings;

@@ -151,4 +151,42 @@ std::optional<std::u16string> from_ansi(std::string_view bytes) {
     return text;
 }
 
+static constexpr char replacement = '?';
+
+static std::size_t units_of_first(std::u16string_view text) {
+    return text.size() > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00 ? 2 : 1;
+}
+
+std::string take_as_ansi(std::u16string_view& text) {
+    std::size_t units = units_of_first(text);
+    std::optional<std::string> bytes = to_ansi(text.substr(0, units));
+    text.remove_prefix(units);
+    return bytes ? *bytes : std::string(1, replacement);
+}
+
+std::u16string take_as_unicode(std::string_view& bytes) {
+    for (std::size_t length = 1; length <= std::min<std::size_t>(ansi_width(), bytes.size()); ++length) {
+        std::optional<std::u16string> text = from_ansi(bytes.substr(0, length));
+        if (!text || text->empty()) continue;
+        bytes.remove_prefix(length);
+        return *text;
+    }
+    bytes.remove_prefix(1);
+    return {replacement};
+}
+
+std::string to_ansi_replacing(std::u16string_view text) {
+    if (std::optional<std::string> whole = to_ansi(text)) return std::move(*whole);
+    std::string bytes;
+    while (!text.empty()) bytes += take_as_ansi(text);
+    return bytes;
+}
+
+std::u16string from_ansi_replacing(std::string_view bytes) {
+    if (std::optional<std::u16string> whole = from_ansi(bytes)) return std::move(*whole);
+    std::u16string text;
+    while (!bytes.empty()) text += take_as_unicode(bytes);
+    return text;
+}
+
 }  // namespace shr

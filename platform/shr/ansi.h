@@ -26,5 +26,10 @@ std::optional<std::string> to_ansi(std::u16string_view text);
 std::optional<std::vector<std::uint32_t>> ansi_places(std::u16string_view text);
 // Nothing when the bytes are no text there, for instance because they end within a character.
 std::optional<std::u16string> from_ansi(std::string_view bytes);
+// With "?" for what the other side lacks. Two take the first character off, and at least one byte.
+std::string to_ansi_replacing(std::u16string_view text);
+std::u16string from_ansi_replacing(std::string_view bytes);
+std::string take_as_ansi(std::u16string_view& text);
+std::u16string take_as_unicode(std::string_view& bytes);
 
 }  // namespace shr

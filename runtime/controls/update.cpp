@@ -129,6 +129,16 @@ shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
     return {kept_control(record), its_class->attributes[field]};
 }
 
+// Axes and looks of texts belong to graphs, which have read them.
+void show_parts_of_graphs(COB_THIS* session, OB_OBJECT* object) {
+    const std::uint16_t its_class = ob_get_obinst_system_class(session, object);
+    if (its_class != system_type::graxis::id && its_class != system_type::grdispattr::id) return;
+    if (!windows_of(session)) return;
+    windows_of(session)->controls.for_each([](FN_CTLDATA& each) {
+        if (each.class_id() == system_type::graph::id) each.family.assigned(each, attribute::none_);
+    });
+}
+
 // With its class in front.
 std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
@@ -161,6 +171,7 @@ std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     if (!found.control) {
         if (found.changed != attribute::none_ && object->runtime_class->is_menu)
             FN_FieldUpdateMenuItem(session, object, found.changed);
+        show_parts_of_graphs(session, object);
         return 1;
     }
     const objmgr::object_in_use held(session, object);

@@ -10,45 +10,6 @@ namespace engine {
 
 namespace {
 
-constexpr char replacement = '?';
-
-std::size_t units_of_first(std::u16string_view text) {
-    return text.size() > 1 && (text[0] & 0xFC00) == 0xD800 && (text[1] & 0xFC00) == 0xDC00 ? 2 : 1;
-}
-
-// Takes the first character off the text.
-std::string take_as_ansi(std::u16string_view& text) {
-    std::size_t units = units_of_first(text);
-    std::optional<std::string> bytes = shr::to_ansi(text.substr(0, units));
-    text.remove_prefix(units);
-    return bytes ? *bytes : std::string(1, replacement);
-}
-
-// Takes the first character off the bytes, or one byte that begins none.
-std::u16string take_as_unicode(std::string_view& bytes) {
-    for (std::size_t length = 1; length <= std::min<std::size_t>(shr::ansi_width(), bytes.size()); ++length) {
-        std::optional<std::u16string> text = shr::from_ansi(bytes.substr(0, length));
-        if (!text || text->empty()) continue;
-        bytes.remove_prefix(length);
-        return *text;
-    }
-    bytes.remove_prefix(1);
-    return {replacement};
-}
-
-std::string as_ansi(std::u16string_view text) {
-    if (std::optional<std::string> whole = shr::to_ansi(text)) return std::move(*whole);
-    std::string bytes;
-    while (!text.empty()) bytes += take_as_ansi(text);
-    return bytes;
-}
-
-std::u16string with_bad_bytes_replaced(std::string_view bytes) {
-    std::u16string text;
-    while (!bytes.empty()) text += take_as_unicode(bytes);
-    return text;
-}
-
 bool user_wants_replacement() {
     const char* setting = std::getenv("OV_REPLACE_ERRCHAR");
     return setting && (*setting == 't' || *setting == 'T');
@@ -90,7 +51,7 @@ std::uint64_t native_values::word_of(const value_record& value, std::uint16_t ty
     if (type == type_boolean) return static_cast<std::uint64_t>(value.as_int());
     if (type == type_char) {
         const char16_t unit = ot_get_char_value(session_, &value);
-        return is_unicode_ ? unit : static_cast<std::uint64_t>(as_ansi({&unit, 1})[0]);
+        return is_unicode_ ? unit : static_cast<std::uint64_t>(shr::to_ansi_replacing({&unit, 1})[0]);
     }
     return numbers::visit(type == type_decimal ? std::uint16_t{type_double} : type, [&](auto as) {
         const auto number = numbers::read_as<as>(session_, value);
@@ -121,7 +82,7 @@ void native_values::make_writable(value_record& value) {
 
 // One more byte ends a text that fills the room.
 void* native_values::ansi_copy(std::u16string_view text) {
-    const std::string bytes = as_ansi(text);
+    const std::string bytes = shr::to_ansi_replacing(text);
     std::byte* copy = buffer(std::max(bytes.size() + 1, (text.size() + 1) * sizeof(char16_t)) + 1);
     return std::memcpy(copy, bytes.data(), bytes.size());
 }
@@ -140,7 +101,7 @@ void native_values::make_plain(expr_stack_slot& slot, std::uint16_t type, std::u
     if (type == type_boolean) slot.value.bits = slot.value.bits != 0;
     if (type == type_char && !is_unicode_) {
         std::string_view bytes(reinterpret_cast<const char*>(&word), sizeof word);
-        slot.value.bits = take_as_unicode(bytes)[0];
+        slot.value.bits = shr::take_as_unicode(bytes)[0];
     }
 }
 
@@ -178,13 +139,14 @@ std::u16string native_values::text_at(std::uint64_t address, bool replaces_bad_b
     if (is_unicode_) return std::u16string(units_at<char16_t>(address));
     const std::string_view bytes = units_at<char>(address);
     if (std::optional<std::u16string> text = shr::from_ansi(bytes)) return std::move(*text);
-    return replaces_bad_bytes ? with_bad_bytes_replaced(bytes) : u"";
+    return replaces_bad_bytes ? shr::from_ansi_replacing(bytes) : u"";
 }
 
 void native_values::take_text(value_record& target, std::uint64_t address) {
     if (!address) return new_texts_.push_back({&target, std::nullopt});
     // What the code page lacks is not lost where the function has changed nothing.
-    if (!is_unicode_ && !target.is_null() && units_at<char>(address) == as_ansi(text_of(session_, target)))
+    if (!is_unicode_ && !target.is_null() &&
+        units_at<char>(address) == shr::to_ansi_replacing(text_of(session_, target)))
         return;
     new_texts_.push_back({&target, text_at(address, !is_unicode_ && user_wants_replacement())});
 }
@@ -207,7 +169,7 @@ void native_values::put_chars(ob_array& chars, std::span<std::byte> bytes) {
         units += item->is_null() ? u'\0' : item->as_uint();
     }
     for (std::u16string_view left = units; !left.empty();) {
-        const std::string character = take_as_ansi(left);
+        const std::string character = shr::take_as_ansi(left);
         if (character.size() > bytes.size()) return;
         std::memcpy(bytes.data(), character.data(), character.size());
         bytes = bytes.subspan(character.size());
@@ -216,7 +178,7 @@ void native_values::put_chars(ob_array& chars, std::span<std::byte> bytes) {
 
 void native_values::get_chars(ob_array& chars, std::span<const std::byte> bytes) {
     const std::u16string units =
-        with_bad_bytes_replaced({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        shr::from_ansi_replacing({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     for (std::uint32_t i = 0; i < chars.size(); ++i) {
         value_record* item = array_item(&chars, i);
         item->bits = i < units.size() ? units[i] : 0;

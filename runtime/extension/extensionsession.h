@@ -17,6 +17,8 @@ class library;
 class prepared_call;
 // In the user's code page; empty when it has other characters.
 std::string narrow_text(const char16_t* text);
+// As names are stored.
+std::u16string lower(const char16_t* name);
 }  // namespace extension
 
 class OV_INTERFACE COV_Session final : public IOV_Session {
@@ -64,6 +66,8 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     std::list<extension::prepared_call>::iterator find_prepared(const OVCallInfo* call);
     template <typename Set>
     OVStatus add_argument(OVCallInfo* call, OVType type, OVBool is_null, Set set);
+    // Where a global variable is shared.
+    std::pair<OVGroup, OVId> find_global(OVId variable);
 
     std::list<extension::native_call> calls_, spare_calls_;
     extension::references global_;
@@ -71,6 +75,7 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     std::list<extension::prepared_call> prepared_;
     std::vector<std::shared_ptr<extension::library>> joined_;
     std::map<std::u16string, void*, std::less<>> properties_;
+    std::vector<std::pair<std::uint16_t, OVId>> globals_of_entries_;  // by group
     std::shared_ptr<IOV_SessionA> narrow_;
 };
 

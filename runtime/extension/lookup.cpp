@@ -25,12 +25,6 @@ std::uint16_t entry_kind(OVGroupKind kind) {
     }
 }
 
-std::u16string lower(const char16_t* text) {
-    std::u16string copy = text;
-    shr_text_lower(copy.data());
-    return copy;
-}
-
 }  // namespace
 
 OVBool COV_Session::HasExceptionThrown() { return session->pending_exception != nullptr; }
@@ -58,7 +52,7 @@ OVGroup COV_Session::FindGroup(text name, OVGroupKind kind) {
 
 OVClass COV_Session::FindClass(OVGroup group, text name) {
     if (!group || !name) return nullptr;
-    const std::u16string wanted = lower(name);
+    const std::u16string wanted = extension::lower(name);
     OVClass found = FindClassByClassID(group, ob_type_reference(session, group, wanted.c_str()));
     return found && shr_text_same_name(found->class_name, wanted.c_str()) ? found : nullptr;
 }

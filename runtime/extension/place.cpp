@@ -183,4 +183,24 @@ OVStatus place::set_null() {
     return store({0, static_cast<std::uint16_t>((value->flags & kept) | value_flag::null), value->type});
 }
 
+OVStatus place::set(const place& source) {
+    const value_record *value = source.target(), *own = target();
+    if (!value || value->is_null()) return set_null();
+    if (value->is_array()) return set_array(source.array());
+    if (holds_object(*value)) return set_object(source.object());
+    if (values::is_enumerated(*value) && own && !takes_any(*own)) {
+        const bool fits =
+            values::is_enumerated(*own) && values::class_in_any(session_, *value, source.class_group()) ==
+                                               values::class_in_any(session_, *own, class_group());
+        return fits ? set_inline(type_long, value->bits) : OVStatus{ov_wrong_type};
+    }
+    if (value->kind() == storage_kind::heap || value->kind() == storage_kind::constant)
+        return set_cell(value->type, source.cell(value->type));
+    const OVStatus status = admit(value->type, false);
+    if (status != ov_ok) return status;
+    value_record copy{value->bits, flags_of_inline(value->type), value->type};
+    values::name_enumeration(session_, copy, source.class_group());
+    return store(copy);
+}
+
 }  // namespace extension

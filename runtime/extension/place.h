@@ -40,6 +40,8 @@ class place {
     OVStatus set_object(OB_OBJECT* object);
     OVStatus set_array(ob_array* array);
     OVStatus set_null();
+    // A copy of what the other place holds, in the same way.
+    OVStatus set(const place& source);
 
   private:
     OVStatus admit(OVType type, bool is_array) const;

@@ -4,11 +4,18 @@
 #include "outwardcall.h"
 #include "preparedcall.h"
 #include "shr/ansi.h"
+#include "shr/text.h"
 
 using namespace extension;
 
 std::string extension::narrow_text(const char16_t* text) {
     return shr::to_ansi(text).value_or(std::string());
+}
+
+std::u16string extension::lower(const char16_t* name) {
+    std::u16string copy = name;
+    shr_text_lower(copy.data());
+    return copy;
 }
 
 COV_Session* ob_get_extension_session(COB_THIS* session) {

@@ -1,5 +1,5 @@
 // Rows of Gridlets in files, texts, JSON and states.
-#include "gridlets.h"
+#include "gridletjson.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "reading.h"
@@ -14,17 +14,8 @@ namespace {
 
 constexpr std::u16string_view state_mark = u"OVBLOB";
 
-bool is_item(const value_record& value) {
-    return value.flags & value_flag::enumerated || is_class_type(value.type);
-}
-bool is_reference(const value_record& value) {
-    return value.reference_mode() == value_flag::reference_packet;
-}
-
-// What the current object's engine has, with a definition; null otherwise.
 std::shared_ptr<gridlet::semantic_functions> find_defined(COB_THIS* session) {
-    auto gridlet = FN_GTFind(session, session->current_object);
-    return gridlet && gridlet->has_definition() ? gridlet : nullptr;
+    return gridlets::find_defined(session, session->current_object);
 }
 
 std::u16string state_text(std::span<const std::byte> state) {
@@ -73,13 +64,6 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(done));
 }
 
-// Up to five numbers, in the order of the range; null ones keep what counts without them.
-void take_number(gridlet::import_range& range, std::size_t place, std::int32_t number) {
-    std::int32_t* const parts[] = {&range.first_row, &range.last_row, &range.first_column, &range.last_column,
-                                   &range.gridlet_column};
-    if (place < std::size(parts)) *parts[place] = number;
-}
-
 // Empty when the user declines, and where there is nobody to ask.
 std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
     gui::file_question question{what};
@@ -101,7 +85,7 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     sysfunc::arguments given(session, count);
     std::int32_t type = from == source::file ? 0 : system_type::savetype::item::savetext;
     const value_record* next = given.has_more() ? given.value() : nullptr;
-    if (next && is_item(*next)) {
+    if (next && gridlets::is_item(*next)) {
         type = next->as_int();
         next = given.has_more() ? given.value() : nullptr;
     }
@@ -116,7 +100,7 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     }
     gridlet::import_range range;
     for (std::size_t place = 0; next; ++place) {
-        take_number(range, place, ot_get_long_value(session, next));
+        gridlets::take_number(range, place, ot_get_long_value(session, next));
         next = given.has_more() ? given.value() : nullptr;
     }
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_long);
@@ -125,74 +109,6 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     if (from == source::file && text.empty()) text = ask_for_file(session, gui::file_question::kind::open);
     return sysfunc::give_long(session, from == source::file ? gridlet->import_file(text, type, range)
                                                             : gridlet->import_text(text, type, range));
-}
-
-// What may stand behind a JSON text: a variable for the mistake, a buffer, and numbers.
-struct json_arguments {
-    json_arguments(COB_THIS* session, sysfunc::arguments& given) {
-        for (std::size_t place = 0; given.has_more();) {
-            value_record* each = given.value();
-            if (!each || each->is_null()) continue;
-            if (is_reference(*each))
-                told.emplace(session, each);
-            else if (is_item(*each))
-                range.to = static_cast<gridlet::buffer>(std::clamp<std::int16_t>(each->as_int(), 0, 2));
-            else
-                take_number(range, place++, ot_get_long_value(session, each));
-        }
-    }
-    std::uint32_t give(COB_THIS* session, std::int32_t answer, const std::u16string& mistake) const {
-        if (told) told->set_text(mistake);
-        return sysfunc::give_long(session, answer);
-    }
-
-    std::optional<sysfunc::variable> told;
-    gridlet::import_range range;
-};
-
-std::uint32_t import_json(COB_THIS* session, std::uint32_t count, bool by_key) {
-    sysfunc::arguments given(session, count);
-    const std::u16string_view json = given.text();
-    const bool has_null = given.has_null();
-    const json_arguments how(session, given);
-    if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
-    std::u16string mistake;
-    const auto gridlet = find_defined(session);
-    const std::int32_t rows =
-        gridlet ? gridlet->import_json(json, how.range, by_key, mistake) : answer::failed;
-    return how.give(session, rows, mistake);
-}
-
-// The flags are, in this order: changed rows alone, states; or main, filtered and deleted rows, rows of
-// children, states; or behind a buffer and numbers, states.
-gridlet::json_choice json_choice(COB_THIS* session, sysfunc::arguments& given) {
-    gridlet::json_choice made;
-    std::vector<bool> flags;
-    std::size_t numbers = 0;
-    std::int32_t* const parts[] = {&made.first_row, &made.last_row, &made.first_column, &made.last_column};
-    while (given.has_more()) {
-        const value_record* each = given.value();
-        if (!each || each->is_null()) continue;
-        if (each->type == type_boolean) {
-            flags.push_back(each->as_int());
-        } else if (is_item(*each)) {
-            made.buffers = {};
-            made.buffers[static_cast<std::size_t>(std::clamp<std::int16_t>(each->as_int(), 0, 2))] = true;
-        } else if (numbers < std::size(parts)) {
-            *parts[numbers++] = ot_get_long_value(session, each);
-        }
-    }
-    if (flags.size() >= 4) {
-        made.buffers = {flags[0], flags[1], flags[2]};
-        made.names_buffers = true;
-        made.has_states = flags.size() > 4 && flags[4];
-    } else if (numbers) {
-        made.has_states = !flags.empty() && flags[0];
-    } else {
-        made.only_changed = !flags.empty() && flags[0];
-        made.has_states = flags.size() > 1 && flags[1];
-    }
-    return made;
 }
 
 }  // namespace
@@ -244,32 +160,4 @@ OV_EXPORT std::uint32_t fnSaveNativePDFToBlob(COB_THIS* session, std::uint32_t c
     const std::int32_t done = gridlet ? gridlet->get_pdf(pdf) : answer::failed;
     if (done == answer::done) told.set_blob(std::as_bytes(std::span(pdf)));
     return sysfunc::give_long(session, done);
-}
-
-OV_EXPORT std::uint32_t fnImportJson(COB_THIS* session, std::uint32_t count) {
-    return import_json(session, count, false);
-}
-OV_EXPORT std::uint32_t fnImportJsonByKey(COB_THIS* session, std::uint32_t count) {
-    return import_json(session, count, true);
-}
-OV_EXPORT std::uint32_t fnImportRowFromJson(COB_THIS* session, std::uint32_t count) {
-    sysfunc::arguments given(session, count);
-    const std::u16string_view json = given.text();
-    const std::int32_t row = given.long_number();
-    const bool has_null = given.has_null();
-    const json_arguments how(session, given);
-    if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
-    std::u16string mistake;
-    const auto gridlet = find_defined(session);
-    const std::int32_t done =
-        gridlet ? gridlet->import_json_row(json, row, how.range.to, mistake) : answer::failed;
-    return how.give(session, done, mistake);
-}
-
-OV_EXPORT std::uint32_t fnExportJson(COB_THIS* session, std::uint32_t count) {
-    sysfunc::arguments given(session, count);
-    const gridlet::json_choice choice = json_choice(session, given);
-    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_string);
-    const auto gridlet = find_defined(session);
-    return sysfunc::give_text(session, gridlet ? gridlet->export_json(choice) : u"");
 }

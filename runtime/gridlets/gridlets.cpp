@@ -6,22 +6,18 @@
 #include "errornumbers.h"
 #include "host.h"
 #include "linker.h"
+#include "resultsets.h"
 #include "shr/dynlib.h"
+#include "shr/text.h"
 #include "systemtypes.h"
 
 namespace {
 
+using gridlets::field_of_name;
 using gridlets::session_host;
 
 gridlet::number number_of(const OB_OBJECT* object) {
     return static_cast<gridlet::number>(reinterpret_cast<std::uintptr_t>(object->underlying));
-}
-
-// Controls and data stores have a Gridlet of their own, which this field names; 0 for other objects.
-std::uint32_t field_of_name(COB_THIS* session, OB_OBJECT* object) {
-    const ob_class_id kind = object ? ob_get_obinst_system_class(session, object) : no_class;
-    if (kind == system_type::gridlet::id) return system_type::gridlet::field::gridletname;
-    return kind == system_type::datastore::id ? +system_type::datastore::field::gridletname : 0;
 }
 
 bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
@@ -44,14 +40,17 @@ bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t
     return true;
 }
 
-// What the field "gridletname" says; without a name it stays as it is.
+// What the field "gridletname" says, an entry or a stored report; without a name it stays as it is.
 void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& gridlet) {
-    const auto* name =
-        static_cast<const char16_t*>(ob_get_ptr_field(session, object, field_of_name(session, object)));
-    if (!name || !*name) return;
+    const std::u16string name = gridlets::definition_name(session, object);
+    if (name.empty()) return;
     std::u16string definition, mistakes;
-    if (!gridlets::host_of(session)->read_entry(name, definition) || !gridlet.define(definition, mistakes))
-        rt_error(session, error::no_gridlet);
+    const bool is_report = name.size() > 4 && shr_text_same_name(name.c_str() + name.size() - 4, u".hvr");
+    const bool is_made = is_report
+                             ? gridlet.import_file(name, system_type::savetype::item::savereport, {}) >= 0
+                             : gridlets::host_of(session)->read_entry(name, definition) &&
+                                   gridlet.define(definition, mistakes, name);
+    if (!is_made) rt_error(session, error::no_gridlet);
 }
 
 }  // namespace
@@ -113,6 +112,7 @@ void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 }
 
 void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+    ob_result_set_ends(session, object);
     session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
     if (!host || !(is_gridlet(session, object) || is_result(session, object))) return;
     const gridlet::number number = number_of(object);

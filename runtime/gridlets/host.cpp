@@ -51,6 +51,19 @@ std::uint16_t script_type(gridlet::type type) {
     }
 }
 
+std::uint32_t field_of_name(COB_THIS* session, OB_OBJECT* object) {
+    const ob_class_id kind = object ? ob_get_obinst_system_class(session, object) : no_class;
+    if (kind == system_type::gridlet::id) return system_type::gridlet::field::gridletname;
+    return kind == system_type::datastore::id ? +system_type::datastore::field::gridletname : 0;
+}
+
+std::u16string definition_name(COB_THIS* session, OB_OBJECT* object) {
+    const std::uint32_t field = field_of_name(session, object);
+    const auto* name =
+        field ? static_cast<const char16_t*>(ob_get_ptr_field(session, object, field)) : nullptr;
+    return name ? name : u"";
+}
+
 session_host* host_of(COB_THIS* session) {
     if (!windows_of(session)) return nullptr;
     auto& held = windows_of(session)->attached.get<held_host>();
@@ -230,14 +243,8 @@ bool session_host::read_definition(const std::u16string& entry, std::u16string& 
 
 bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
                                   std::u16string& title) {
-    if (const auto found = objects_.find(gridlet); found != objects_.end()) {
-        const std::uint32_t field =
-            ob_get_obinst_system_class(session_, found->second) == system_type::gridlet::id
-                ? +system_type::gridlet::field::gridletname
-                : +system_type::datastore::field::gridletname;
-        const auto* name = static_cast<const char16_t*>(ob_get_ptr_field(session_, found->second, field));
-        if (name) title = name;
-    }
+    if (const auto found = objects_.find(gridlet); found != objects_.end())
+        title = definition_name(session_, found->second);
     return FN_ChoosePrinter(session_, asks, choice);
 }
 

@@ -60,6 +60,10 @@ class session_host final : public gridlet::host {
 };
 
 std::uint16_t script_type(gridlet::type type);
+
+// Controls and data stores have a Gridlet of their own, which this field names; 0 for other objects.
+std::uint32_t field_of_name(COB_THIS* session, OB_OBJECT* object);
+std::u16string definition_name(COB_THIS* session, OB_OBJECT* object);
 // A column or another element, as scripts get it; null when it can't be made.
 OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name);
 

@@ -20,6 +20,16 @@ inline void write_back(referred<std::u16string>& given) { given.variable.set_tex
 template <typename Type>
 void write_back(const Type&) {}
 
+inline bool is_item(const value_record& value) {
+    return value.flags & value_flag::enumerated || is_class_type(value.type);
+}
+// Up to five numbers, in the order of the range.
+inline void take_number(gridlet::import_range& range, std::size_t place, std::int32_t number) {
+    std::int32_t* const parts[] = {&range.first_row, &range.last_row, &range.first_column, &range.last_column,
+                                   &range.gridlet_column};
+    if (place < std::size(parts)) *parts[place] = number;
+}
+
 // "Update" for fnUpdate and fngtUpdate, as errors name functions.
 inline const char16_t* plain_name(std::u16string_view exported) {
     return exported.data() + (exported.starts_with(u"fngt") ? 4 : 2);

@@ -1,6 +1,7 @@
 #include "jsonpackage.h"
 
 #include "errornumbers.h"
+#include "gridletjson.h"
 #include "jsonvalues.h"
 #include "nativepart.h"
 #include "systemtypes.h"
@@ -79,13 +80,17 @@ std::uint32_t give_value(COB_THIS* session, std::uint32_t count, const getter& w
     });
 }
 
+bool put_value(COB_THIS* session, document& package, std::u16string_view key, const shr::json::value& value) {
+    const bool is_set = package.set(package.root(), key, value, own_matching(session)) != no_item;
+    package.tidy();
+    return is_set;
+}
+
 std::uint32_t set_value(COB_THIS* session, const arguments& given, std::u16string_view key,
                         const shr::json::value& value) {
     document* const package = own_document(session);
     if (!package || given.has_null()) return give_null(session, type_int);
-    const bool is_set = package->set(package->root(), key, value, own_matching(session)) != no_item;
-    package->tidy();
-    return give_success(session, is_set);
+    return give_success(session, put_value(session, *package, key, value));
 }
 
 template <typename Read>
@@ -94,6 +99,15 @@ std::uint32_t set_value(COB_THIS* session, std::uint32_t count, Read read) {
     const std::u16string_view key = given.text();
     const auto value = read(given);
     return set_value(session, given, key, value);
+}
+
+// Those of a Gridlet.
+bool put_rows(COB_THIS* session, std::u16string_view key, OB_OBJECT* of, const gridlet::json_choice& which) {
+    document* const package = own_document(session);
+    const auto gridlet = gridlets::find_defined(session, of);
+    if (!package || !gridlet) return false;
+    const std::u16string rows = gridlet->export_json(which);
+    return put_value(session, *package, key, shr::json::json_text{rows});
 }
 
 }  // namespace
@@ -179,14 +193,45 @@ OV_EXPORT std::uint32_t fnJPGGetValue(COB_THIS* session, std::uint32_t count) {
         }
     });
 }
+// JSON text, or the rows of a Gridlet: the changed ones with their states, unless the flag wants all.
 OV_EXPORT std::uint32_t fnJPGSetValue(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view key = given.text();
-    const bool is_text = given.next_type() == type_string;
-    const std::u16string_view text = is_text ? given.text() : u"";
-    // Rows of a Gridlet can't be taken over yet.
-    if (!is_text) return given.object() ? give_int(session, -1) : give_null(session, type_int);
-    return set_value(session, given, key, shr::json::json_text{text});
+    if (given.next_type() == type_string) {
+        const std::u16string_view text = given.text();
+        return set_value(session, given, key, shr::json::json_text{text});
+    }
+    OB_OBJECT* const of = given.object();
+    const bool only_changed = !given.has_more() || given.enumerated();
+    if (given.has_null()) return give_null(session, type_int);
+    return give_success(
+        session, put_rows(session, key, of, {.only_changed = only_changed, .has_states = only_changed}));
+}
+OV_EXPORT std::uint32_t fnJPGSetValueByGridlet(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    OB_OBJECT* const of = given.object();
+    const gridlet::json_choice which = gridlets::read_json_choice(session, given);
+    if (given.has_null()) return give_null(session, type_long);
+    return give_long(session, put_rows(session, key, of, which) ? 1 : -1);
+}
+// Rows come behind those that are there, and count as retrieved unless the flag is false.
+OV_EXPORT std::uint32_t fnJPGGetValueToGridlet(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view key = given.text();
+    OB_OBJECT* const to = given.object();
+    const bool has_null = given.has_null();
+    gridlets::json_import how(session, given);
+    if (has_null || how.has_null) return give_null(session, type_long);
+    const document* const package = own_document(session);
+    const auto gridlet = gridlets::find_defined(session, to);
+    const item found = package ? package->find(package->root(), key, own_matching(session)) : no_item;
+    std::u16string mistake;
+    if (!gridlet || found == no_item)
+        return how.give(session, -1, found == no_item ? u"There is no such key" : u"");
+    how.range.are_retrieved = how.flag;
+    const std::int32_t rows = gridlet->import_json(package->text(found), how.range, true, mistake);
+    return how.give(session, rows, mistake);
 }
 
 #define GETTER(name, ...)                                                  \

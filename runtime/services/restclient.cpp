@@ -1,10 +1,12 @@
 // The requests of the REST client of scripts. Texts are JSON unless a header says otherwise.
 #include "bodies.h"
+#include "gridletjson.h"
 #include "jsonpackage.h"
 #include "objectfields.h"
 #include "systemtypes.h"
 #include "tokens.h"
 #include "webclient.h"
+#include "win/utf8.h"
 
 using namespace sysfunc;
 using namespace services;
@@ -58,6 +60,14 @@ std::u16string answered_token(const web_client& own) {
     return answer.string(answer.root()).value_or(u"");
 }
 
+// The token that the next argument asks for, if there is one; an empty one when nobody gives it. Nothing
+// after a runtime error.
+std::optional<std::u16string> token_asked_for(COB_THIS* session, web_client& own, arguments& given) {
+    const token_outcome asked = ask_for_token(session, own.http, given.object());
+    if (asked == token_outcome::raised) return {};
+    return asked == token_outcome::answered ? answered_token(own) : u"";
+}
+
 std::uint32_t keep_token(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view token = given.text();
@@ -67,6 +77,57 @@ std::uint32_t keep_token(COB_THIS* session, std::uint32_t count) {
     const bool can_be_sent = set_token(header, token);
     if (can_be_sent) own->token = token;
     return give_success(session, can_be_sent);
+}
+
+std::uint32_t post_json(COB_THIS* session, web_client& own, std::u16string_view url, const std::string& text,
+                        const variable& answer) {
+    const shr::http::content body(text);
+    return give_answer(session, own, answer, send(session, own, {u"POST", url, {}, &body}, json_type));
+}
+
+// Posts rows of a Gridlet: plain ones, since services expect them, unless the last flag is false.
+std::uint32_t submit_rows(COB_THIS* session, std::uint32_t count) {
+    arguments given(session, count);
+    const std::u16string_view url = given.text();
+    const variable answer = given.reference();
+    const auto gridlet = gridlets::find_defined(session, given.object());
+    const gridlet::json_choice which = gridlets::read_json_choice(session, given, false);
+    web_client* const own = own_client(session);
+    if (own && gridlet && !given.has_null())
+        return post_json(session, *own, url, win::to_utf8(gridlet->export_json(which)), answer);
+    answer.set_text(u"");
+    return own && !given.has_null() ? give_int(session, -1) : give_null(session, type_int);
+}
+
+// Rows take the place of all that the Gridlet has. A single one may stand there by itself.
+std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one) {
+    arguments given(session, count);
+    const auto gridlet = gridlets::find_defined(session, given.object());
+    const std::u16string_view url = given.text();
+    const std::uint16_t next = given.next_type();
+    const bool has_body = next == type_string || next == type_blob;
+    std::string room;
+    const std::optional<std::string_view> bytes = has_body ? read_body(given, room) : std::string_view();
+    web_client* const own = own_client(session);
+    if (!own || given.has_null()) return give_null(session, type_long);
+    if (!gridlet || !bytes) return give_long(session, -1);
+    std::optional<std::u16string> token = u"";
+    if (given.has_more()) {
+        token = token_asked_for(session, *own, given);
+        if (!token) return 0;
+        if (token->empty()) return give_long(session, -1);
+    }
+    const shr::http::content body(*bytes);
+    const bool is_answered =
+        send(session, *own, {has_body ? u"POST" : u"GET", url, {}, has_body ? &body : nullptr},
+             next == type_blob ? u"" : json_type, *token);
+    const bool is_good = is_answered && own->http.response().status < first_error_status;
+    const std::optional<std::string> answer = is_good ? own->body() : std::nullopt;
+    std::u16string rows = shr::http::body_text(answer.value_or(""));
+    if (is_one && rows.substr(0, rows.find_first_not_of(u" \t\r\n") + 1).ends_with(u'{'))
+        rows = u"[" + rows + u"]";
+    std::u16string mistake;
+    return give_long(session, answer ? gridlet->retrieve_json(rows, mistake) : -1);
 }
 
 }  // namespace
@@ -99,10 +160,10 @@ OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) 
 
     std::u16string token;
     if (given.has_more()) {
-        const token_outcome asked = ask_for_token(session, own->http, given.object());
-        if (asked == token_outcome::raised) return 0;
-        if (asked == token_outcome::answered) token = answered_token(*own);
-        if (token.empty()) return give_int(session, no_token);
+        const std::optional<std::u16string> asked = token_asked_for(session, *own, given);
+        if (!asked) return 0;
+        if (asked->empty()) return give_int(session, no_token);
+        token = *asked;
     }
     const shr::http::content body(*bytes);
     const std::u16string_view type = next == type_string ? json_type : u"";
@@ -117,9 +178,22 @@ OV_EXPORT std::uint32_t fnRCSubmit5(COB_THIS* session, std::uint32_t count) {
     const shr::json::document* const package = package_of(session, object_in(given.reference()));
     web_client* const own = own_client(session);
     if (!own || !package || given.has_null()) return give_null(session, type_int);
-    const std::string text = package->bytes(package->root());
-    const shr::http::content body(text);
-    return give_answer(session, *own, answer, send(session, *own, {u"POST", url, {}, &body}, json_type));
+    return post_json(session, *own, url, package->bytes(package->root()), answer);
+}
+#define SUBMITS_ROWS(name)                                                 \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return submit_rows(session, count);                                \
+    }
+SUBMITS_ROWS(fnRCSubmit1)
+SUBMITS_ROWS(fnRCSubmit2)
+SUBMITS_ROWS(fnRCSubmit3)
+SUBMITS_ROWS(fnRCSubmit4)
+
+OV_EXPORT std::uint32_t fnRCRetrieve(COB_THIS* session, std::uint32_t count) {
+    return retrieve_rows(session, count, false);
+}
+OV_EXPORT std::uint32_t fnRCRetrieveOne(COB_THIS* session, std::uint32_t count) {
+    return retrieve_rows(session, count, true);
 }
 
 OV_EXPORT std::uint32_t fnRCSetJWTToken(COB_THIS* session, std::uint32_t count) {

@@ -72,7 +72,7 @@ TEST(GridletStates, CarryEverythingThatCanHappenToRows) {
     for (int step = 1; step <= 2000; ++step) {
         change(random, sender.rows);
         if (step % 100) continue;
-        const gridlet::bytes state = gridlet::write_state(sender.definition, sender.rows);
+        const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
         ASSERT_EQ(gridlet::take_rows(receiver.rows, state), 1);
         ASSERT_EQ(shown_rows(receiver.rows), shown_rows(sender.rows));
     }
@@ -80,7 +80,7 @@ TEST(GridletStates, CarryEverythingThatCanHappenToRows) {
 
 TEST(GridletStates, HoldNothingThatRunsOnADatabase) {
     sample sender(people, {u"1|Ada"});
-    const gridlet::bytes state = gridlet::write_state(sender.definition, sender.rows);
+    const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
     const std::u16string definition = gridlet::state_reader(state).definition();
     EXPECT_EQ(definition.find(u"select"), definition.npos);
     EXPECT_EQ(definition.find(u"update"), definition.npos);
@@ -112,7 +112,7 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     sample sender(
         people, {u"1|Ada|1.5|2026-01-02 03:04:05|0.5", u"2|Ada||", u"3|Bob|123456789012345678901234567890"});
     ASSERT_TRUE(sender.rows.set(sender.rows.at(buffer::main, 0), 1, text(u"Eve")));
-    const gridlet::bytes state = gridlet::write_state(sender.definition, sender.rows);
+    const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
     sample receiver(people, {u"7|kept"});
     const std::string before = shown_rows(receiver.rows);
     for (std::size_t length = 0; length < state.size(); ++length)
@@ -134,9 +134,9 @@ TEST(GridletStates, LeaveNoDefinitionWhenTheirRowsHaveOtherColumns) {
     const auto receiver = engine->find(engine->create(session));
     std::u16string mistakes;
     ASSERT_TRUE(receiver->define(u"string own", mistakes));
-    EXPECT_LT(receiver->set_state(true, gridlet::write_state(other.definition, sender.rows)), 0);
+    EXPECT_LT(receiver->set_state(true, gridlet::write_state(other.definition, {}, sender.rows)), 0);
     EXPECT_EQ(receiver->column_number(u"own"), 1);
-    EXPECT_EQ(receiver->set_state(true, gridlet::write_state(sender.definition, sender.rows)), 1);
+    EXPECT_EQ(receiver->set_state(true, gridlet::write_state(sender.definition, {}, sender.rows)), 1);
     EXPECT_EQ(receiver->row_count(), 1);
     engine->session_ends(session);
 }

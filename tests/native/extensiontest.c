@@ -74,6 +74,12 @@ static int use_up_stack(volatile char* outer) {
     return room[0] ? use_up_stack(room) + room[0] : 0;
 }
 
+// A test names the function that is to crash.
+static void fail_if_wanted(const char* function) {
+    const char* wanted = getenv("EXTENSION_FAILS_IN");
+    if (wanted && !strcmp(wanted, function)) abort();
+}
+
 static int32_t fail(const char16_t* how) {
     static int32_t* volatile nowhere = (int32_t*)16;
     switch (*how) {
@@ -137,11 +143,26 @@ static int32_t worker_invoke(worker* self, handle session, handle object, uint16
 }
 
 static void worker_destroy(worker* self) {
+    fail_if_wanted("Destroy");
     --workers;
     free(self);
 }
 
-uint32_t OVX_GetVersion(void) { return 0x10A00; }
+uint32_t OVX_GetVersion(void) {
+    fail_if_wanted("OVX_GetVersion");
+    return 0x10A00;
+}
+
+// For each session that uses the library, by event. All are told on their own threads.
+_Atomic int32_t told_events[3];
+static _Thread_local int32_t sessions_here;
+void OVX_Notify(handle session, int event) {
+    (void)session;
+    sessions_here += event == 1 ? 1 : -1;
+    if (sessions_here < 0) abort();
+    ++told_events[event];
+    fail_if_wanted(event == 1 ? "OVX_Notify" : "OVX_Notify at the end");
+}
 
 const char16_t* OVX_GetDescription(void) {
     return u"class worker from nonvisualobject\n"
@@ -164,6 +185,7 @@ const char16_t* OVX_GetDescription(void) {
 int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t* name, worker** made) {
     static void* functions[] = {(void*)worker_invoke, (void*)worker_destroy};
     (void)session, (void)object;
+    fail_if_wanted("OVX_CreateNonVisualObject");
     if (*name != u'w') return -1;
     *made = calloc(1, sizeof(worker));
     (*made)->functions = functions;
@@ -173,6 +195,7 @@ int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t*
 
 int32_t OVX_InvokeGlobalFunction(handle session, const char16_t* name, call_info* call) {
     (void)session;
+    fail_if_wanted("OVX_InvokeGlobalFunction");
     if (*name != u't') return -1;
     set_long(call->result, get_long(at(call->arguments, 0)) * 3);
     return 0;

@@ -86,3 +86,18 @@ TEST(Pictures, ShowInControls) {
     });
     EXPECT_EQ(tests::run("windows/pictures"), 0);
 }
+
+// Axes and looks that a script makes and changes later.
+TEST(Graphs, ShowWhatTheirPartsSay) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Graphs");
+        user.click(u"Change");
+        draw::picture shown({460, 240}, draw::white);
+        draw::painter on(shown);
+        gui::paint_into(on, GetDlgItem(window, 1000));
+        tests::expect_picture(shown, "graph_control");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/graphs"), 0);
+}

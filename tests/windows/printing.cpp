@@ -57,6 +57,27 @@ TEST(Printing, PutsEverythingInItsPlace) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
+TEST(Printing, GivesGridletsPagesOfTheirOwn) {
+    tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Printing");
+        user.click(u"Guests");
+        EXPECT_EQ(tests::text_of(window), u"Printing");
+        const std::string alone = output_of("pdftotext -bbox " + server.next().string() + " -");
+        EXPECT_NEAR(place_of(alone, "Guests").first, 36, 2);
+        EXPECT_NEAR(place_of(alone, "Ada3").first, 36 + 7, 2);
+        const std::string among = output_of("pdftotext " + server.next().string() + " -");
+        const std::size_t guests = among.find("Guests"), after = among.find("After");
+        EXPECT_LT(among.find("Before"), among.find('\f'));
+        EXPECT_LT(among.find('\f'), guests);
+        EXPECT_LT(guests, among.find('\f', guests));
+        EXPECT_LT(among.find('\f', guests), after);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
 TEST(Printing, TellsThePrinterHowManyCopies) {
     tests::print_server server;
     const auto job = draw::print_job::open(u"Copies", {.copies = 3});

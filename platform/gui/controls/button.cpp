@@ -293,6 +293,7 @@ namespace button {
 void draw_flat(HWND window) { set_face(window, flat_face{}); }
 void draw_as(HWND window, const label& its_face) { set_face(window, its_face); }
 void draw_as(HWND window, const image& its_face) { set_face(window, its_face); }
+void draw_as(HWND window, const drawing& its_face) { set_face(window, its_face); }
 void draw_as(HWND window, const picture_button& its_face) { set_face(window, its_face); }
 
 draw::size natural_size(HWND window) {

@@ -8,10 +8,12 @@
 // The calls here are for the thread of the window.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 
 #include "draw/colour.h"
+#include "draw/painter.h"
 #include "draw/picture.h"
 #include "draw/text.h"
 #include "gui/window.h"
@@ -41,6 +43,13 @@ struct image {
     bool focus_frame = false;
 };
 void draw_as(HWND window, const image&);
+
+// Whatever somebody paints into the area. It is asked for as long as the window looks like this.
+struct drawing {
+    std::function<void(draw::painter&, const draw::rectangle&)> paint;
+    bool focus_frame = false;
+};
+void draw_as(HWND window, const drawing&);
 
 // A push button with a picture below its text.
 struct picture_button {

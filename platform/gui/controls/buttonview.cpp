@@ -158,6 +158,12 @@ void paint_image(draw::painter& on, const view& v, const image& how) {
         theme::paint(on, theme::part::focus, state::normal, v.area.shrunk(1));
 }
 
+void paint_drawing(draw::painter& on, const view& v, const drawing& how) {
+    how.paint(on, v.area);
+    if (how.focus_frame && v.how & state::focused)
+        theme::paint(on, theme::part::focus, state::normal, v.area.shrunk(1));
+}
+
 struct places {
     rectangle picture, text;
 };
@@ -222,6 +228,7 @@ struct painter_of_face {
     void operator()(flat_face) const { flat_button(on, v); }
     void operator()(const label& how) const { paint_label(on, v, how); }
     void operator()(const image& how) const { paint_image(on, v, how); }
+    void operator()(const drawing& how) const { paint_drawing(on, v, how); }
     void operator()(const picture_button& how) const { paint_picture_button(on, v, how); }
 };
 

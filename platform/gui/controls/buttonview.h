@@ -13,7 +13,7 @@ namespace gui::button {
 inline constexpr int picture_margin = 3;  // around the picture of a button
 
 struct flat_face {};
-using face = std::variant<std::monostate, flat_face, label, image, picture_button>;
+using face = std::variant<std::monostate, flat_face, label, image, drawing, picture_button>;
 
 struct view {
     std::uint32_t style = 0;

@@ -102,3 +102,34 @@ public subroutine test_rest ()
     web.getjwttoken(site + "/missing", "", answer)                  // => -1
     answer                                                          // => ""
 end subroutine
+
+public subroutine test_gridlets ()
+    restclient web
+    datastore orders
+    string text, rows
+    web = create restclient
+    orders = create datastore
+    web.retrieve(orders, site + "/orders")                          // => long -1
+    orders.gridletname = "orders"
+    orders.InsertRow(0)
+    web.retrieve(orders, site + "/missing")                         // => long -1
+    web.retrieve(orders, site + "/order")                           // => long -1
+    orders.RowCount()                                               // => long 1
+    web.retrieve(orders, site + "/orders")                          // => long 2
+    orders.GetItemString(1, "customer")                             // => Ada
+    orders.ModifiedCount()                                          // => long 0
+    web.retrieveone(orders, site + "/one")                          // => long 1
+    orders.GetItemNumber(1, "id")                                   // => double 2
+    web.submit(site + "/new", text, orders)                         // => integer 1
+    rows = Mid(text, Pos(text, "~r~n~r~n") + 4)
+    rows                                                            // => [{"id":2,"customer":"Ben"}]
+    web.submit(site + "/new", text, orders, false)                  // => integer 1
+    Mid(text, Pos(text, "~r~n~r~n") + 4) = orders.ExportJson(true)  // => boolean true
+    web.submit(site + "/new", text, orders, mainrows, 1, 1, 2, 2)   // => integer 1
+    Mid(text, Pos(text, "~r~n~r~n") + 4)                            // => [{"customer":"Ben"}]
+    web.submit(site + "/new", text, orders, true, true)             // => integer 1
+    Mid(text, Pos(text, "~r~n~r~n") + 4)                            // => []
+    web.submit(site + "/missing", text, orders)                     // => integer -1
+    text                                                            // => ""
+    web.retrieve(orders, site + "/orders", '{"city":"Leeds"}')      // => long 2
+end subroutine

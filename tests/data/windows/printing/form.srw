@@ -58,6 +58,29 @@ event clicked
     parent.is("cancel", PrintCancel(job), 1)
 end event
 
+type guests from commandbutton within form
+    x = 600, y = 40
+    text = "Guests"
+end type
+
+event clicked
+    long job, row
+    datastore store
+    store = create datastore
+    store.Create("string name~nheader 30~ntext title 'Guests' x 0 y 0~nend header~n" +
+                 "detail 20~nname x 10~nend detail")
+    for row = 1 to 3
+        store.InsertRow(0)
+        store.SetItem(row, "name", "Ada" + String(row))
+    end for
+    parent.is("print", store.Print(), 1)
+    job = PrintOpen("Both")
+    parent.is("before", Print(job, "Before"), 1)
+    parent.is("gridlet", PrintGridlet(job, store), 1)
+    parent.is("after", Print(job, "After"), 1)
+    parent.is("close", PrintClose(job), 1)
+end event
+
 type nowhere from commandbutton within form
     x = 40, y = 280
     text = "Nowhere"

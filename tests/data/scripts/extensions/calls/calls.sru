@@ -39,10 +39,10 @@ public subroutine test_failures ()
     clerk its_clerk
     long number
     its_clerk = create clerk
-    its_clerk.fail("status")                        // => error 20599
-    its_clerk.fail("crash")                         // => error 20599
-    its_clerk.fail("abort")                         // => error 20599
-    its_clerk.fail("stack")                         // => error 20599
+    its_clerk.fail("status")                        // => error 99
+    its_clerk.fail("crash")                         // => error 99
+    its_clerk.fail("abort")                         // => error 99
+    its_clerk.fail("stack")                         // => error 99
     its_clerk.workers()                             // => 1
     try
         number = its_clerk.fail("crash")

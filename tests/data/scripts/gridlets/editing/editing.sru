@@ -107,6 +107,43 @@ public subroutine test_rows_become_texts ()
     store.RowCount()                                    // => long 7
 end subroutine
 
+public subroutine test_rows_travel_in_packages ()
+    jsonpackage package
+    datastore empty
+    people_store other
+    string mistake
+    begin()
+    package = create jsonpackage
+    empty = create datastore
+    other = create people_store
+    package.SetValueByGridlet("part", store, mainrows, 2, 2, 1, 1)  // => long 1
+    package.GetValue("part")                            // => [{"id":2}]
+    package.SetValueByGridlet("all", store)             // => long 1
+    package.GetValue("all") = store.ExportJson()        // => boolean true
+    package.SetValue("changed", store)                  // => integer 1
+    package.GetValue("changed") = store.ExportJson(true, true)      // => boolean true
+    package.SetValue("all", store, false)               // => integer 1
+    package.GetValue("all") = store.ExportJson()        // => boolean true
+    package.SetValue("none", empty)                     // => integer -1
+    package.SetValueByGridlet("none", package)          // => long -1
+    package.KeyCount()                                  // => long 3
+    package.GetValueToGridlet("all", other)             // => long 2
+    other.GetItemStatus(1, 0, mainrows) = itemunchanged // => boolean true
+    package.GetValueToGridlet("part", other, false)     // => long 1
+    other.GetItemStatus(3, 0, mainrows) = itemnewchanged // => boolean true
+    package.GetValueToGridlet("changed", other, mistake)    // => long 2
+    other.GetItemStatus(4, 0, mainrows) = itemnewchanged // => boolean true
+    package.GetValueToGridlet("all", other, deletedrows, 2) // => long 1
+    other.RowCount() * 10 + other.DeletedCount()        // => long 51
+    package.LoadString('{"rows":{"id":1},"bad":[{"id":"x"}]}')
+    package.GetValueToGridlet("bad", other, mistake)    // => long -1
+    mistake                                             // => A value does not fit column id in row 1
+    package.GetValueToGridlet("rows", other, mistake)   // => long -1
+    package.GetValueToGridlet("none", other, mistake)   // => long -1
+    mistake                                             // => There is no such key
+    other.RowCount()                                    // => long 5
+end subroutine
+
 public subroutine test_rows_lie_in_files ()
     begin()
     store.SetItem(1, "name", "Ä")

@@ -1,0 +1,143 @@
+#include "crosstab.h"
+
+#include "gridlet/definition/shown.h"
+
+namespace gridlet {
+
+namespace {
+
+class crosstab_maker {
+  public:
+    crosstab_maker(crosstab_source& from, host* session, bool only_computing)
+        : from_(from), by_(from.of, from.rows, session, only_computing) {
+        quillon::report mistakes;
+        const scope names{from.of, session, only_computing};
+        const std::u16string& text = from.of.crosstab->expression;
+        const auto steps = analyser(names, mistakes).analyse(text, 1);
+        if (!steps) return;
+        // Its amounts look as those of the first column that it names.
+        for (const step& each : steps->steps)
+            if (each.run == steps::read_column && !summed_) summed_ = *columns_of(from.of)[each.source];
+        element cell{kinds::computed, u"", {steps->type()}};
+        const bool sums = is_number(steps->type()) && reads_row(*steps->result);
+        cell.set[property::value] = sums ? u"sum(" + text + u")" : text;
+        cell_ = from.of.elements.size();
+        from.of.elements.push_back(std::move(cell));
+        by_.forget();
+    }
+    ~crosstab_maker() {
+        if (cell_) from_.of.elements.resize(cell_);
+        from_.of.groups.clear();
+    }
+
+    bool make(crosstab_source& made) {
+        const crosstab& wanted = *from_.of.crosstab;
+        const element *row = from_.of.find(wanted.row), *column = from_.of.find(wanted.column);
+        if (!cell_ || !row || !column || !by_.filter()) return false;
+        const std::size_t row_place = place_of(*row), column_place = place_of(*column);
+
+        made.of.whole = from_.of.whole;
+        for (const property each : {property::sort, property::filter}) made.of.whole.set.erase(each);
+        made.of.elements = {column_for(*row, row->name, by_.type_of(row_place))};
+        if (!group_by({wanted.column})) return false;
+        std::map<std::u16string, std::size_t> columns;
+        for (const std::uint32_t start : starts(1)) {
+            const value item = item_at(column_place, start);
+            columns.emplace(text_of(item), made.of.elements.size());
+            made.of.elements.push_back(value_column(*column, item, made.of));
+        }
+
+        if (!group_by({wanted.row, wanted.column})) return false;
+        std::vector<column_type> types;
+        for (const element& each : made.of.elements) types.push_back(each.type);
+        made.rows = gridlet::rows(types);
+        return fill(made.rows, row_place, column_place, columns);
+    }
+
+  private:
+    static bool reads_row(const step& of) {
+        return of.run == steps::read_column || of.run == steps::row_number ||
+               (!of.is_summary &&
+                std::ranges::any_of(of.operands, [](const step* each) { return reads_row(*each); }));
+    }
+
+    std::size_t place_of(const element& of) const {
+        return static_cast<std::size_t>(&of - from_.of.elements.data());
+    }
+
+    bool group_by(std::vector<std::u16string> groups) {
+        from_.of.groups = std::move(groups);
+        by_.forget();
+        return by_.sort();
+    }
+    std::vector<std::uint32_t> starts(std::int32_t level) {
+        const auto found = by_.groups()->starts(level);
+        return {found.begin(), found.end()};
+    }
+
+    value item_at(std::size_t element, std::size_t place) {
+        if (from_.of.elements[element].kind == kinds::computed)
+            return by_.compute(element, buffer::main, place);
+        const auto columns = columns_of(from_.of);
+        const auto column = std::ranges::find(columns, &from_.of.elements[element]) - columns.begin();
+        return from_.rows.get(from_.rows.at(buffer::main, place), static_cast<std::size_t>(column));
+    }
+
+    static element column_for(const element& like, std::u16string name, type type) {
+        element made{kinds::column, std::move(name), {type, like.type.detail}};
+        for (const property each : {property::label, property::format, property::values, property::font,
+                                    property::size, property::align, property::color})
+            if (const auto found = like.set.find(each); found != like.set.end()) made.set.insert(*found);
+        return made;
+    }
+
+    // "state_paid", and "paid" stands above it.
+    element value_column(const element& of, const value& item, const definition& others) const {
+        const std::u16string shown = shown_text(of, item);
+        std::u16string name = of.name + u"_";
+        for (const char16_t each : shown) name += quillon::is_name(std::u16string{u'a', each}) ? each : u'_';
+        for (int i = 2; others.find(name); ++i) name += quillon::digits(i);
+        element made = column_for(summed_ ? *summed_ : of, name, from_.of.elements[cell_].type.type);
+        made.set.erase(property::values);
+        made.set[property::label] = shown.empty() ? u"-" : shown;
+        return made;
+    }
+
+    // The rows at hand are those of one cell, so that summaries see no others.
+    bool fill(rows& made, std::size_t row_place, std::size_t column_place,
+              const std::map<std::u16string, std::size_t>& columns) {
+        const std::vector<rows::row> all = list_of(from_.rows, buffer::main);
+        std::vector<std::uint32_t> row_starts = starts(1), cells = starts(2);
+        cells.push_back(static_cast<std::uint32_t>(all.size()));
+        from_.of.groups.clear();
+        by_.forget();
+        auto next_row = row_starts.begin();
+        rows::row row = rows::none;
+        bool is_sound = true;
+        for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
+            from_.rows.arrange(buffer::main, std::span(all).subspan(cells[i], cells[i + 1] - cells[i]));
+            if (next_row != row_starts.end() && *next_row == cells[i]) {
+                ++next_row;
+                row = made.insert(buffer::main, made.count(buffer::main), status::unchanged);
+                is_sound = made.fill(row, 0, item_at(row_place, 0)) && is_sound;
+            }
+            const std::size_t column = columns.at(text_of(item_at(column_place, 0)));
+            is_sound = made.fill(row, column, by_.compute(cell_, buffer::main, 0)) && is_sound;
+        }
+        from_.rows.arrange(buffer::main, all);
+        return is_sound;
+    }
+
+    crosstab_source& from_;
+    calculator by_;
+    std::optional<element> summed_;
+    std::size_t cell_ = 0;  // in the definition, while this lasts
+};
+
+}  // namespace
+
+bool make_crosstab(crosstab_source& from, host* session, bool only_computing, crosstab_source& made) {
+    return from.of.crosstab && crosstab_maker(from, session, only_computing).make(made);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,47 @@
+// Gridlets that show a crosstab of what they have retrieved.
+#include "gui/dialogs.h"
+#include "object.h"
+
+namespace gridlet {
+
+// Its rows take the place of those that are shown.
+std::int32_t object::show_crosstab() {
+    crosstab_source made{{}, gridlet::rows({})};
+    {
+        const row_lock lock(data_);
+        if (!make_crosstab(*crosstab_, &host_, is_from_outside_, made) || has_ended()) return answer::failed;
+    }
+    take_definition(std::move(made.of));
+    data_->rows = std::move(made.rows);
+    return row_count();
+}
+
+std::int32_t object::crosstab_dialog() {
+    if (!crosstab_ || !is_movable()) return answer::failed;
+    crosstab& now = *crosstab_->of.crosstab;
+    std::vector<std::u16string> columns, values{now.expression};
+    for (const element* each : columns_of(crosstab_->of)) {
+        columns.push_back(each->name);
+        if (is_number(each->type.type)) values.push_back(u"sum(" + each->name + u")");
+    }
+    values.push_back(u"count(" + columns[0] + u")");
+    const auto place_of = [&](const std::u16string& name) {
+        const auto found =
+            std::ranges::find_if(columns, [&](const std::u16string& each) { return same_name(each, name); });
+        return found == columns.end() ? 0 : static_cast<int>(found - columns.begin());
+    };
+    gui::list_question questions[] = {{u"&Rows:", columns, place_of(now.row)},
+                                      {u"&Columns:", columns, place_of(now.column)},
+                                      {u"&Values:", values, 0}};
+    const gridlet::number own = number_;
+    const auto held = find_gridlet(own);
+    if (!gui::choose_from_lists(GetActiveWindow(), u"Crosstab", questions)) return answer::failed;
+    if (has_ended() || !crosstab_ || !is_movable()) return answer::failed;
+    const auto chosen = [&](std::size_t list) {
+        return questions[list].items[static_cast<std::size_t>(questions[list].chosen)];
+    };
+    crosstab_->of.crosstab = {chosen(0), chosen(1), chosen(2)};
+    return show_crosstab() < 0 ? answer::failed : answer::done;
+}
+
+}  // namespace gridlet

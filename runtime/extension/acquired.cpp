@@ -1,0 +1,58 @@
+// Values that extensions take over from arguments, results, fields and items, and copies between values.
+#include "located.h"
+
+using namespace extension;
+
+namespace {
+
+// Null, of the same type.
+value_record emptied(const value_record& value) {
+    constexpr std::uint16_t kept = value_flag::detail | value_flag::storage | value_flag::takes_any;
+    if (value.is_array())
+        return {0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};
+    return {0, static_cast<std::uint16_t>((value.flags & kept) | value_flag::null), value.type};
+}
+
+}  // namespace
+
+// What is taken out of a variable leaves it null. Arrays are copied, and so is what may not be changed.
+IOV_Value* COV_Session::AcquireValue(IOV_Value* source) {
+    if (!source) return nullptr;
+    place from = static_cast<value*>(source)->where();
+    owned_value& taken = keep(from.class_group());
+    if (const value_record* value = from.target()) taken.record = emptied(*value);
+    place(taken.shown.where()).set(from);
+    if (!source->IsArray()) from.set_null();
+    return &taken.shown;
+}
+
+IOV_Value* COV_Session::AcquireArrayItemValue(OVArray array, const std::int32_t* indexes) {
+    const located item = find_item(session, array, indexes);
+    value shown(item.where(), texts_are_wide);
+    return item ? AcquireValue(&shown) : nullptr;
+}
+
+// A value that the extension has acquired takes the other's type. Those of the program keep theirs, which its
+// compiled code trusts.
+void COV_Session::SetValue(IOV_Value* target, IOV_Value* source) {
+    if (!target || !source) return;
+    place to = static_cast<value*>(target)->where();
+    const place& from = static_cast<value*>(source)->where();
+    const value_record* given = from.target();
+    if (!given || given == to.target()) return;
+    const auto acquired = std::find_if(kept_.begin(), kept_.end(),
+                                       [target](const owned_value& each) { return &each.shown == target; });
+    if (acquired != kept_.end()) {
+        acquired->clear();
+        acquired->record = emptied(*given);
+    }
+    to.set(from);
+}
+
+void COV_Session::SetArrayItemValue(OVArray array, const std::int32_t* indexes, IOV_Value* source) {
+    const located item = reach_item(session, array, indexes);
+    value shown(item.where(), texts_are_wide);
+    if (item) SetValue(&shown, source);
+}
+
+void COV_Session::ReleaseValue(IOV_Value* value) { drop(value); }

@@ -1,0 +1,17 @@
+#include "located.h"
+
+namespace extension {
+
+bool located::is_any() const {
+    const value_record* target = is_there_ ? where().target() : nullptr;
+    return target &&
+           (target->flags & value_flag::takes_any || (target->type == type_any && !target->is_array()));
+}
+
+IOV_Value* located::show(COV_Session& session, OVBool* is_null) {
+    const bool is_shown = is_any();
+    if (is_null) *is_null = !is_shown || this->is_null();
+    return is_shown ? session.show(where()) : nullptr;
+}
+
+}  // namespace extension

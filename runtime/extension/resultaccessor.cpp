@@ -1,0 +1,177 @@
+// What extensions read of a result set.
+#include <cmath>
+
+#include "accessors.h"
+#include "interopdates.h"
+#include "interopdecimal.h"
+#include "interopobject.h"
+#include "shr/datetime.h"
+#include "shr/decimal.h"
+
+namespace extension {
+
+namespace {
+
+constexpr std::size_t longest_name = 1023;
+
+template <typename T>
+void set(IOV_RSItemData& target, const T& data) {
+    target.SetData(sizeof data, &data);
+}
+void set_text(IOV_RSItemData& target, std::u16string_view text) {
+    target.SetData(static_cast<std::uint32_t>(text.size() + 1), text.data());
+}
+
+// The fraction is dropped. What does not fit becomes the smallest number.
+template <typename Whole>
+Whole whole(double number) {
+    const double cut = std::trunc(number);
+    return cut >= std::numeric_limits<Whole>::min() && cut <= std::numeric_limits<Whole>::max()
+               ? static_cast<Whole>(cut)
+               : std::numeric_limits<Whole>::min();
+}
+
+void set_number(IOV_RSItemData& target, OVType type, double number) {
+    switch (type) {
+        case ov_int: return set(target, whole<std::int16_t>(number));
+        case ov_uint: return set(target, whole<std::uint16_t>(number));
+        case ov_ulong: return set(target, whole<std::uint32_t>(number));
+        case ov_real: return set(target, static_cast<float>(number));
+        case ov_double: return set(target, number);
+        default: return set(target, whole<std::int32_t>(number));
+    }
+}
+
+OVDateItem date_of(const shr_datetime& cell) {
+    return {static_cast<std::uint16_t>(cell.year + 1900), static_cast<std::uint16_t>(cell.month + 1),
+            cell.day, 0};
+}
+OVTimeItem time_of(const shr_datetime& cell) {
+    return {cell.hour, cell.minute, cell.second, 0, cell.microsecond};
+}
+
+class result_accessor final : public IOV_ResultSetAccessor {
+  public:
+    explicit result_accessor(IOV_ResultSet* result) : result_(result) {
+        std::uint32_t count = 0;
+        if (result->GetColumnCount(&count) >= 0) types_.resize(count);
+        for (std::uint32_t i = 0; i < count; ++i)
+            result->GetColumnMetaData(i + 1, nullptr, nullptr, &types_[i], nullptr, nullptr);
+    }
+    result_accessor(const result_accessor&) = delete;
+    ~result_accessor() = default;
+
+    std::uint32_t AddRef() override { return ++count_; }
+    std::uint32_t Release() override {
+        const std::uint32_t left = --count_;
+        if (!left) slots::destroy(this, slots::free_memory);
+        return left;
+    }
+    std::uint32_t GetRowCount() override {
+        std::uint32_t count = 0;
+        return result_->GetRowCount(&count) < 0 ? 0 : count;
+    }
+    std::uint32_t GetColumnCount() override { return static_cast<std::uint32_t>(types_.size()); }
+
+    void GetColumnMetaData(std::uint32_t column, char16_t* name, std::uint32_t* type,
+                           std::uint32_t* width) override {
+        OVIString *found = nullptr, *other = nullptr;
+        std::uint16_t its_type = 0;
+        std::uint32_t more;
+        result_->GetColumnMetaData(column, name ? &found : nullptr, &other, &its_type, width, &more);
+        const auto owner = slots::counted<OVIString>::adopt(found),
+                   other_owner = slots::counted<OVIString>::adopt(other);
+        if (type) *type = its_type;
+        if (!name) return;
+        const char16_t* text = interop::text_of(found);
+        name[std::u16string_view(text ? text : u"").copy(name, longest_name)] = 0;
+    }
+
+    OVBool GetItemData(std::uint32_t row, std::uint32_t column, IOV_RSItemData* target) override {
+        if (!target || !column || column > types_.size()) return false;
+        switch (const OVType type = types_[column - 1]) {
+            case ov_int:
+            case ov_uint:
+            case ov_long:
+            case ov_ulong:
+            case ov_boolean:
+            case ov_real:
+            case ov_double: return give_number(row, column, type, *target);
+            case ov_blob: return true;
+            case ov_string:
+                return give(&IOV_ResultSet::GetString, row, column, *target, [&](OVIString* text) {
+                    const char16_t* found = interop::text_of(text);
+                    found ? set_text(*target, found) : target->SetNull();
+                });
+            case ov_decimal:
+                return give_cell<OVIDecimalRuntime, shr_dec>(
+                    &IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, row, column, *target,
+                    [&](const shr_dec& cell) {
+                        char16_t text[shr_dec_text_size];
+                        set_text(*target, {text, shr_dec_to_string(text, &cell)});
+                    });
+            case ov_date:
+                return give_cell<OVIDateRuntime, shr_datetime>(
+                    &IOV_ResultSet::GetDate, OVIID_OVIDateRuntime, row, column, *target,
+                    [&](const shr_datetime& cell) { set(*target, date_of(cell)); });
+            case ov_time:
+                return give_cell<OVITimeRuntime, shr_datetime>(
+                    &IOV_ResultSet::GetTime, OVIID_OVITimeRuntime, row, column, *target,
+                    [&](const shr_datetime& cell) { set(*target, time_of(cell)); });
+            case ov_datetime:
+                return give_cell<OVIDateTimeRuntime, shr_datetime>(
+                    &IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime, row, column, *target,
+                    [&](const shr_datetime& cell) {
+                        set(*target, OVDateTimeItem{date_of(cell), time_of(cell)});
+                    });
+            default: return false;
+        }
+    }
+
+  private:
+    template <typename Object>
+    using reader = OVRESULT (IOV_ResultSet::*)(std::uint32_t row, std::uint32_t column, Object** item);
+
+    bool give_number(std::uint32_t row, std::uint32_t column, OVType type, IOV_RSItemData& target) {
+        double number = 0;
+        std::uint32_t is_null = 0;
+        if (result_->GetNumber(row, column, &number, &is_null) < 0) return false;
+        is_null ? target.SetNull() : set_number(target, type, number);
+        return true;
+    }
+    template <typename Object, typename Take>
+    bool give(reader<Object> read, std::uint32_t row, std::uint32_t column, IOV_RSItemData& target,
+              Take take) {
+        Object* found = nullptr;
+        if ((result_.get()->*read)(row, column, &found) < 0) return false;
+        const auto owner = slots::counted<Object>::adopt(found);
+        found ? take(found) : target.SetNull();
+        return true;
+    }
+    template <typename Runtime, typename Cell, typename Object, typename Take>
+    bool give_cell(reader<Object> read, const OVIID& id, std::uint32_t row, std::uint32_t column,
+                   IOV_RSItemData& target, Take take) {
+        return give(read, row, column, target, [&](Object* found) {
+            const slots::counted<Runtime> known = interop::query<Runtime>(found, id);
+            Cell* cell = nullptr;
+            std::uint32_t is_null = 0;
+            found->IsNull(&is_null);
+            const bool has_cell = !is_null && known && known->GetCell(&cell) >= 0 && cell;
+            has_cell ? take(*cell) : target.SetNull();
+        });
+    }
+
+    slots::counted<IOV_ResultSet> result_;
+    std::vector<OVType> types_;
+    std::atomic<std::uint32_t> count_{0};
+};
+
+}  // namespace
+
+IOV_ResultSetAccessor* accessor_of(IOV_ResultSet* result) {
+    auto* made = result ? slots::make<result_accessor>(result) : nullptr;
+    if (made) made->AddRef();
+    return made;
+}
+
+}  // namespace extension

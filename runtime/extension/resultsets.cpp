@@ -1,0 +1,57 @@
+// Tabular results that extensions give to scripts, and read.
+#include "resultsets.h"
+
+#include "accessors.h"
+#include "extensionsession.h"
+#include "linker.h"
+#include "systemtypes.h"
+
+namespace {
+
+constexpr std::uint32_t field = system_type::resultset::field::nativeresultset;
+
+value_record* place_in(COB_THIS* session, OB_OBJECT* object) {
+    value_record* place = nullptr;
+    const bool is_result =
+        object && ob_get_obinst_system_class(session, object) == system_type::resultset::id;
+    return is_result && object->getFieldAddress(field, &place) >= 0 ? place : nullptr;
+}
+
+}  // namespace
+
+IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object) {
+    const value_record* place = place_in(session, object);
+    return place && !place->is_null() ? place->pointer<IOV_ResultSet>() : nullptr;
+}
+
+// Whatever is behind an object lets the runtime know of its end.
+OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result) {
+    OB_OBJECT* made = nullptr;
+    if (!result || !ob_instantiate_system_object(session, system_type::resultset::id, &made)) return nullptr;
+    value_record* place = place_in(session, made);
+    place->set_pointer(result);
+    place->flags &= ~value_flag::null;
+    made->underlying = result;
+    result->AddRef();
+    return made;
+}
+
+void ob_result_set_ends(COB_THIS* session, OB_OBJECT* object) {
+    IOV_ResultSet* held = ob_result_set_of(session, object);
+    if (!held) return;
+    place_in(session, object)->set_pointer(static_cast<void*>(nullptr));
+    if (object->underlying == held) object->underlying = nullptr;
+    held->Release();
+}
+
+OVObject COV_Session::CreateResultSet(IOV_ResultSetAccessor* accessor) {
+    const slots::counted<IOV_ResultSet> result = extension::result_of(accessor);
+    return own(ob_make_result_set(session, result.get()));
+}
+
+IOV_ResultSetAccessor* COV_Session::GetResultSetAccessor(OVObject result_set) {
+    return extension::accessor_of(ob_result_set_of(session, result_set));
+}
+void COV_Session::ReleaseResultSetAccessor(IOV_ResultSetAccessor* accessor) {
+    if (accessor) accessor->Release();
+}

@@ -1,0 +1,101 @@
+#include "gridletjson.h"
+#include "reading.h"
+
+namespace answer = gridlet::answer;
+
+namespace {
+
+std::uint32_t import_json(COB_THIS* session, std::uint32_t count, bool by_key) {
+    sysfunc::arguments given(session, count);
+    const std::u16string_view json = given.text();
+    const bool has_null = given.has_null();
+    const gridlets::json_import how(session, given);
+    if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
+    std::u16string mistake;
+    const auto gridlet = gridlets::find_defined(session, session->current_object);
+    const std::int32_t rows =
+        gridlet ? gridlet->import_json(json, how.range, by_key, mistake) : answer::failed;
+    return how.give(session, rows, mistake);
+}
+
+}  // namespace
+
+std::shared_ptr<gridlet::semantic_functions> gridlets::find_defined(COB_THIS* session, OB_OBJECT* object) {
+    auto gridlet = FN_GTFind(session, object);
+    return gridlet && gridlet->has_definition() ? gridlet : nullptr;
+}
+
+// Before the last flag stand one for changed rows alone, or one each for main, filtered and
+// deleted rows and those of children, or a buffer and numbers.
+gridlet::json_choice gridlets::read_json_choice(COB_THIS* session, sysfunc::arguments& given,
+                                                bool flag_for_states) {
+    gridlet::json_choice made;
+    std::vector<bool> flags;
+    std::size_t numbers = 0;
+    std::int32_t* const parts[] = {&made.first_row, &made.last_row, &made.first_column, &made.last_column};
+    while (given.has_more()) {
+        const value_record* each = given.value();
+        if (!each || each->is_null()) continue;
+        if (each->type == type_boolean) {
+            flags.push_back(each->as_int());
+        } else if (is_item(*each)) {
+            made.buffers = {};
+            made.buffers[static_cast<std::size_t>(std::clamp<std::int16_t>(each->as_int(), 0, 2))] = true;
+        } else if (numbers < std::size(parts)) {
+            *parts[numbers++] = ot_get_long_value(session, each);
+        }
+    }
+    constexpr std::size_t buffers = 4;
+    made.has_states = !flags.empty() && flags.size() != buffers && flags.back() == flag_for_states;
+    made.only_changed = flags.size() == 2 && flags[0];
+    if (flags.size() >= buffers) {
+        made.buffers = {flags[0], flags[1], flags[2]};
+        made.names_buffers = true;
+    }
+    return made;
+}
+
+gridlets::json_import::json_import(COB_THIS* session, sysfunc::arguments& given) {
+    for (std::size_t place = 0; given.has_more();) {
+        value_record* each = given.value();
+        const bool is_variable = each && each->reference_mode() == value_flag::reference_packet;
+        if (is_variable)
+            told.emplace(session, each);
+        else if (!each || each->is_null())
+            has_null = true;
+        else if (each->type == type_boolean)
+            flag = each->as_int() != 0;
+        else if (is_item(*each))
+            range.to = static_cast<gridlet::buffer>(std::clamp<std::int16_t>(each->as_int(), 0, 2));
+        else
+            take_number(range, place++, ot_get_long_value(session, each));
+    }
+}
+
+OV_EXPORT std::uint32_t fnImportJson(COB_THIS* session, std::uint32_t count) {
+    return import_json(session, count, false);
+}
+OV_EXPORT std::uint32_t fnImportJsonByKey(COB_THIS* session, std::uint32_t count) {
+    return import_json(session, count, true);
+}
+OV_EXPORT std::uint32_t fnImportRowFromJson(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const std::u16string_view json = given.text();
+    const std::int32_t row = given.long_number();
+    const bool has_null = given.has_null();
+    const gridlets::json_import how(session, given);
+    if (!session->current_object || has_null) return sysfunc::give_null(session, type_long);
+    std::u16string mistake;
+    const auto gridlet = gridlets::find_defined(session, session->current_object);
+    const std::int32_t done =
+        gridlet ? gridlet->import_json_row(json, row, how.range.to, mistake) : answer::failed;
+    return how.give(session, done, mistake);
+}
+
+OV_EXPORT std::uint32_t fnExportJson(COB_THIS* session, std::uint32_t count) {
+    sysfunc::arguments given(session, count);
+    const gridlet::json_choice choice = gridlets::read_json_choice(session, given);
+    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_string);
+    const auto gridlet = gridlets::find_defined(session, session->current_object);
+    return sysfunc::give_text(session, gridlet ? gridlet->export_json(choice) : u"");
+}

@@ -1,0 +1,34 @@
+global type form from window
+    title = "Graphs"
+    width = 2400, height = 1300
+end type
+
+type orders from graph within form
+    x = 40, y = 40, width = 2200, height = 900
+    title = "Orders by month"
+    backcolor = 16777215
+    legend = 2
+end type
+
+type change from commandbutton within form
+    text = "Change"
+    x = 40, y = 980
+end type
+
+// Both are read when they change.
+event clicked
+    graxis amounts
+    grdispattr labels
+    amounts = create graxis
+    orders.valueaxis = amounts
+    amounts.title = "Amount"
+    amounts.maximum = 2.5
+    labels = create grdispattr
+    amounts.labelattributes = labels
+    labels.format = "0.00 M"
+    labels.textcolor = 255
+    orders.categoryaxis = create graxis
+    orders.categoryaxis.title = "Month"
+    orders.seriesaxis = create graxis
+    orders.seriesaxis.title = "Cities"
+end event
