@@ -2,6 +2,7 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
