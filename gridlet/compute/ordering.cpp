@@ -98,6 +98,10 @@ void check_expressions(const definition& given, host* session, quillon::report& 
         if (each.set.contains(property::amount))
             analyser(names, mistakes).analyse_amount(each[property::amount], line);
     }
+    if (given.crosstab)
+        for (const std::u16string* each :
+             {&given.crosstab->row, &given.crosstab->column, &given.crosstab->expression})
+            analyser(names, mistakes).analyse(*each, std::max(given.crosstab->line, 1u));
     if (given.whole.set.contains(property::filter))
         analyser({given, session, false, false}, mistakes)
             .analyse_condition(given.whole[property::filter], std::max(given.whole.line, 1u));
