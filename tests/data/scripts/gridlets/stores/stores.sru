@@ -149,3 +149,20 @@ public subroutine test_children_and_copies ()
     destroy holder
     offered.RowCount()                                  // => long 0
 end subroutine
+
+public subroutine test_states_find_their_entry ()
+    blob state
+    datastore other = create datastore
+    begin()
+    store.Retrieve("o")
+    store.GetFullState(state) > 0                       // => boolean true
+    other.SetFullState(state)                           // => integer 1
+    other.RowCount()                                    // => long 2
+    other.GetSQLSelect() = store.GetSQLSelect()         // => boolean true
+    other.SetTransObject(books)
+    other.Retrieve("p")                                 // => long 1
+    store.SaveAs("orders.hvr", savereport, true)        // => integer 1
+    other.gridletname = "orders.hvr"
+    other.RowCount()                                    // => long 2
+    FileDelete("orders.hvr")                            // => boolean true
+end subroutine
