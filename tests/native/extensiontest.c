@@ -38,7 +38,7 @@ static int32_t invoke(handle session, handle object, uint16_t method, call_info*
     return SLOT(session, 33, int32_t, handle, uint16_t, call_info*)(session, object, method, call);
 }
 static handle text_of(handle session, handle string) {
-    return SLOT(session, 291, handle, handle)(session, string);
+    return SLOT(session, 222, handle, handle)(session, string);
 }
 static void throw_object(handle session, handle object) { SLOT(session, 38, void, handle)(session, object); }
 static handle new_object(handle session, const char16_t* name) {
@@ -100,8 +100,33 @@ enum {
     catch_problem,
     fail_so,
     count_workers,
-    remember
+    remember,
+    sum_of,
+    work_hard
 };
+
+static int32_t sum_items(handle session, handle array) {
+    int32_t sum = 0, count = SLOT(session, 180, int32_t, handle)(session, array);
+    uint16_t is_null;
+    for (int32_t i = 1; i <= count; ++i)
+        sum += SLOT(session, 187, int32_t, handle, const int32_t*, uint16_t*)(session, array, &i, &is_null);
+    return sum;
+}
+
+// Makes much, keeps some of it for a while, and leaves the rest to the frames.
+static void make_and_leave(handle session, handle object, handle number) {
+    int32_t answer;
+    SLOT(session, 12, void)(session);
+    handle made = new_object(session, u"problem"), kept = SLOT(session, 250, handle, handle)(session, number);
+    for (int reference = 8; reference <= 10; reference += 2)
+        SLOT(session, reference, void, handle)(session, made);
+    SLOT(session, 219, handle, const char16_t*)(session, u"left to the frame");
+    ask(session, object, u"answer", 0, 1, &answer);
+    SLOT(session, 13, void)(session);
+    SLOT(session, 252, void, handle, handle)(session, number, kept);
+    SLOT(session, 254, void, handle)(session, kept);
+    SLOT(session, 11, void, handle)(session, made);
+}
 
 static int32_t worker_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
     handle first = at(call->arguments, 0);
@@ -137,6 +162,11 @@ static int32_t worker_invoke(worker* self, handle session, handle object, uint16
         case remember:
             set_long(call->result, self->total);
             self->total += get_long(first);
+            return 0;
+        case sum_of: set_long(call->result, sum_items(session, SLOT(first, 19, handle)(first))); return 0;
+        case work_hard:
+            for (int32_t i = get_long(first); i > 0; --i) make_and_leave(session, object, first);
+            set_long(call->result, get_long(first));
             return 0;
         default: return -1;
     }
@@ -176,6 +206,8 @@ const char16_t* OVX_GetDescription(void) {
            u"function long fail(string how)\n"
            u"function long workers()\n"
            u"function long remember(long value)\n"
+           u"function long sum_of(long values[])\n"
+           u"function long work_hard(long times)\n"
            u"end class\n"
            u"globalfunctions\n"
            u"function long triple(long value)\n"

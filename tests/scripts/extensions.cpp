@@ -77,6 +77,20 @@ TEST_F(Extensions, CrashesInEveryFunctionAreErrors) {
     unsetenv("EXTENSION_FAILS_IN");
 }
 
+TEST_F(Extensions, LeaveNothingBehind) {
+    script_run run(program);
+    auto objects = [&] {
+        std::uint32_t count = 0;
+        for (std::uint32_t id = 0; id < run.session()->group_table_size; ++id)
+            count += run.session()->group_table[id].live_instances;
+        return count;
+    };
+    run.call("use_extension");
+    const std::uint32_t before = objects();
+    EXPECT_EQ(run.call("work_a_lot"), "long 100000");
+    EXPECT_EQ(objects(), before);
+}
+
 TEST_F(Extensions, SecuredSessionsHaveNone) {
     script_run run(program);
     run.session()->service_flags = 1;

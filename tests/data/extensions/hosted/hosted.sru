@@ -15,12 +15,8 @@ public function string use_extension ()
     return String(number)
 end function
 
-public function long many_calls (long count)
-    worker its_worker
-    long i, sum
-    its_worker = create worker
-    for i = 1 to count
-        sum = its_worker.add(sum, i)
-    end for
-    return sum
+public function long work_a_lot ()
+    clerk its_clerk
+    its_clerk = create clerk
+    return its_clerk.work_hard(100000)
 end function
