@@ -225,6 +225,46 @@ int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t*
     return 0;
 }
 
+// Objects with a window, which is no more than what they were told.
+static int32_t panel_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
+    (void)session, (void)object, (void)method;
+    set_long(call->result, ++self->total);
+    return 0;
+}
+static const char16_t* panel_window_class(worker* self) {
+    (void)self;
+    return u"dial";
+}
+static handle panel_create(worker* self, uint32_t extended_style, const char16_t* text, uint32_t style,
+                           int32_t x, int32_t y, int32_t width, int32_t height, handle parent,
+                           handle module) {
+    (void)self, (void)parent;
+    if (*text == u'!') abort();
+    return (char*)module + extended_style + style + x * 2 + y * 3 + width * 4 + height * 5;
+}
+static int32_t panel_event(worker* self, handle window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+    (void)self;
+    if (!message) abort();
+    return (int32_t)((uintptr_t)window + message + wparam + (uintptr_t)lparam);
+}
+
+int32_t OVX_CreateVisualObject(handle session, handle object, const char16_t* name, worker** made) {
+    static void* functions[] = {(void*)panel_invoke,       (void*)worker_destroy, NULL,
+                                (void*)panel_window_class, (void*)panel_create,   (void*)panel_event};
+    const int32_t failed = OVX_CreateNonVisualObject(session, object, u"worker", made);
+    if (!failed) (*made)->functions = functions;
+    return *name == u'p' ? failed : -1;
+}
+
+// What was drawn last.
+char16_t drawn_class[16];
+int32_t drawn_record[12];
+void OVX_DrawVisualObject(handle device_context, const char16_t* name, const int32_t* record) {
+    if (!device_context) abort();
+    for (int i = 0; i < 15 && *name; ++i) drawn_class[i] = *name++;
+    memcpy(drawn_record, record, sizeof drawn_record);
+}
+
 int32_t OVX_InvokeGlobalFunction(handle session, const char16_t* name, call_info* call) {
     (void)session;
     fail_if_wanted("OVX_InvokeGlobalFunction");

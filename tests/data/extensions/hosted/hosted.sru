@@ -1,5 +1,6 @@
 // What tests ask for that look at an extension from outside.
 global type hosted from nonvisualobject
+    panel its_panel
 end type
 
 public function string use_extension ()
@@ -20,3 +21,12 @@ public function long work_a_lot ()
     its_clerk = create clerk
     return its_clerk.work_hard(100000)
 end function
+
+public function long turn_panel ()
+    its_panel = create panel
+    return its_panel.turn() + its_panel.turn()
+end function
+
+public subroutine destroy_panel ()
+    destroy its_panel
+end subroutine
