@@ -1,8 +1,8 @@
 // Tabular results of extensions: what they give comes back as they gave it.
 #include "../../runtime/extension/extensionsession.h"
-#include "../runtime/testsession.h"
 #include "interopobject.h"
 #include "resultsets.h"
+#include "script.h"
 #include "win/utf8.h"
 
 namespace {
@@ -67,7 +67,9 @@ class taken_item final : public IOV_RSItemData {
 
 class ExtensionResults : public testing::Test {
   protected:
-    test_session session;
+    script_program program{"extensions/hosted"};
+    script_run run{program};
+    COB_THIS* session = run.session();
     COV_Session& seen = *ob_get_extension_session(session);
 };
 
