@@ -96,6 +96,11 @@ band_place layout::band_of(std::int32_t row) {
     return state_->strip.of_row(row);
 }
 
+std::vector<band_place> layout::headers_above(std::int32_t row) {
+    state_->update();
+    return state_->strip.headers_above(row);
+}
+
 std::u16string layout::name_of(const band_place& band) {
     constexpr std::u16string_view kinds[] = {u"header", u"detail", u"summary", u"footer"};
     std::u16string name(kinds[static_cast<std::size_t>(band.kind)]);

@@ -56,6 +56,8 @@ class layout {
     std::vector<band_place> bands(std::int64_t top, std::int64_t bottom);
     // Of a row. Its height is 0 when the row is not there, or hidden in a closed group.
     band_place band_of(std::int32_t row);
+    // Of the groups that a row is in, the highest first; without their places.
+    std::vector<band_place> headers_above(std::int32_t row);
     // "detail", "header city": as definitions and scripts name it.
     std::u16string name_of(const band_place& band);
 

@@ -6,6 +6,16 @@
 
 namespace gridlet {
 
+namespace {
+
+std::int64_t total_of(std::span<const band_place> bands) {
+    std::int64_t sum = 0;
+    for (const band_place& each : bands) sum += each.height;
+    return sum;
+}
+
+}  // namespace
+
 pages::pages(object& of, draw::size room) : of_(of) {
     layout& layout = of.layout();
     scale_ = std::min(1.0, static_cast<double>(room.width) / std::max(layout.width(), 1));
@@ -19,8 +29,16 @@ pages::pages(object& of, draw::size room) : of_(of) {
     while (starts_.back() < layout.height());
 }
 
+std::vector<band_place> pages::repeated(std::int64_t start) const {
+    const std::vector<band_place> here = of_.layout().bands(start, start + 1);
+    if (!start || here.empty() || here[0].kind > band_kind::detail) return {};
+    std::vector<band_place> headers = of_.layout().headers_above(here[0].row);
+    std::erase_if(headers, [&](const band_place& each) { return each.row == here[0].row; });
+    return total_of(headers) > rows_room_ / 3 ? std::vector<band_place>() : headers;
+}
+
 std::int64_t pages::find_end(std::int64_t start) const {
-    const std::int64_t limit = start + rows_room_;
+    const std::int64_t limit = start + rows_room_ - total_of(repeated(start));
     if (limit >= of_.layout().height()) return std::max(of_.layout().height(), start);
     const std::vector<band_place> bands = of_.layout().bands(start, limit + 1);
     const auto is = [&](std::size_t at, band_kind kind) { return bands[at].kind == kind; };
@@ -50,10 +68,14 @@ void pages::paint(draw::painter& on, std::int32_t page) {
         footer_.row = bands.back().row;
     }
     paint_at(header_, 0);
+    int y = header_.height;
+    for (const band_place& each : repeated(start)) {
+        paint_at(each, y);
+        y += each.height;
+    }
     {
-        const auto inside =
-            on.clip({0, header_.height, room_.width, header_.height + static_cast<int>(end - start)});
-        for (const band_place& each : bands) paint_at(each, header_.height + each.top - start);
+        const auto inside = on.clip({0, y, room_.width, y + static_cast<int>(end - start)});
+        for (const band_place& each : bands) paint_at(each, y + each.top - start);
     }
     paint_at(footer_, room_.height - footer_.height);
     of_.set_page(1, 1);

@@ -1,5 +1,6 @@
 // A Gridlet on paper: its strip broken into pages, each with header and footer. Headers of groups stay with
-// their first row, footers and the summary with the last one. What is too wide is made smaller.
+// their first row, and come again where a group goes on; footers and the summary stay with the last row. What
+// is too wide is made smaller.
 #pragma once
 
 #include "draw/printjob.h"
@@ -17,6 +18,8 @@ class pages {
 
   private:
     std::int64_t find_end(std::int64_t start) const;
+    // Headers of groups that go on at this place.
+    std::vector<band_place> repeated(std::int64_t start) const;
 
     object& of_;
     double scale_;

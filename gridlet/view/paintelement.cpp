@@ -12,14 +12,14 @@ constexpr draw::colour light_line{217, 217, 217}, strong_line{89, 89, 89};
 // As `columnborder` counts them.
 enum border { plain, box, line, sunken };
 
-draw::rectangle bottom_of(const draw::rectangle& area) {
-    return {area.left, area.bottom - 1, area.right, area.bottom};
+void underline(draw::painter& on, const draw::rectangle& area, draw::colour ink) {
+    on.line({area.left, area.bottom - 1}, {area.right - 1, area.bottom - 1}, ink);
 }
 
 void paint_border(draw::painter& on, const element_place& each, draw::colour ink) {
     switch (number_of(*each.of, property::border, plain)) {
         case box: on.shape(draw::shape_kind::rectangle, each.area, ink, {}); break;
-        case line: on.fill(bottom_of(each.area), ink); break;
+        case line: underline(on, each.area, ink); break;
         case sunken: on.edge(each.area, draw::edge_kind::sunken_thin); break;
         default:;
     }
@@ -85,8 +85,8 @@ void paint_element(draw::painter& on, object& of, const band_place& band, const 
 }
 
 void paint_lines(draw::painter& on, const band_place& band, draw::size area) {
-    const draw::rectangle whole = draw::rectangle::at({}, area);
-    on.fill(bottom_of(whole), band.kind == band_kind::header && !band.level ? strong_line : light_line);
+    underline(on, draw::rectangle::at({}, area),
+              band.kind == band_kind::header && !band.level ? strong_line : light_line);
 }
 
 }  // namespace gridlet

@@ -120,11 +120,27 @@ std::vector<band_place> strip::between(std::int64_t top, std::int64_t bottom) co
     return found;
 }
 
+std::size_t strip::group_of(std::size_t row) const {
+    return static_cast<std::size_t>(std::ranges::upper_bound(groups_, row, {}, &group::first) -
+                                    groups_.begin() - 1);
+}
+
+std::vector<band_place> strip::headers_above(std::int32_t row) const {
+    std::vector<band_place> made(usual_.headers.size());
+    std::size_t at = group_of(static_cast<std::size_t>(row) - 1);
+    for (std::int32_t level = levels(); level >= 1; --level) {
+        while (groups_[at].level > level) --at;
+        const auto place = static_cast<std::size_t>(level) - 1;
+        made[place] = {band_kind::header, level, static_cast<std::int32_t>(groups_[at].first + 1), 0,
+                       usual_.headers[place]};
+    }
+    return made;
+}
+
 band_place strip::of_row(std::int32_t row) const {
     const auto place = static_cast<std::uint32_t>(row) - 1;
     if (place >= rows_) return {};
-    const auto after = std::ranges::upper_bound(groups_, place, {}, &group::first);
-    const auto at = static_cast<std::size_t>(after - groups_.begin() - 1);
+    const std::size_t at = group_of(place);
     band_place found{band_kind::detail, 0, row, groups_[at].top, shows_rows(at) ? height_of(place) : 0};
     for (const band_place& each : frame_of(at))
         if (each.kind == band_kind::header) found.top += each.height;

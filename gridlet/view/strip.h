@@ -41,6 +41,8 @@ class strip {
     std::int64_t height() const { return height_; }
     std::vector<band_place> between(std::int64_t top, std::int64_t bottom) const;
     band_place of_row(std::int32_t row) const;
+    // Of the groups that the row is in, the highest first; without their places.
+    std::vector<band_place> headers_above(std::int32_t row) const;
 
   private:
     // Of the lowest level, or all rows.
@@ -53,6 +55,7 @@ class strip {
     static constexpr std::size_t block = 1024;
 
     std::int32_t levels() const { return static_cast<std::int32_t>(usual_.headers.size()); }
+    std::size_t group_of(std::size_t row) const;
     std::size_t end_of(std::size_t group) const {
         return group + 1 < groups_.size() ? groups_[group + 1].first : rows_;
     }

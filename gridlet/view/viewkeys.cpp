@@ -126,7 +126,7 @@ bool view_control::leave_by_tab(bool backwards) {
             return true;
         }
     }
-    return notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
+    return !accept() || notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
 }
 
 void view_control::toggle(const element_place& item) {

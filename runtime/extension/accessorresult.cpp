@@ -65,17 +65,6 @@ bool is_number(OVType type) {
     return std::ranges::find(numbers, type) != std::end(numbers);
 }
 
-// Turns a record of the runtime into the object that is handed out.
-template <typename Runtime, typename Cell, typename Public>
-OVRESULT hand_out(OVRESULT (*create)(const Cell*, Runtime**), const Cell& cell, const OVIID& id,
-                  Public** result) {
-    Runtime* made = nullptr;
-    if (create(&cell, &made) < 0) return OVRESULT_FAIL;
-    const auto owner = slots::counted<Runtime>::adopt(made);
-    *result = interop::query<Public>(made, id).release();
-    return *result ? 0 : OVRESULT_FAIL;
-}
-
 class accessor_result final : public IOV_ResultSet {
   public:
     // The library stays loaded as long as its accessor is used.
@@ -159,7 +148,7 @@ class accessor_result final : public IOV_ResultSet {
         return read(row, column, ov_decimal, result, [&](const item& given) {
             shr_dec number;
             if (!shr_dec_from_string(&number, given.text().c_str())) return OVRESULT_FAIL;
-            return hand_out(CreateOVIDecimalRuntime, number, OVIID_OVIDecimal, result);
+            return interop::hand_out(CreateOVIDecimalRuntime, number, OVIID_OVIDecimal, result);
         });
     }
     OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* result,
@@ -203,7 +192,7 @@ class accessor_result final : public IOV_ResultSet {
         shr_datetime made;
         return shr_datetime_set(&made, date.year, date.month, date.day, time.hour, time.minute, time.second,
                                 time.microseconds)
-                   ? hand_out(create, made, id, result)
+                   ? interop::hand_out(create, made, id, result)
                    : OVRESULT_FAIL;
     }
 

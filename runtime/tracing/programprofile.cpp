@@ -83,7 +83,7 @@ class run_profile final : public activity_recorder {
         rt_tell_activities(session, 0);
         made_.finish();
         activity_names names(session);
-        told_profile(made_, names, ticks_per_second(timer)).tell();
+        told_profile(made_, names, ticks_per_second()).tell();
     }
 
   private:

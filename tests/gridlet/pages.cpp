@@ -200,10 +200,8 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
         opened it(select + std::u16string(columns) + std::u16string(crosstab) + u"\n");
         it.it->use_connection(db);
         std::string all;
-        for (int again = 0; again < 2; ++again) {
-            EXPECT_GT(it.it->retrieve({}), 0);
-            all = narrow(it.it->describe(u"definition")) + "\n";
-        }
+        EXPECT_GT(it.it->retrieve({}), 0);
+        EXPECT_GT(it.it->retrieve({}), 0);  // it takes the place of the first one
         std::u16string text;
         for (std::int32_t row = 1; row <= it.it->row_count(); ++row)
             for (std::int32_t column = 1; it.it->get_text_of(row, {column}, gridlet::buffer::main, false,
@@ -213,7 +211,7 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
                 text.clear();
             }
         if (crosstab.ends_with(u"amount")) expect_picture(page_of(it, 1, {500, 160}), "gridlet-crosstab");
-        return all.substr(all.find("\n\n") + 2);
+        return all.substr(1);
     };
     EXPECT_EQ(cells(u"crosstab city by state amount"),
               "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");

@@ -21,6 +21,6 @@ public function long many_calls (long count)
     its_worker = create worker
     for i = 1 to count
         sum = its_worker.add(sum, i)
-    next
+    end for
     return sum
 end function

@@ -159,6 +159,5 @@ public subroutine test_rows_lie_in_files ()
     FileDelete("gridlet_test.rows")
     found                                               // => "12Ä 12Ä 12Ä 12Ä "
     store.SaveAs("no/such/folder/file", savecsv, true)  // => integer -1
-    store.SaveAs("gridlet_test.rows", savepdf, true)    // => integer -1
     store.ImportFile("nowhere.txt")                     // => long -1
 end subroutine

@@ -85,9 +85,9 @@ public subroutine test_without_a_display_nobody_is_asked ()
 end subroutine
 
 public subroutine test_a_crosstab ()
+    string columns = "retrieve~nselect city, amount from sales~nend retrieve~nstring city~ndecimal{2} amount~n"
     begin()
-    store.Create("retrieve~nselect city, amount from sales~nend retrieve~nstring city~ndecimal{2} amount~n" +
-                 "computed high = amount > 45~ncrosstab city by high sum(amount)") // => integer 1
+    store.Create(columns + "computed high = amount > 45~ncrosstab city by high sum(amount)")  // => integer 1
     store.Retrieve()                                    // => long 3
     store.GetItemDecimal(1, "high_0")                   // => decimal 360.00
     store.GetItemDecimal(1, "high_1")                   // => decimal 1035.00
