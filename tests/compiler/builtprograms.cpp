@@ -46,14 +46,15 @@ event open
     datastore rows = create datastore
     rows.gridletname = "rows"
     rows.InsertRow(0)
-    Open(pane)
-    MessageBox(it.word, String(rows.GetItemLong(1, "twice")) + " " + String(pane.logo.width > 800))
-    Close(pane)
+    pane shown
+    Open(shown)
+    MessageBox(it.word, String(rows.GetItemNumber(1, "twice")) + " " + String(shown.logo.width > 800))
+    Close(shown)
 end event
 )");
     write("shop/named.sru", "global type named from nonvisualobject\nstring word = \"here\"\nend type\n");
     write("shop/twice.srf", "global function long twice (long number)\nreturn number * 2\nend function\n");
-    write("shop/rows.zur", "column long amount = 21\ncomputed twice = twice(amount)\n");
+    write("shop/rows.zur", "long amount = 21\ncomputed twice = twice(amount)\n");
     write("shop/pane.srw", R"(global type pane from window
 end type
 type logo from picture within pane
@@ -158,7 +159,7 @@ event open
 end event
 )");
     EXPECT_EQ(output_of(launcher() + " " + (folder / "client").string()),
-              "say \"hi\" ~ there x\n3.14159265358979 0.19 2020-02-03 12:00:05 12345678901227 true\n[OK] \n"
+              "say \"hi\" ~ there x\n3.141592653589793 0.19 2020-02-03 12:00:05 12345678901227 true\n[OK] \n"
               "0\n3\n[OK] \n");
     const std::string text = read_file(folder / "client/remote_till.srx");
     EXPECT_EQ(text.find("secret"), text.npos);
