@@ -148,8 +148,11 @@ struct semantic_functions {
     virtual number child_of(std::u16string_view column) = 0;
     // Another Gridlet with these columns and a copy of the rows; 0 when it can't be made. It is the caller's.
     virtual number copy(buffer in) = 0;
-    // The columns and rows of another one, in place of its own.
-    virtual bool copy_from(other_gridlet given) = 0;
+    // Its stored columns, and those of something else with their rows, in place of its own. `next` fills the
+    // items of a row, whose texts stay until it is called again; false when there is none.
+    virtual std::vector<shr::db::column> columns() const = 0;
+    virtual bool take_result(std::span<const shr::db::column> given,
+                             const std::function<bool(std::span<value>)>& next) = 0;
 
     // Rows on their way to another program: all of them with the definition, or changes alone.
     virtual std::vector<std::byte> get_state(bool whole) = 0;

@@ -16,7 +16,7 @@ event open
     list.SetFocus()
 end event
 
-event resize
+event size
     list.width = newwidth - 80
     list.height = newheight - 260
     new_one.y = newheight - 180

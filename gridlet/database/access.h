@@ -99,6 +99,8 @@ value text_value(std::u16string_view text);
 // As statements name it.
 std::u16string sql_name(const element& column);
 std::u16string sql_name(std::u16string_view name);
+// As a definition names it: another name where it can't have the wanted one, or has it already.
+std::u16string free_name(std::u16string_view wanted, const definition& made);
 
 // The select with "?" in the places of its arguments, whose values are appended. False for a value that is
 // missing or does not fit.

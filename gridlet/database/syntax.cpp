@@ -48,9 +48,6 @@ std::u16string sql_name(const element& column) {
     return sql_name(source.empty() ? std::u16string_view(column.name) : source);
 }
 
-namespace {
-
-// A name that a definition takes, and that no other column has.
 std::u16string free_name(std::u16string_view wanted, const definition& made) {
     std::u16string base;
     for (const char16_t unit : wanted) base += quillon::continues_name(unit) ? unit : u'_';
@@ -63,8 +60,6 @@ std::u16string free_name(std::u16string_view wanted, const definition& made) {
         name = base + quillon::digits(number);
     }
 }
-
-}  // namespace
 
 std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                       std::u16string_view style, std::u16string& mistake) {

@@ -117,9 +117,9 @@ class object final : public semantic_functions {
     std::int32_t retrieve(std::span<const argument_values> arguments) override;
     gridlet::number child_of(std::u16string_view column) override;
     gridlet::number copy(buffer in) override;
-    bool copy_from(other_gridlet given) override {
-        return take_copy(find_gridlet(given.number), buffer::main);
-    }
+    std::vector<shr::db::column> columns() const override;
+    bool take_result(std::span<const shr::db::column> given,
+                     const std::function<bool(std::span<value>)>& next) override;
     std::vector<std::byte> get_state(bool whole) override;
     std::int32_t set_state(bool whole, std::span<const std::byte> state) override;
     std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,

@@ -159,6 +159,31 @@ number object::copy(buffer in) {
     return 0;
 }
 
+std::vector<shr::db::column> object::columns() const {
+    std::vector<shr::db::column> all;
+    for (const element* each : columns_of(definition_)) all.push_back({each->name, each->type.type});
+    return all;
+}
+
+// They are new, as copied ones are.
+bool object::take_result(std::span<const shr::db::column> given,
+                         const std::function<bool(std::span<value>)>& next) {
+    definition made;
+    std::u16string mistakes;
+    for (const shr::db::column& each : given) {
+        if (each.type == type::blob) return false;
+        made.elements.push_back({kinds::column, free_name(each.name, made), {kept_type(each.type)}});
+    }
+    if (!is_movable() || made.elements.empty() || !define(write(made), mistakes, {})) return false;
+    bool fits = true;
+    for (std::vector<value> items(given.size()); fits && next(items);) {
+        const rows::row added = rows().insert(buffer::main, rows().count(buffer::main), status::new_);
+        for (std::size_t i = 0; i < items.size(); ++i) fits = rows().set(added, i, items[i]) && fits;
+    }
+    keep_current_row();
+    return fits;
+}
+
 std::int32_t object::share_data(other_gridlet target) {
     const std::shared_ptr<object> other = find_gridlet(target.number);
     const auto has_type = [](const column& a, const column& b) { return a.type().type == b.type().type; };

@@ -352,6 +352,14 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_SETFOCUS:
             if (editor_) SetFocus(editor_.window());
             break;
+        case WM_SIZE: {
+            const std::intptr_t result = control::handle(number, first, second);
+            const draw::rectangle room = area();
+            if (!is_lost())
+                notify(event::resize, {number_value(static_cast<std::int64_t>(first)),
+                                       number_value(room.width()), number_value(room.height())});
+            return result;
+        }
         case WM_COMMAND:
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
                 return *answer_editor(static_cast<std::uint16_t>(first >> 16));

@@ -1,27 +1,17 @@
 #include "queries.h"
 
-#include <algorithm>
 #include <bit>
-#include <span>
 
 #include "fields.h"
 #include "librarylist.h"
 #include "linker.h"
 #include "loader.h"
 #include "objects.h"
+#include "shr/text.h"
 #include "tracecategories.h"
+#include "varinfo.h"
 
 namespace {
-
-constexpr char16_t internal_name = 1;  // the first unit of names that no source has
-
-const char16_t* item_name(COB_THIS* session, const ob_field_info& field, const value_record& value) {
-    if (!is_class_type(field.initial.type) || value.is_null()) return nullptr;
-    ob_group* group = is_system_class(field.initial.type) ? session->system_typedef_group
-                                                          : find_group(session, field.asked_group);
-    if (!group || !ob_is_type_enum(session, group, field.initial.type)) return nullptr;
-    return ob_get_enum_item_name(session, group, field.initial.type, value.as_int());
-}
 
 // Nobody watches an indirect attribute: it has its functions in place of an item's position.
 void set_functions(OB_VARINFO& info, const char16_t* const (&names)[5]) {
@@ -54,11 +44,64 @@ OB_VARINFO describe(COB_THIS* session, const ob_field_info& field, OB_OBJECT* ob
     } else if (field.initial.is_array()) {
         info.value.bits = std::bit_cast<std::uint64_t>(field.bounds);
     }
-    if (!info.value.is_array()) info.item_name = item_name(session, field, info.value);
+    info.item_name = devtools::name_of_item(session, field.asked_group, info.declared_type, info.value);
     return info;
 }
 
+std::vector<ob_field_info> fields_of(COB_THIS* session, ob_group* group, ob_class_id class_id,
+                                     std::uint32_t only_numbered) {
+    std::uint32_t count = 0, status;
+    session->last_status = 0;
+    const shr::heap_owner fields(
+        session->heap,
+        group ? ob_get_type_field_info(session, group, class_id, &count, &status, only_numbered) : nullptr);
+    return {fields.get(), fields.get() + (fields ? count : 0)};
+}
+std::vector<ob_field_info> fields_of(COB_THIS* session, ob_class_hndl handle) {
+    return is_class_type(class_of(handle))
+               ? fields_of(session, find_group(session, group_of(handle)), class_of(handle), 0)
+               : std::vector<ob_field_info>();
+}
+
+// Constants and indirect attributes have no number, unless all have.
+std::vector<OB_VARINFO> fields_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t only_numbered,
+                                  bool with_internal) {
+    ob_group* group = nullptr;
+    const auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
+    std::vector<OB_VARINFO> infos;
+    std::uint16_t number = 0;
+    for (const ob_field_info& field : fields_of(session, group, class_id, only_numbered)) {
+        const bool is_numbered = only_numbered || !(field.flags & (field_is_constant | field_is_indirect));
+        const std::uint16_t index = is_numbered ? number++ : no_index;
+        if (with_internal || field.name[0] != devtools::internal_name)
+            infos.push_back(describe(session, field, is_numbered ? object : nullptr, index));
+    }
+    return infos;
+}
+
+std::vector<OB_VARINFO> declared_fields(COB_THIS* session, ob_class_hndl handle, bool own_variables) {
+    std::vector<OB_VARINFO> infos;
+    std::uint16_t number = 0;
+    for (const ob_field_info& field : fields_of(session, handle)) {
+        const bool is_numbered = !(field.flags & (field_is_constant | field_is_indirect));
+        const std::uint16_t index = is_numbered ? number++ : no_index;
+        const bool is_own =
+            field.initial.flags & field_flag::instance_variable && !(field.flags & field_is_of_system_class);
+        if (is_own || !own_variables) infos.push_back(describe(session, field, nullptr, index));
+    }
+    return infos;
+}
+
 }  // namespace
+
+const char16_t* devtools::name_of_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type,
+                                       const value_record& value) {
+    if (!is_class_type(type) || value.is_null() || value.is_array()) return nullptr;
+    ob_group* group = is_system_class(type) ? session->system_typedef_group : find_group(session, group_id);
+    return group && ob_is_type_enum(session, group, type)
+               ? ob_get_enum_item_name(session, group, type, value.as_int())
+               : nullptr;
+}
 
 OB_ARRAYINFO* ob_get_array_info(COB_THIS* session, const value_record* value) {
     shr::trace_scope trace(session->trace, trace::general, "ob_get_array_info");
@@ -93,25 +136,62 @@ ob_class_hndl ob_get_obinst_class_hndl(COB_THIS* session, OB_OBJECT* object) {
 OB_VARINFO* ob_get_obinst_field_info(COB_THIS* session, OB_OBJECT* object, std::uint32_t* count,
                                      std::uint32_t only_numbered) {
     shr::trace_scope trace(session->trace, trace::general, "ob_get_obinst_field_info");
-    *count = 0;
-    ob_group* group = nullptr;
-    auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
-    if (!group) return nullptr;
-    std::uint32_t all, status;
-    shr::heap_owner fields(session->heap,
-                           ob_get_type_field_info(session, group, class_id, &all, &status, only_numbered));
-    if (!fields) return nullptr;
-    auto* infos = static_cast<OB_VARINFO*>(
-        shr_heap_alloc(session->heap, all * sizeof(OB_VARINFO), session->record_subpool));
-    if (!infos) return nullptr;
-    std::uint16_t number = 0;
-    for (const ob_field_info& field : std::span(fields.get(), all)) {
-        bool is_numbered = only_numbered || !(field.flags & (field_is_constant | field_is_indirect));
-        std::uint16_t index = is_numbered ? number++ : no_index;
-        if (field.name[0] != internal_name)
-            infos[(*count)++] = describe(session, field, is_numbered ? object : nullptr, index);
+    return devtools::give_array(session, fields_of(session, object, only_numbered, false), count);
+}
+
+OB_VARINFO* ob_get_obinst_all_field_info(COB_THIS* session, OB_OBJECT* object, std::uint32_t* count,
+                                         std::uint32_t only_numbered) {
+    return devtools::give_array(session, fields_of(session, object, only_numbered, true), count);
+}
+
+OB_VARINFO* ob_named_field_info(COB_THIS* session, OB_OBJECT* object, const char16_t* name) {
+    for (const OB_VARINFO& each : fields_of(session, object, 0, true))
+        if (shr_text_same_name(each.name, name)) return devtools::give_record(session, each);
+    return nullptr;
+}
+
+OB_VARINFO* ob_get_instance_field_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count) {
+    return devtools::give_array(session, declared_fields(session, handle, true), count);
+}
+
+OB_VARINFO* ob_get_class_field_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count) {
+    return devtools::give_array(session, declared_fields(session, handle, false), count);
+}
+
+std::uint32_t ob_fetch_fields_of_class(COB_THIS* session, ob_class_hndl handle, ob_class_id wanted,
+                                       field_choice choice, const char16_t*** names, std::uint16_t** types) {
+    std::vector<const char16_t*> found_names;
+    std::vector<std::uint16_t> found_types;
+    ob_group *group = find_group(session, group_of(handle)),
+             *wanted_group = is_system_class(wanted) ? session->system_typedef_group : group;
+    std::uint32_t status, count;
+    for (const ob_field_info& field : fields_of(session, handle)) {
+        const bool is_variable = field.initial.flags & field_flag::instance_variable;
+        const bool is_wanted =
+            choice == field_choice::all || is_variable == (choice == field_choice::instance_variables);
+        if (!is_wanted || !is_class_type(field.initial.type) || field.initial.kind() != storage_kind::heap ||
+            !ob_is_an_ancestor_excl(session, group, field.initial.type, wanted_group, wanted, &status))
+            continue;
+        found_names.push_back(field.name);
+        found_types.push_back(field.initial.type);
     }
-    return infos;
+    *names = devtools::give_array(session, found_names, &count);
+    *types = devtools::give_array(session, found_types, &count);
+    return count;
+}
+
+std::uint32_t ob_get_fields_of_class(COB_THIS* session, ob_class_hndl handle, ob_class_id wanted,
+                                     const char16_t*** names, std::uint16_t** types) {
+    return ob_fetch_fields_of_class(session, handle, wanted, field_choice::all, names, types);
+}
+
+std::uint16_t ob_get_obinst_group_hndl(COB_THIS* session, OB_OBJECT* object) {
+    return group_of(ob_get_obinst_class_hndl(session, object));
+}
+
+const char16_t* ob_get_obinst_class_name(COB_THIS*, OB_OBJECT* object) {
+    const char16_t* name = nullptr;
+    return object->getClassName(&name) < 0 ? nullptr : name;
 }
 
 ob_class_hndl ob_global_reference_in_lib(COB_THIS* session, const char16_t* name, const char16_t* library,

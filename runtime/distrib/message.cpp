@@ -2,8 +2,10 @@
 
 #include <bit>
 #include <cstring>
+#include <new>
 
 #include "shr/bytes.h"
+#include "shr/heap.h"
 #include "win/sync.h"
 
 namespace distrib {
@@ -32,7 +34,21 @@ ob_status read_header(std::string_view bytes, message_header& header) {
     return status::ok;
 }
 
+// It lasts as long as the process: threads may still have messages while that ends.
+shr_heap* message_heap() {
+    static shr_heap* const only = shr_heap_create(0);
+    return only;
+}
+
 }  // namespace
+
+void* allocate_for_message(std::size_t size) {
+    void* const block = shr_heap_alloc(message_heap(), size, 0);
+    if (!block) throw std::bad_alloc();
+    return block;
+}
+
+void free_of_message(void* block) { shr_heap_free(message_heap(), block); }
 
 void message_reader::fail() {
     failed_ = true;
@@ -91,7 +107,7 @@ shr_datetime message_reader::read_datetime() {
     return value;
 }
 
-message::message(std::string bytes)
+message::message(message_bytes bytes)
     : bytes_(std::move(bytes)), header_status_(read_header(bytes_, header_)) {}
 
 message::message(const message_header& header) : header_(header) {

@@ -38,6 +38,10 @@ struct message_header {
     std::uint32_t sequence = 0, time = 0;
 };
 
+// Throws std::bad_alloc.
+void* allocate_for_message(std::size_t size);
+void free_of_message(void* block);
+
 // Reads a body, which comes from outside. At the first thing that is not there it fails: from then on
 // everything reads as 0 or empty. So ask once, before using what was read. The message must last.
 class message_reader {
@@ -74,10 +78,26 @@ class message_reader {
     bool failed_ = false;
 };
 
+// Large messages are frequent, or none come: their memory is a heap's, which keeps some for the next one.
+template <typename Item>
+struct message_memory {
+    using value_type = Item;
+    message_memory() = default;
+    template <typename Other>
+    message_memory(const message_memory<Other>&) {}
+
+    Item* allocate(std::size_t count) {
+        return static_cast<Item*>(allocate_for_message(count * sizeof(Item)));
+    }
+    void deallocate(Item* block, std::size_t) { free_of_message(block); }
+    friend bool operator==(message_memory, message_memory) { return true; }
+};
+using message_bytes = std::basic_string<char, std::char_traits<char>, message_memory<char>>;
+
 class message {
   public:
     // What has arrived; see header_status().
-    explicit message(std::string bytes);
+    explicit message(message_bytes bytes);
     // For a sequence number of 0 a request takes a new one.
     static message request(std::uint8_t service, std::uint32_t sequence = 0);
     static message reply(std::uint8_t service, std::uint32_t sequence, bool succeeded, bool more = false);
@@ -107,7 +127,7 @@ class message {
     explicit message(const message_header& header);
     void write_number(std::uint64_t value, std::size_t size);
 
-    std::string bytes_;
+    message_bytes bytes_;
     message_header header_;
     ob_status header_status_ = status::ok;
 };

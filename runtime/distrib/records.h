@@ -11,7 +11,8 @@
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <string>
+
+#include "message.h"
 
 namespace distrib {
 
@@ -35,7 +36,7 @@ class record_reader {
 
     struct arrived {
         record head;
-        std::string message;
+        message_bytes message;
     };
     // The next one that is complete.
     std::optional<arrived> next();
@@ -50,7 +51,7 @@ class record_reader {
     std::size_t start_ = 0, end_ = 0;
 
     std::optional<record> head_;
-    std::string message_;  // filled up to filled_
+    message_bytes message_;  // filled up to filled_
     std::size_t filled_ = 0;
     bool is_broken_ = false;
 };

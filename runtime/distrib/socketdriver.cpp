@@ -81,7 +81,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
-    void hand_on(std::string message);
+    void hand_on(message_bytes bytes);
     void trace_failure(std::uint16_t message) const {
         trace_->message(trace_driver_errors, message, {GetLastError()});
     }
@@ -168,13 +168,13 @@ void socket_end::write_rest() {
 
 // ---- reading
 
-void socket_end::hand_on(std::string message) {
+void socket_end::hand_on(message_bytes bytes) {
     const std::shared_ptr<link_owner> receiver = owner_.lock();
     {
         const std::scoped_lock guard(lock_);
         if (is_closed_ || !receiver) return;
     }
-    const auto arrived = std::make_shared<const distrib::message>(std::move(message));
+    const auto arrived = std::make_shared<const message>(std::move(bytes));
     trace_received(*trace_, *arrived);
     receiver->received(arrived);
 }

@@ -34,8 +34,7 @@ bool is_same_place(const rt_debug_event& breakpoint, const rt_debug_event& place
 
 // A condition that can't be evaluated holds: its author will want to know.
 bool holds(COB_THIS* session, const char16_t* condition) {
-    // Only in this mode an expression has the routine's object.
-    debugger_at_work working(session, mode_debug);
+    debugger_at_work working(session, mode_design);
     value_record result{};
     if (ob_cm_evaluate_expression(session, condition, &result) != 1) return true;
     if (result.type == type_boolean && !result.is_array()) return !result.is_null() && result.as_uint();

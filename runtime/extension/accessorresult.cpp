@@ -51,9 +51,12 @@ bool read_number(const item& given, OVType type, double& number) {
     switch (given.size()) {
         case 2: number = type == ov_uint ? given.as<std::uint16_t>() : given.as<std::int16_t>(); return true;
         case 4:
-            number = type == ov_real                       ? given.as<float>()
-                     : type == ov_uint || type == ov_ulong ? given.as<std::uint32_t>()
-                                                           : given.as<std::int32_t>();
+            if (type == ov_real)
+                number = given.as<float>();
+            else if (type == ov_uint || type == ov_ulong)
+                number = given.as<std::uint32_t>();
+            else
+                number = given.as<std::int32_t>();
             return true;
         case 8: number = given.as<double>(); return type == ov_double;
         default: return false;
@@ -63,17 +66,6 @@ bool read_number(const item& given, OVType type, double& number) {
 bool is_number(OVType type) {
     constexpr OVType numbers[] = {ov_int, ov_long, ov_real, ov_double, ov_boolean, ov_uint, ov_ulong};
     return std::ranges::find(numbers, type) != std::end(numbers);
-}
-
-// Turns a record of the runtime into the object that is handed out.
-template <typename Runtime, typename Cell, typename Public>
-OVRESULT hand_out(OVRESULT (*create)(const Cell*, Runtime**), const Cell& cell, const OVIID& id,
-                  Public** result) {
-    Runtime* made = nullptr;
-    if (create(&cell, &made) < 0) return OVRESULT_FAIL;
-    const auto owner = slots::counted<Runtime>::adopt(made);
-    *result = interop::query<Public>(made, id).release();
-    return *result ? 0 : OVRESULT_FAIL;
 }
 
 class accessor_result final : public IOV_ResultSet {
@@ -159,7 +151,7 @@ class accessor_result final : public IOV_ResultSet {
         return read(row, column, ov_decimal, result, [&](const item& given) {
             shr_dec number;
             if (!shr_dec_from_string(&number, given.text().c_str())) return OVRESULT_FAIL;
-            return hand_out(CreateOVIDecimalRuntime, number, OVIID_OVIDecimal, result);
+            return interop::hand_out(CreateOVIDecimalRuntime, number, OVIID_OVIDecimal, result);
         });
     }
     OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* result,
@@ -203,7 +195,7 @@ class accessor_result final : public IOV_ResultSet {
         shr_datetime made;
         return shr_datetime_set(&made, date.year, date.month, date.day, time.hour, time.minute, time.second,
                                 time.microseconds)
-                   ? hand_out(create, made, id, result)
+                   ? interop::hand_out(create, made, id, result)
                    : OVRESULT_FAIL;
     }
 

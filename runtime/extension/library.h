@@ -42,5 +42,6 @@ struct ob_native_class {
     std::shared_ptr<extension::library> library;
     const char16_t* name;
     bool is_visual;
+    std::uint16_t inherited_methods = 0;  // from the same library: the numbers of its own begin behind them
     ob_native_class* next = nullptr;
 };

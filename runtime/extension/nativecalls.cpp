@@ -18,17 +18,40 @@ namespace {
 using kernobject = system_type::kernobject;
 using nonvisualobject = system_type::nonvisualobject;
 
+const char16_t* library_of(const ob_group* group, const ob_prototype& prototype) {
+    return group->types->name_pool->text(prototype.external_name);
+}
+bool is_lifetime_event(const ob_prototype& prototype) {
+    return prototype.is_event() && prototype.slot <= kernobject::slot::destroy;
+}
+
+// Of the ancestors from the same library.
+OVId count_inherited_methods(const std::shared_ptr<library>& its_library, const OB_RUNTIME_CLASS* its_class) {
+    OVId all = 0;
+    for (const OB_RUNTIME_CLASS* each = its_class->ancestor; each; each = each->ancestor) {
+        OVId own = 0;
+        for (const ob_prototype& method :
+             std::span(each->record->prototypes, each->record->ext->prototype_count))
+            if (method.kind() == routine_extension && !is_lifetime_event(method) &&
+                library::load(library_of(each->group, method)) == its_library)
+                own = std::max(own, static_cast<OVId>(method.module_index + 1));
+        all = static_cast<OVId>(all + own);
+    }
+    return all;
+}
+
 ob_native_class* make_class(COB_THIS* session, const ob_called_routine& routine,
                             OB_RUNTIME_CLASS* its_class) {
-    const char16_t* path = routine.group->types->name_pool->text(routine.prototype().external_name);
+    const char16_t* path = library_of(routine.group, routine.prototype());
     std::shared_ptr<library> found = library::load(path);
     if (!found) {
         raise_failure(session, error::native_library_not_loaded, path, its_class->class_name,
                       objmgr::plain_name(routine.group, routine.prototype()));
         return nullptr;
     }
+    const OVId inherited = count_inherited_methods(found, its_class);
     auto* made = new ob_native_class{std::move(found), its_class->class_name,
-                                     its_class->descends_from(system_type::userobject::id)};
+                                     its_class->descends_from(system_type::userobject::id), inherited};
     ob_native_class* present = nullptr;
     if (!its_class->native_class.compare_exchange_strong(present, made)) {
         delete made;
@@ -105,13 +128,13 @@ class lifetime_event {
     bool fires_events_;
 };
 
-OVStatus invoke_method(COV_Session& session, const library& its_library, OB_OBJECT* object,
+OVStatus invoke_method(COV_Session& session, const ob_native_class& its_class, OB_OBJECT* object,
                        const ob_prototype& prototype, OVCallInfo* call) {
-    if (its_library.is_wide)
-        return static_cast<IOVX_ExtensionObject*>(object->underlying)
-            ->Invoke(&session, object, prototype.module_index, call);
+    const auto method = static_cast<OVId>(its_class.inherited_methods + prototype.module_index);
+    if (its_class.library->is_wide)
+        return static_cast<IOVX_ExtensionObject*>(object->underlying)->Invoke(&session, object, method, call);
     return static_cast<IOVX_ExtensionObjectA*>(object->underlying)
-        ->Invoke(session.narrow(), object, prototype.module_index, call);
+        ->Invoke(session.narrow(), object, method, call);
 }
 
 // An object can only be asked by the library that has made it.
@@ -123,7 +146,7 @@ bool run_method(COV_Session& session, const ob_called_routine& routine, const ob
         const ob_native_class* maker = objmgr::native_class_of(object);
         if (!object->underlying || !maker || maker->library != its_class.library) return false;
         return answer.run([&](OVCallInfo* call) {
-            return invoke_method(session, its_library, object, routine.prototype(), call);
+            return invoke_method(session, its_class, object, routine.prototype(), call);
         });
     }
     if (!its_library.invoke_global_function) return false;
@@ -141,8 +164,7 @@ ob_status run_native(COB_THIS* session, const ob_called_routine& routine, ob_nat
                      OB_OBJECT* object, std::uint32_t count) {
     COV_Session& seen = *ob_get_extension_session(session);
     const ob_prototype& prototype = routine.prototype();
-    const bool is_lifetime = object && prototype.is_event() && prototype.slot <= kernobject::slot::destroy;
-    if (is_lifetime) {
+    if (object && is_lifetime_event(prototype)) {
         lifetime_event event(seen, routine, its_class, object);
         if (prototype.slot == kernobject::slot::create) return event.begin() ? status::ok : status::fail;
         event.end();
@@ -160,8 +182,9 @@ ob_status run_native(COB_THIS* session, const ob_called_routine& routine, ob_nat
 }  // namespace
 
 ob_native_class* extension::class_of_routine(COB_THIS* session, const ob_called_routine& routine) {
-    OB_RUNTIME_CLASS* its_class =
-        ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
+    OB_RUNTIME_CLASS* its_class = routine.record->runtime_class.load(std::memory_order_acquire);
+    if (!its_class)
+        its_class = ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
     if (!its_class) return nullptr;
     ob_native_class* known = its_class->native_class.load(std::memory_order_acquire);
     return known ? known : make_class(session, routine, its_class);

@@ -36,8 +36,7 @@ OVBool value::IsEnum() {
 
 OVStatus value::SetString(const void* text) {
     if (!text || texts_are_wide_) return place_.set_cell(ov_string, text);
-    std::optional<std::u16string> wide = shr::from_ansi(static_cast<const char*>(text));
-    return wide ? place_.set_cell(ov_string, wide->c_str()) : ov_failed;
+    return place_.set_cell(ov_string, shr::from_ansi_replacing(static_cast<const char*>(text)).c_str());
 }
 
 }  // namespace extension

@@ -25,11 +25,6 @@ bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
            (object && ob_get_obinst_system_class(session, object) == system_type::gridletchild::id);
 }
 
-// A result set has a Gridlet of its own, with a copy of rows.
-bool is_result(COB_THIS* session, OB_OBJECT* object) {
-    return ob_get_obinst_system_class(session, object) == system_type::resultset::id;
-}
-
 // An object of the system's for a Gridlet, put into a variable. False when it can't be made.
 bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t kind,
              gridlet::number number) {
@@ -114,11 +109,10 @@ void FN_GTFieldChanged(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
 void FN_GTObjectEnds(COB_THIS* session, OB_OBJECT* object) {
     ob_result_set_ends(session, object);
     session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
-    if (!host || !(is_gridlet(session, object) || is_result(session, object))) return;
+    if (!host || !is_gridlet(session, object)) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
-    if (!field_of_name(session, object) && !is_result(session, object))
-        return;  // a child belongs to its parent
+    if (!field_of_name(session, object)) return;  // a child belongs to its parent
     host->remove(number);
     FN_GTEngineLoad()->destroy(number);
 }
@@ -131,26 +125,6 @@ OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
     const gridlet::number child = parent ? parent->child_of(column) : 0;
     return sysfunc::give_success(session, give_to(session, variable, system_type::gridletchild::id, child));
-}
-
-OV_EXPORT std::uint32_t fnGenerateResultSet_RS(COB_THIS* session, std::uint32_t count) {
-    const auto from = FN_GTFind(session, session->current_object);
-    sysfunc::arguments given(session, count);
-    const sysfunc::variable variable = given.reference();
-    const std::int32_t in = given.has_more() ? given.long_number() : 0;
-    if (given.has_null()) return sysfunc::give_null(session, type_int);
-    const bool can_copy = from && from->has_definition() && in >= 0 && in <= 2;
-    const gridlet::number made = can_copy ? from->copy(static_cast<gridlet::buffer>(in)) : 0;
-    return sysfunc::give_success(session, give_to(session, variable, system_type::resultset::id, made));
-}
-
-OV_EXPORT std::uint32_t fnCreateGTFromRS(COB_THIS* session, std::uint32_t count) {
-    const auto to = FN_GTFind(session, session->current_object);
-    sysfunc::arguments given(session, count);
-    OB_OBJECT* result = given.object();
-    if (given.has_null()) return sysfunc::give_null(session, type_int);
-    return sysfunc::give_success(
-        session, to && result && is_result(session, result) && to->copy_from({number_of(result)}));
 }
 
 // Whatever was made of it without its name is made now, so that the script learns of a wrong one.

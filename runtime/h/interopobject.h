@@ -76,6 +76,17 @@ inline const char16_t* text_of(OVIString* string) {
     return string && string->GetString(&text) >= 0 ? text : nullptr;
 }
 
+// Turns a cell of the runtime into the object that is handed out.
+template <typename Runtime, typename Cell, typename Interface>
+OVRESULT hand_out(OVRESULT (*create)(const Cell*, Runtime**), const Cell& cell, const OVIID& id,
+                  Interface** result) {
+    Runtime* made = nullptr;
+    if (create(&cell, &made) < 0) return OVRESULT_FAIL;
+    const auto owner = slots::counted<Runtime>::adopt(made);
+    *result = query<Interface>(made, id).release();
+    return *result ? 0 : OVRESULT_FAIL;
+}
+
 template <typename T>
 OVRESULT give(T* result, const T& value) {
     if (!result) return OVRESULT_FAIL;

@@ -1,5 +1,8 @@
 #include "recorder.h"
 
+#include <cpuid.h>
+#include <x86intrin.h>
+
 #include <cstdarg>
 #include <ctime>
 
@@ -20,8 +23,26 @@ std::uint64_t nanoseconds_of(clockid_t clock) {
     return static_cast<std::uint64_t>(time.tv_sec) * nanoseconds + static_cast<std::uint64_t>(time.tv_nsec);
 }
 
-std::uint64_t read_clock(std::uint32_t timer) {
-    switch (timer) {
+// Whether the processor's counter runs evenly. Reading it takes a third of what the system's clock takes, and
+// each activity reads it twice.
+bool has_even_counter() {
+    constexpr unsigned power_management = 0x80000007, even_counter = 1 << 8;
+    unsigned a, b, c, d;
+    return __get_cpuid(power_management, &a, &b, &c, &d) && d & even_counter;
+}
+
+}  // namespace
+
+activity_recorder::activity_recorder(std::uint32_t timer)
+    : timer_(timer), uses_counter_(timer == timers::timerclock && has_even_counter()) {
+    if (!uses_counter_) return;
+    begun_ = nanoseconds_of(CLOCK_MONOTONIC);
+    counted_from_ = __rdtsc();
+}
+
+std::uint64_t activity_recorder::read_clock() const {
+    if (uses_counter_) return __rdtsc();
+    switch (timer_) {
         case timers::timerclock: return nanoseconds_of(CLOCK_MONOTONIC);
         case timers::timerprocess: return nanoseconds_of(CLOCK_PROCESS_CPUTIME_ID) / processor_tick;
         case timers::timerthread: return nanoseconds_of(CLOCK_THREAD_CPUTIME_ID) / processor_tick;
@@ -29,19 +50,22 @@ std::uint64_t read_clock(std::uint32_t timer) {
     }
 }
 
-}  // namespace
-
-std::uint64_t tracing::ticks_per_second(std::uint32_t timer) {
-    return timer == timers::timerclock                                     ? nanoseconds
-           : timer == timers::timerprocess || timer == timers::timerthread ? nanoseconds / processor_tick
-                                                                           : 0;
+std::uint64_t activity_recorder::ticks_per_second() const {
+    if (uses_counter_) {
+        const std::uint64_t passed = nanoseconds_of(CLOCK_MONOTONIC) - begun_;
+        const auto counted = static_cast<unsigned __int128>(__rdtsc() - counted_from_);
+        return static_cast<std::uint64_t>(counted * nanoseconds / std::max<std::uint64_t>(passed, 1));
+    }
+    return timer_ == timers::timerclock                                      ? nanoseconds
+           : timer_ == timers::timerprocess || timer_ == timers::timerthread ? nanoseconds / processor_tick
+                                                                             : 0;
 }
 
 bool activity_recorder::tell(told_activity& what) {
-    const std::uint64_t before = read_clock(timer_);
+    const std::uint64_t before = read_clock();
     what.time = before - recording_time_;
     const bool goes_on = take(what);
-    recording_time_ += read_clock(timer_) - before;
+    recording_time_ += read_clock() - before;
     return goes_on;
 }
 

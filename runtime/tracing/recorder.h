@@ -25,9 +25,6 @@ inline constexpr std::uint32_t profiled_activities =
     activity_bit(activity::routine) | activity_bit(activity::sql) | activity_bit(activity::object_create) |
     activity_bit(activity::object_destroy) | activity_bit(activity::garbage_collect);
 
-// Of a system_type::timerkind; 0 for no clock.
-std::uint64_t ticks_per_second(std::uint32_t timer);
-
 // The section itself counts as a routine of this class and slot.
 inline constexpr std::uint32_t section_class = 0xFFFFFFFF, section_slot = 0xFFFF;
 
@@ -44,13 +41,19 @@ class activity_recorder {
     // The session's run ends, and with it the recorder.
     virtual void end(COB_THIS* session) = 0;
     std::uint64_t recording_time() const { return recording_time_; }
+    // 0 without a clock. It is the more exact the later it is asked.
+    std::uint64_t ticks_per_second() const;
 
   protected:
-    explicit activity_recorder(std::uint32_t timer) : timer_(timer) {}
+    explicit activity_recorder(std::uint32_t timer);  // of a system_type::timerkind
     virtual bool take(const tracing::told_activity& what) = 0;
 
     const std::uint32_t timer_;
 
   private:
+    std::uint64_t read_clock() const;
+
+    const bool uses_counter_;
+    std::uint64_t begun_ = 0, counted_from_ = 0;
     std::uint64_t recording_time_ = 0;
 };

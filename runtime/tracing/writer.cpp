@@ -35,7 +35,6 @@ trace_writer::trace_writer(COB_THIS* session, win::file file, std::uint32_t time
     trace_magic.copy(header_.magic, std::size(header_.magic));
     trace_version.copy(header_.version, std::size(header_.version));
     FN_ApplicationName(session).copy(header_.application, std::size(header_.application));
-    header_.ticks_per_second = ticks_per_second(timer);
     header_.timer = timer;
     write(bytes_of(header_));
 }
@@ -93,6 +92,7 @@ bool trace_writer::finish(COB_THIS* session) {
     if (is_sound_) {
         write_tables(session);
         header_.recording_time = recording_time();
+        header_.ticks_per_second = ticks_per_second();
         is_sound_ = is_sound_ && file_.seek(0, FILE_BEGIN, 0, 0) == 0 && file_.write(bytes_of(header_));
     }
     return file_.close() && is_sound_;

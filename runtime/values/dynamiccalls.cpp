@@ -7,6 +7,7 @@
 #include "engine.h"
 #include "errornumbers.h"
 #include "loader.h"
+#include "pendingexception.h"
 #include "remoteobject.h"
 #include "shr/text.h"
 #include "tracecategories.h"
@@ -132,8 +133,8 @@ expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry
                               value_record* result) {
     session->stop_requested = 0;
     objmgr::nesting_scope nesting(session);
-    if (!objmgr::begin_call(session, session->run_mode == mode_debug ? session->current_object : nullptr))
-        return nullptr;
+    const bool is_debugged = session->debugger || session->run_mode == mode_debug;
+    if (!objmgr::begin_call(session, is_debugged ? session->current_object : nullptr)) return nullptr;
     ob_group* outer = std::exchange(session->current_group, group);
     expr_stack_slot* first = session->expr_stack_top;
     ob_status done = rt_execute_pcode(session, record, code);
@@ -144,6 +145,8 @@ expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry
     if (done < 0 || session->pending_exception) value = nullptr;
     if (value) objmgr::keep_operand(session, *value, *result);
     objmgr::cut_stack(session, first);
+    // Another expression may follow at the same stop.
+    if (session->debugger && session->pending_exception) rt_set_pending_exception(session, nullptr);
     return value;
 }
 

@@ -18,7 +18,8 @@ static std::vector<std::string> read(std::string_view bytes, std::size_t piece) 
         reader.add(count);
         while (auto next = reader.next()) {
             if (next->message.size() != next->head.size) std::abort();
-            found.push_back(std::to_string(next->head.number) + next->message);
+            found.push_back(std::to_string(next->head.number) +
+                            std::string(next->message.begin(), next->message.end()));
         }
     }
     if (reader.is_broken()) found.emplace_back("broken");

@@ -3,7 +3,7 @@
 #include "../runtime/damagedtrace.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    static test_session session(u"vade190.dll");
+    static traced_session session;
     use_trace(session, {reinterpret_cast<const char*>(data), size});
     return 0;
 }

@@ -6,7 +6,16 @@
 #include "../../runtime/tracing/activitynames.h"
 #include "../../runtime/tracing/calltree.h"
 #include "../../runtime/tracing/profile.h"
+#include "loader.h"
 #include "testsession.h"
+
+// With the system's classes, which a trace names.
+class traced_session : public test_session {
+  public:
+    traced_session() : test_session(runtime_library_name) {
+        ob_open_typedef_group(*this, runtime_library_name, typedef_entry_name, 0);
+    }
+};
 
 inline std::uint32_t use_trace(COB_THIS* session, std::string_view bytes) {
     using namespace tracing;

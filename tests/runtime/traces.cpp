@@ -19,7 +19,7 @@ class Traces : public testing::Test {
     }
     std::string written() const { return read_file(folder.path() / "trace"); }
 
-    test_session session{u"vade190.dll"};
+    traced_session session;
     temporary_folder folder;
     const std::u16string path = (folder.path() / "trace").u16string();
 };

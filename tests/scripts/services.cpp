@@ -21,7 +21,7 @@ std::string answer(const std::string& request) {
         {"/empty", with_length("200 OK", "")},
         {"/broken", "HTTP/1.0 200 OK\r\nContent-Length: 100\r\n\r\nhalf"},
         {"/order", with_length("200 OK", R"({"number":7})")},
-        {"/orders", with_length("200 OK", R"([{"id":3,"customer":"Cy"},{"id":1,"customer":"Ada"}])")},
+        {"/rows", with_length("200 OK", R"([{"id":3,"customer":"Cy"},{"id":1,"customer":"Ada"}])")},
         {"/one", with_length("200 OK", R"( {"customer":"Ben","id":2})")},
         {"/token", with_length("200 OK", R"({"token":"abc.def"})")},
         {"/plain", with_length("200 OK", "ghi.jkl\r\n")}};

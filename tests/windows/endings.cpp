@@ -1,6 +1,7 @@
 // Messages to the user, and programs that end in the middle of something.
 #include "gui/user.h"
 #include "run.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -74,4 +75,27 @@ TEST(Endings, LeaveNoWindow) {
         for (const auto& shown : gui::memory_screen::get()->windows())
             ADD_FAILURE() << "is still open: " << testing::PrintToString(shown.title);
     }
+}
+
+TEST(Endings, OfWindowsThatWaitForEachOther) {
+    constexpr int deepest = 50;
+    tests::user user;
+    int depth = 0;
+    HWND desk = nullptr;
+    std::function<void()> go_on = [&] {
+        const std::u16string button = u"Go " + win::from_utf8(std::to_string(++depth));
+        EXPECT_FALSE(IsWindowEnabled(desk));
+        if (depth < deepest) user.then(go_on);
+        user.click(std::u16string_view(button));
+    };
+    user.then([&] {
+        desk = user.find(u"Desk");
+        user.then(go_on);
+        user.click(u"Begin");
+        EXPECT_TRUE(IsWindowEnabled(desk));
+        EXPECT_TRUE(user.sees(u"Answer 1"));
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/nested"), 0);
+    EXPECT_EQ(depth, deepest);
 }

@@ -133,8 +133,8 @@ constexpr filled_class classes_here[] = {
     {"datepicker", "it.settoday(Today())"},
     {"hprogressbar", "it.position = 5"},
     {"vtrackbar", "it.position = 5"},
-    {"animation", "it.text = \"none\""},
-    {"picture", "it.text = \"none\""},
+    {"animation", "it.enabled = true"},
+    {"picture", "it.enabled = true"},
 };
 
 std::string source_of(const filled_class& tried, std::map<std::string, described_class>& classes) {
@@ -151,7 +151,7 @@ std::string source_of(const filled_class& tried, std::map<std::string, described
            "1\n" +
            "    end if\nend subroutine\n\npublic subroutine fill ()\n    " + tried.content +
            "\nend subroutine\n\nevent open\n" + calls.variables() + calls.text +
-           "    message.longparm = wrong\nend event\n\ntype it from " + tried.name + " within " + window +
+           "end event\n\ntype it from " + tried.name + " within " + window +
            "\n    width = 900, height = 600\nend type\n";
 }
 
@@ -167,11 +167,12 @@ TEST(Methods, OfAllControlsTakeAnyArguments) {
         const std::string window = std::string("with_") + each.name;
         write_file(sources / (window + ".srw"), source_of(each, classes));
         open += "    " + window + " its_" + each.name + "\n    Open(its_" + each.name +
-                ")\n    wrong += message.longparm\n" + "    Close(its_" + each.name + ")\n";
+                ")\n    wrong += its_" + each.name + ".wrong\n" + "    Close(its_" + each.name + ")\n";
     }
     write_file(sources / "methods.sra",
                "global type methods from application\n    long wrong\nend type\n\nevent open\n" + open +
                    "end event\n\nevent close\n    message.longparm = wrong\nend event\n");
     const tests::user user;
-    EXPECT_EQ(tests::run(sources), 0) << "methods that did something with a null";
+    EXPECT_EQ(tests::run(sources), 2) << "A date picker takes a date or a time alone; no other method does "
+                                         "anything with a null";
 }

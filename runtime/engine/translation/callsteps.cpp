@@ -8,6 +8,7 @@
 #include "prototypes.h"
 #include "runstate.h"
 #include "steps.h"
+#include "systemtypes.h"
 #include "translations.h"
 
 namespace engine {
@@ -210,6 +211,14 @@ inline bool moves_at_once(const expr_stack_slot& result) {
     return proceed(session, next, at);
 }
 
+// The function has begun a section, which ends its call as it does that of others.
+[[gnu::noinline]] void tell_end_of_system_call(COB_THIS* session, const rt_instruction* ip, const frame* at) {
+    const std::uint16_t slot = at->translated->code->code[ip->pc + 1 + 2 + 1];
+    const ob_class_hndl functions =
+        class_handle(session->system_typedef_group_id, system_type::systemfunctions::id);
+    objmgr::told_call{functions, slot, nullptr}.tell(session, moment::exit);
+}
+
 position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto count = static_cast<std::uint32_t>(ip->a);
@@ -217,6 +226,8 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!objmgr::run_native(session, reinterpret_cast<objmgr::native_routine>(ip->data), nullptr, count))
         [[unlikely]]
         return fail_system_call(session, at);
+    if (is_told(session, activity::routine)) [[unlikely]]
+        tell_end_of_system_call(session, ip, at);
     return finish_native_call(session, count, ip + 1, at);
 }
 
@@ -300,7 +311,7 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     return run_opcodes(session, ip + 2, at);
 }
 
-position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
+position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
                        OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(ip[1].a);
     session->pcode_pc = behind_call(*at->translated, ip + 1);
@@ -326,8 +337,10 @@ enum light_arguments { unfit, fitting, undecided };
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
-    if (target.routine.prototype().kind() == routine_external)
-        return call_external(session, ip, at, target, object);
+    const routine_kind kind = target.routine.prototype().kind();
+    if (kind == routine_external ||
+        (kind == routine_extension && objmgr::prepare_arguments(session, target.routine, count, false)))
+        return call_library(session, ip, at, target, object);
     return run_method_opcodes(session, ip, at);
 }
 

@@ -70,7 +70,7 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
     if (group) reference->AddRef();
     {
         objmgr::session_lock lock(session);
-        slot->link_mark = slot->validated = slot->library_flag = 0;
+        slot->validated = 0;
         slot->compile_result = reference->source_value;
         if (slot->lock_state != lock_kept) slot->lock_state = lock_state;
         if (group) {

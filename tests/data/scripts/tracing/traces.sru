@@ -4,8 +4,13 @@ global type traces from nonvisualobject
     private long steps
 end type
 
-type holder from nonvisualobject
-end type
+// The test knows the numbers of these lines.
+private subroutine divide_often (long times)
+    long i, part
+    for i = 1 to times
+        part = 100 / i
+    end for
+end subroutine
 
 private function long fib (long number)
     if number < 2 then return number
@@ -94,7 +99,7 @@ public subroutine test_file ()
     told.timer                                                      // => 0
     border = trace.nextactivity()
     border.entrykind                                                // => 2
-    IsValid(trace.nextactivity())                                   // => false
+    IsNull(trace.nextactivity())                                    // => true
     trace.getlasterror() = tracenomoreactivities                    // => true
     trace.reset() = tracesuccess                                    // => true
     IsValid(trace.nextactivity())                                   // => true
@@ -108,6 +113,20 @@ private function profileroutine found (profiling profile, string name)
         if Pos(all[i].getname(), name) = 1 then return all[i]
     end for
     return none
+end function
+
+// What the class "holder" is charged with.
+private function string parts_of (profileclass classes[])
+    profileroutine routines[]
+    long i, k
+    string told
+    for i = 1 to UpperBound(classes)
+        if classes[i].getname() = "traces`holder" then classes[i].routinelist(routines)
+    end for
+    for k = 1 to UpperBound(routines)
+        told += routines[k].getname() + " " + String(routines[k].gethitcount()) + ", "
+    end for
+    return told
 end function
 
 public subroutine test_profile ()
@@ -139,13 +158,71 @@ public subroutine test_profile ()
     found(profile, "divide(").gethitcount()                         // => 3
     found(profile, "survives(").getname()                           // => survives() boolean
     found(profile, "<Object Create>").gethitcount()                 // => 3
-    found(profile, "<Object Destroy>").getclass().getname()         // => traces`holder
     routine.linelist(lines)
     UpperBound(lines)                                               // => 1
     profile.classlist(classes) = tracesuccess                       // => true
+    parts_of(classes)                                               // => "<Object Create> 3, <Object Destroy> 3, "
     profile.destroymodel() = tracesuccess                           // => true
     IsNull(routine.gethitcount())                                   // => true
     profile.destroymodel() = tracenomodel                           // => true
+end subroutine
+
+public subroutine test_tree ()
+    profiling profile
+    tracetree tree
+    tracetreenode top[], inner[]
+    tracetreeroutine routine
+    tracetreeobject made
+    record(traceprofileactivities, timerclock)
+    tree = create tracetree
+    tree.entrylist(top) = tracenomodel                              // => true
+    tree.settracefilename("run")
+    tree.buildmodel() = tracesuccess                                // => true
+    tree.getactivitytype()                                          // => 11
+    tree.entrylist(top) = tracesuccess                              // => true
+    // What began the section, what ran in it, and what ended it.
+    UpperBound(top)                                                 // => 3
+    IsNull(top[2].getparentnode())                                  // => true
+    routine = top[2]
+    routine.getname() + " of " + routine.getclassname()                   // => work() of traces
+    routine.getisevent()                                               // => false
+    profile = create profiling
+    profile.settracefilename("run")
+    profile.buildmodel()
+    Abs(routine.getexittimervalue() - routine.getentertimervalue() - found(profile, "work(").getabsolutetotaltime()) <= 0.000002 // => true
+    routine.entrylist(inner)
+    UpperBound(inner)                                               // => 10
+    routine = inner[1]
+    routine.getname()                                                  // => fib(long) long
+    made = inner[3]
+    made.getiscreate()                                              // => 1
+    made.getclassname()                                             // => traces`holder
+    made.entrylist(top) = tracesuccess                              // => true
+    UpperBound(top)                                                 // => 0
+end subroutine
+
+public subroutine test_lines ()
+    tracefile trace
+    traceactivitynode activity
+    traceline line
+    string told
+    trace = create tracefile
+    OpenTrace("lines", timernone)
+    EnableEventTrace(tracelineactivity)
+    BeginTrace("")
+    divide_often(2)
+    EndTrace()
+    CloseTrace()
+    trace.open("lines")
+    activity = trace.nextactivity()
+    while not IsNull(activity)
+        if activity.activitykind = tracelineactivity then
+            line = activity
+            if line.linenumber < 15 then told += String(line.linenumber) + " "
+        end if
+        activity = trace.nextactivity()
+    end while
+    told                                                            // => "10 11 10 11 10 13 "
 end subroutine
 
 public function boolean tell (long read, long all)
@@ -159,10 +236,13 @@ public subroutine test_progress ()
     record(traceprofileactivities, timernone)
     profile = create profiling
     profile.settracefilename("run")
-    profile.buildmodel(this, "nothing", 10) = tracecallbackunusable // => true
+    profile.buildmodel(this, "nothing", 10) = tracebadcallback      // => true
     profile.buildmodel(this, "fib", 10) = tracecallbackunusable     // => true
     profile.buildmodel(this, nothing, 10) = tracebadcallback        // => true
     profile.buildmodel(this, "tell", 25) = tracesuccess             // => true
     steps >= 4 and steps <= 5                                       // => true
     found(profile, "fib(").gethitcount()                            // => 177
 end subroutine
+
+type holder from nonvisualobject
+end type

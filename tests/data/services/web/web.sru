@@ -109,13 +109,13 @@ public subroutine test_gridlets ()
     string text, rows
     web = create restclient
     orders = create datastore
-    web.retrieve(orders, site + "/orders")                          // => long -1
+    web.retrieve(orders, site + "/rows")                          // => long -1
     orders.gridletname = "orders"
     orders.InsertRow(0)
     web.retrieve(orders, site + "/missing")                         // => long -1
     web.retrieve(orders, site + "/order")                           // => long -1
     orders.RowCount()                                               // => long 1
-    web.retrieve(orders, site + "/orders")                          // => long 2
+    web.retrieve(orders, site + "/rows")                          // => long 2
     orders.GetItemString(1, "customer")                             // => Ada
     orders.ModifiedCount()                                          // => long 0
     web.retrieveone(orders, site + "/one")                          // => long 1
@@ -131,5 +131,5 @@ public subroutine test_gridlets ()
     Mid(text, Pos(text, "~r~n~r~n") + 4)                            // => []
     web.submit(site + "/missing", text, orders)                     // => integer -1
     text                                                            // => ""
-    web.retrieve(orders, site + "/orders", '{"city":"Leeds"}')      // => long 2
+    web.retrieve(orders, site + "/rows", '{"city":"Leeds"}')      // => long 2
 end subroutine

@@ -38,6 +38,8 @@ event clicked
     long nothing, colour = 255, own[]
     parent.is("clipboard", ClipboardSys("grün~r~nrot"), "before")
     parent.is("its new text", ClipboardSys(), "grün~r~nrot")
+    ClipboardSys(Fill("ä~r~n€", 10000000))
+    parent.is("large text", String(ClipboardSys() = Fill("ä~r~n€", 10000000)), "true")
     parent.is("rgb", String(Rgb(300, 1, 2)), "131372")
     SetNull(nothing)
     if not IsNull(Rgb(1, nothing, 2)) then parent.title = "null"

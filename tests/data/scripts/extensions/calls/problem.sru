@@ -1,2 +1,2 @@
-global type problem from exception
+global type problem from nonvisualobject
 end type

@@ -114,6 +114,20 @@ public subroutine test_definitions ()
     Len(mistakes) > 0                                   // => boolean true
 end subroutine
 
+public subroutine test_results_carry_all_types ()
+    datastore from = create datastore
+    datastore to = create datastore
+    resultset result, none
+    from.Create("string a~ndecimal b~nlonglong c~nlong d~nulong e~nboolean f~ndouble g~nreal h~ndate i~ntime j~ndatetime k")
+    from.ImportString("x~t1.25~t9007199254740993~t-7~t4000000000~t1~t0.1~t0.5~t2026-01-31~t10:11:12~t2026-01-31 10:11:12.5")
+    from.ImportString("~t~t~t~t~t~t~t~t~t~t")           // => long 1
+    from.GenerateResultSet_RS(result)                   // => integer 1
+    to.CreateGTFromRS(none)                             // => integer -1
+    to.CreateGTFromRS(result)                           // => integer 1
+    to.ExportJson() = from.ExportJson()                 // => boolean true
+    to.Describe("b") + to.Describe("k")                 // => decimal bdatetime k
+end subroutine
+
 public subroutine test_children_and_copies ()
     datastore holder = create datastore
     datastore other = create datastore

@@ -1,4 +1,4 @@
-global type gridlet_test from application
+global type ledger from application
 end type
 
 event open

@@ -1,0 +1,69 @@
+// Entries that older versions have written.
+#include <algorithm>
+
+#include "compilelists.h"
+#include "libraryfiles.h"
+#include "librarylist.h"
+#include "names.h"
+#include "shr/text.h"
+
+namespace {
+
+// The declaration of the function goes into a block of its own behind that of the type. Nothing when the text
+// has another form.
+std::optional<std::u16string> convert_function(const std::u16string& text) {
+    std::u16string folded = text;
+    for (char16_t& each : folded) each = shr_fold_case(each);
+    const auto find = [&](std::u16string_view wanted, std::size_t from) {
+        return from == folded.npos ? from : folded.find(wanted, from);
+    };
+    const std::size_t line_end = find(u"\n", find(u"end type", find(u"type", 0))),
+                      declaration = find(u"global", line_end), closing = find(u")", declaration);
+    if (closing == folded.npos) return {};
+    return text.substr(0, line_end + 1) + u"forward prototypes\r\n" +
+           text.substr(declaration, closing + 1 - declaration) + u"\r\nend prototypes\r\n" +
+           text.substr(line_end + 1);
+}
+
+}  // namespace
+
+ob_flag ob_is_vers2_obj(COB_THIS* session, const char16_t* library, const char16_t* entry,
+                        std::uint32_t* readable) {
+    *readable = 0;
+    session->last_status = group_ok;
+    std::uint32_t status;
+    const shr::heap_owner header(session->heap, ob_read_group_header(session, library, entry, &status));
+    session->last_status = group_ok;
+    if (!header) return 0;
+    if (header->version >= group_format_version && header->is_development_only()) {
+        *readable = 1;
+        session->last_status = group_development_only;
+        return 0;
+    }
+    *readable = header->version <= group_format_version;
+    if (header->version != group_format_version) session->last_status = group_too_old;
+    return header->version >= group_format_version;
+}
+
+ob_flag ob_convert_to_ver2_source(COB_THIS* session, const char16_t* library, const char16_t* entry) {
+    constexpr std::uint32_t first_with_prototypes = 6;
+    std::uint32_t status;
+    const shr::heap_owner header(session->heap, ob_read_group_header(session, library, entry, &status));
+    if (!header && status != group_too_old) return 0;
+    const std::u16string_view extension = objmgr::extension_of(entry);
+    const bool is_function = !extension.empty() && shr_fold_case(extension[0]) == u'f';
+    if (!is_function || !header || header->version >= first_with_prototypes) return 1;
+
+    const shr::heap_owner name(session->heap, ob_get_source_entry_name(session, entry));
+    const libraries::open_library opened = libraries::open(library, SHR_LIB_READ_WRITE);
+    char16_t* text = nullptr;
+    std::int32_t found;
+    if (opened && name) shr_lib_entry_read_text(opened.get(), name.get(), session->heap, &text, &found);
+    const shr::heap_owner source(session->heap, text);
+    const std::optional<std::u16string> converted = source ? convert_function(text) : std::nullopt;
+    if (!converted) return 0;
+    const auto size = static_cast<std::uint32_t>(converted->size() * sizeof(char16_t));
+    return shr_lib_entry_open(opened.get(), name.get(), SHR_LIB_WRITE, nullptr) == SHR_LIB_OK &&
+           shr_lib_entry_write(opened.get(), converted->data(), size) == size &&
+           shr_lib_entry_close(opened.get()) == SHR_LIB_OK;
+}

@@ -1,0 +1,34 @@
+// What the queries share.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "queries.h"
+
+namespace devtools {
+
+inline constexpr char16_t internal_name = 1;  // the first unit of names that no source has
+
+// Null unless the type is an enumeration, as the group knows it.
+const char16_t* name_of_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type,
+                             const value_record& value);
+
+// A block of the session's heap, for callers who free it; null for none.
+template <typename Record>
+Record* give_array(COB_THIS* session, const std::vector<Record>& records, std::uint32_t* count) {
+    *count = 0;
+    if (records.empty()) return nullptr;
+    void* block = shr_heap_alloc(session->heap, records.size() * sizeof(Record), session->record_subpool);
+    if (!block) return nullptr;
+    *count = static_cast<std::uint32_t>(records.size());
+    std::copy(records.begin(), records.end(), static_cast<Record*>(block));
+    return static_cast<Record*>(block);
+}
+template <typename Record>
+Record* give_record(COB_THIS* session, const Record& record) {
+    std::uint32_t count;
+    return give_array(session, std::vector<Record>{record}, &count);
+}
+
+}  // namespace devtools
