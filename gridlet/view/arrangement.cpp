@@ -1,6 +1,7 @@
 #include "arrangement.h"
 
 #include "gridlet/definition/shown.h"
+#include "itemeditor.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
@@ -12,6 +13,7 @@ constexpr std::int32_t usual_size = 9;     // points
 constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
 constexpr std::int32_t indent = 20;        // of each level of a tree
+constexpr std::int32_t button_width = 17;  // opens a list or a calendar
 constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
 draw::font_request font_of(const element& of, bool is_heading) {
@@ -80,8 +82,8 @@ class arranger {
         element_place made{&of, facts_.number(of), is_heading};
         made.font = font_of(of, is_heading);
         const std::u16string_view align = of[property::align];
-        const bool is_number_column =
-            made.column && is_number(facts_.type(of)) && of[property::values].empty();
+        const bool is_number_column = made.column && is_number(facts_.type(of)) &&
+                                      of[property::values].empty() && of[property::child].empty();
         const bool is_box =
             of[property::edit] == u"check" || (made.column && facts_.type(of) == type::boolean);
         made.align = align == u"center" || (align.empty() && is_box)            ? draw::align::centre
@@ -102,6 +104,10 @@ class arranger {
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
+        if (can_be_edited(given_, of)) {
+            const edit_kind kind = edit_kind_of(of, facts_.type(of));
+            if (kind == edit_kind::list || kind == edit_kind::date) width += button_width;
+        }
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
