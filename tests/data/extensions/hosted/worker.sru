@@ -12,4 +12,6 @@ public function string catch_problem ()
 public function long fail (string how)
 public function long workers ()
 public function long remember (long value)
+public function long sum_of (long values[])
+public function long work_hard (long times)
 end prototypes
