@@ -27,9 +27,10 @@ event open
         commit;
 
         environment here
+        desk books_of_today
         GetEnvironment(here)
         if here.screenheight > 0 then
-            OpenWithParm(desk, ledger)
+            OpenWithParm(books_of_today, ledger)
         else
             MessageBox("Open invoices", ledger.open_ones(clients))
             MessageBox("Customers", clients.overview())

@@ -82,7 +82,9 @@ class arranger {
         const std::u16string_view align = of[property::align];
         const bool is_number_column =
             made.column && is_number(facts_.type(of)) && of[property::values].empty();
-        made.align = align == u"center"                                         ? draw::align::centre
+        const bool is_box =
+            of[property::edit] == u"check" || (made.column && facts_.type(of) == type::boolean);
+        made.align = align == u"center" || (align.empty() && is_box)            ? draw::align::centre
                      : align == u"right" || (align.empty() && is_number_column) ? draw::align::right
                                                                                 : draw::align::left;
         made.ink = draw::colour::of_number(static_cast<std::uint32_t>(number_of(of, property::color, 0)));

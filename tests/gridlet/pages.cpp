@@ -213,6 +213,10 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
         if (crosstab.ends_with(u"amount")) expect_picture(page_of(it, 1, {500, 160}), "gridlet-crosstab");
         return all.substr(1);
     };
+    std::u16string mistakes;
+    opened wrong(u"long id");
+    EXPECT_FALSE(wrong.it->define(u"long id\ncrosstab id by nobody id + x", mistakes, {}));
+    EXPECT_EQ(std::ranges::count(mistakes, u'\n'), 2) << narrow(mistakes);
     EXPECT_EQ(cells(u"crosstab city by state amount"),
               "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");
     EXPECT_EQ(cells(u"crosstab state by city count(customer)"), "|1||\nlate||1|\nopen|1||1\npaid|||2");
