@@ -163,25 +163,6 @@ public function string loss ()
     return ask_in_vain(60)
 end function
 
-// A channel that nobody waits for any more when the shop agrees.
-public function string delay ()
-    till it
-    string text
-    long channel
-    Open(it)
-    ddetimeout = 1
-    channel = it.OpenChannel("shop", "prices")
-    it.GetRemote("pause", text, channel)
-    it.CloseChannel(channel)
-    text = String(it.OpenChannel("shop", "prices"))
-    ddetimeout = 20
-    it.GetRemote("apple", text, "shop", "nothing")
-    it.settle()
-    it.GetRemote("told", text, "shop", "prices")
-    Close(it)
-    return text
-end function
-
 // What the shop is told of its clients, until it is so much.
 public function string clients_until (string told)
     int tries
