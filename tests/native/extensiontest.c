@@ -102,7 +102,8 @@ enum {
     count_workers,
     remember,
     sum_of,
-    work_hard
+    work_hard,
+    make_proxy
 };
 
 static int32_t sum_items(handle session, handle array) {
@@ -126,6 +127,39 @@ static void make_and_leave(handle session, handle object, handle number) {
     SLOT(session, 252, void, handle, handle)(session, number, kept);
     SLOT(session, 254, void, handle)(session, kept);
     SLOT(session, 11, void, handle)(session, made);
+}
+
+// Gets the calls of proxies. It answers with the name of the method and the first argument.
+static int32_t marshaler_invoke(handle self, handle session, handle proxy, const char16_t* method,
+                                call_info* call) {
+    char16_t text[64] = {0};
+    size_t length = 0;
+    (void)self, (void)proxy;
+    for (; *method && length < 30; ++method) text[length++] = *method;
+    text[length++] = u' ';
+    const char16_t* given =
+        text_of(session, SLOT(at(call->arguments, 0), 17, handle)(at(call->arguments, 0)));
+    while (*given && length < 63) text[length++] = *given++;
+    set_text(call->result, text);
+    return 0;
+}
+static handle marshaler_module(handle self) {
+    (void)self;
+    return (handle)marshaler_module;
+}
+static void marshaler_destroy(handle self) {
+    (void)self;
+    --workers;
+}
+
+static handle new_proxy(handle session, const char16_t* name) {
+    static void* functions[] = {(void*)marshaler_invoke, (void*)marshaler_module, (void*)marshaler_destroy};
+    static void** marshaler = functions;
+    ++workers;  // it counts as one
+    handle group = SLOT(session, 40, handle, const char16_t*, int)(session, name, 6);
+    handle its_class = SLOT(session, 41, handle, handle, const char16_t*)(session, group, name);
+    handle proxy = SLOT(session, 247, handle, handle)(session, its_class);
+    return SLOT(session, 248, uint16_t, handle, handle)(session, proxy, &marshaler) ? proxy : NULL;
 }
 
 static int32_t worker_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
@@ -168,6 +202,8 @@ static int32_t worker_invoke(worker* self, handle session, handle object, uint16
             for (int32_t i = get_long(first); i > 0; --i) make_and_leave(session, object, first);
             set_long(call->result, get_long(first));
             return 0;
+        case make_proxy:
+            return SLOT(call->result, 42, int32_t, handle)(call->result, new_proxy(session, u"desk"));
         default: return -1;
     }
 }
@@ -208,6 +244,7 @@ const char16_t* OVX_GetDescription(void) {
            u"function long remember(long value)\n"
            u"function long sum_of(long values[])\n"
            u"function long work_hard(long times)\n"
+           u"function desk make_proxy()\n"
            u"end class\n"
            u"globalfunctions\n"
            u"function long triple(long value)\n"

@@ -14,4 +14,5 @@ public function long workers ()
 public function long remember (long value)
 public function long sum_of (long values[])
 public function long work_hard (long times)
+public function desk make_proxy ()
 end prototypes

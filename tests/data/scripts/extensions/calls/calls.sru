@@ -36,6 +36,19 @@ public subroutine test_callbacks ()
     its_clerk.workers()                             // => 1
 end subroutine
 
+public subroutine test_proxies ()
+    worker its_worker
+    desk its_desk
+    long before
+    its_worker = create worker
+    before = its_worker.workers()
+    its_desk = its_worker.make_proxy()
+    its_desk.ask("for tea")                         // => ask for tea
+    its_worker.workers() - before                   // => 1
+    destroy its_desk
+    its_worker.workers() - before                   // => 0
+end subroutine
+
 public subroutine test_much ()
     clerk its_clerk
     its_clerk = create clerk
