@@ -53,7 +53,8 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
-        user.press("Escape");
+        user.press("Escape Ctrl+Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Save"));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 0);
