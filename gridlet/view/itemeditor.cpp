@@ -40,6 +40,10 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_KEYDOWN && !is_open(editor)) {
         if (SendMessageW(GetParent(editor), message, first, second) == 1 || !IsWindow(editor)) return 0;
     }
+    // Letters with Alt are for the window's buttons.
+    const bool opens = first == VK_UP || first == VK_DOWN;
+    if (message == WM_SYSCHAR || (message == WM_SYSKEYDOWN && !opens))
+        return SendMessageW(GetParent(editor), message, first, second);
     if (message == WM_CHAR && (first == u'\t' || first == 0x1B || (first == u'\r' && !has_lines))) return 0;
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
@@ -69,6 +73,11 @@ edit_kind edit_kind_of(const element& column, type its_type) {
     if (!column[property::values].empty() || !column[property::child].empty()) return edit_kind::list;
     if (its_type == type::boolean) return edit_kind::check;
     return its_type >= type::date && its_type <= type::datetime ? edit_kind::date : edit_kind::field;
+}
+
+bool can_be_edited(const definition& whole, const element& column) {
+    return column.kind == kinds::column && column[property::tab] != u"0" && !column.is(property::generated) &&
+           (!whole.table.empty() || whole.select.empty());
 }
 
 HWND item_editor::make(HWND view, const element_place& over, type its_type) {

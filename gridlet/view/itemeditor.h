@@ -13,6 +13,9 @@ namespace gridlet {
 enum class edit_kind : std::uint8_t { field, mask, date, list, check, radio };
 edit_kind edit_kind_of(const element& column, type its_type);
 
+// What comes from a select without a table, such as a report, can't be written back.
+bool can_be_edited(const definition& whole, const element& column);
+
 struct offered_item {
     std::u16string typed, shown;  // what counts as typed when it is chosen
 };
