@@ -85,4 +85,4 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 };
 
 // Made when somebody first asks for it.
-COV_Session* ob_get_extension_session(COB_THIS* session);
+OV_EXPORT COV_Session* ob_get_extension_session(COB_THIS* session);

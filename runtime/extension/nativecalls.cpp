@@ -261,3 +261,15 @@ ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& ro
     objmgr::end_call(session);
     return done;
 }
+
+// How applications in machine code call such a routine, for the current object and on the topmost operands.
+OV_EXPORT ob_status obHvppNormalBody(COB_THIS* session, std::uint32_t count, ob_group* group,
+                                     ob_class_id class_id, std::uint32_t, std::uint16_t slot) {
+    const OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session, group, class_id);
+    const ob_called_routine routine =
+        its_class ? objmgr::find_routine(session, its_class, slot) : ob_called_routine();
+    const bool is_done =
+        routine && routine.prototype().kind() == routine_extension &&
+        ob_run_extension_method(session, routine, session->current_object, count) == status::ok;
+    return is_done ? status::ok : status::fail;
+}
