@@ -8,6 +8,8 @@
 #include "names.h"
 #include "program.h"
 #include "programlibrary.h"
+#include "sources.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace {
@@ -57,6 +59,39 @@ bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
     return is_built;
 }
 
+std::u16string stored_text(COB_THIS* session, const char16_t* library, const std::u16string& entry) {
+    const libraries::open_library opened = libraries::open(library, SHR_LIB_READ);
+    char16_t* text = nullptr;
+    std::int32_t found;
+    if (opened) shr_lib_entry_read_text(opened.get(), entry.c_str(), session->heap, &text, &found);
+    const shr::heap_owner owner(session->heap, text);
+    return text ? text : u"";
+}
+
+// A class may have asked for a proxy of this name; else it is made for the class of the name.
+bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::u16string& name) {
+    std::u16string text = stored_text(session, request.source_library, name + u".srx");
+    if (text.empty()) {
+        const libraries::new_library scratch(request.output);
+        std::uint16_t group_id;
+        const ob_class_hndl its_class = ob_global_reference(session, name.c_str(), &group_id);
+        if (!scratch || class_of(its_class) == no_class) {
+            app::tell("The program has no class " + win::to_utf8(name));
+            return false;
+        }
+        ob_create_interface_class(session, its_class, name.c_str(), scratch.name(), nullptr, nullptr);
+        text = stored_text(session, scratch.name(), name + u".srx");
+    }
+    return !text.empty() && win::save_file(request.output, win::to_utf8(text));
+}
+
+bool build(COB_THIS* session, OB_BUILD_REQUEST& request, const std::filesystem::path& file) {
+    if (file.extension() == ".ovd") return ob_create_library(session, &request) == 1;
+    if (file.extension() == ".srx")
+        return build_proxy(session, request, win::from_utf8(file.stem().native()));
+    return build_executable(session, request);
+}
+
 }  // namespace
 
 int FN_BuildProgram(const char* file, const char* program) {
@@ -70,9 +105,7 @@ int FN_BuildProgram(const char* file, const char* program) {
     OB_BUILD_REQUEST request{};
     request.output = output.c_str();
     request.source_library = found->path.c_str();
-    const bool is_built = session && (path.extension() == ".ovd" ? ob_create_library(session, &request) != 0
-                                                                 : build_executable(session, request));
-    if (is_built) return 0;
+    if (session && build(session, request, path)) return 0;
     if (session)
         for (const char16_t* each : objmgr::elements<char16_t>(ob_get_link_error_list(session)))
             app::tell(win::to_utf8(each));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "classes.h"
 #include "constantpool.h"
 #include "convert.h"
 #include "elements.h"
@@ -32,7 +33,7 @@ class field_reader {
         const std::u16string_view name = field.name;
         const bool is_file =
             std::ranges::any_of(file_fields, [&](auto each) { return name.ends_with(each); });
-        if (!(field.flags & field_is_of_system_class) || !(is_file || name == gridlet_field)) return;
+        if (!is_file && name != gridlet_field) return;
         std::set<std::u16string>& names = is_file ? found_.files : found_.gridlets;
         if (!initial.is_array()) return add(initial, names);
         const ob_array_constant* array =
@@ -84,7 +85,14 @@ builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group)
         const shr::heap_owner fields(
             session->heap,
             ob_get_type_field_info(session, group, record->header->class_id, &count, &status, 1));
-        count = fields ? std::min<std::uint32_t>(count, record->ext->image_length) : 0;
+        ob_group* its_group = group;
+        const ob_class_id kind = ob_get_ancestor_system_class(session, &its_group, record->header->class_id);
+        const ob_class_entry* system_class = ob_get_class_entry(session, &its_group, kind);
+        // The fields of the system class come first.
+        const bool is_usable = fields && system_class && system_class->ext;
+        count = is_usable
+                    ? std::min<std::uint32_t>(record->ext->image_length, system_class->ext->image_length)
+                    : 0;
         for (std::uint32_t number = 0; number < count; ++number)
             field_reader(session, group, found).read(fields.get()[number], record->instance_image[number]);
     }

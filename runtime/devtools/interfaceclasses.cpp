@@ -35,12 +35,12 @@ class class_writer {
     std::u16string proxy(const std::u16string& its_name, const std::u16string& proxied) const {
         ob_group* group = group_;
         const ob_class_id system_class = ob_get_ancestor_system_class(session_, &group, class_id_);
-        const unsigned first = slots_of(group, system_class);
+        const member_counts first = members_of(group, system_class);
         const std::u16string connect = u"function long SetConnect (connection theConnection)";
         return line_end + (u"global type " + its_name) + u" from NonVisualObject\r\n" +
-               u"   private string ProxyName = \"" + proxied + u"\"\r\npublic:\r\n" + members(first, false) +
+               u"   private string ProxyName = \"" + proxied + u"\"\r\npublic:\r\n" + members(first) +
                u"end type\r\n\r\nforward prototypes\r\npublic:\r\n   " + connect +
-               u"\r\n\r\n   // public scripts from " + proxied + line_end + routines(first, false) +
+               u"\r\n\r\n   // public scripts from " + proxied + line_end + routines(first.slots, false) +
                u"end prototypes\r\n\r\npublic " + connect +
                u"\r\n   return theConnection.CreateInstanceFromProxy(this)\r\nend function\r\n";
     }
@@ -49,33 +49,37 @@ class class_writer {
         ob_group* group = group_;
         ob_class_id ancestor = record_->ext->ancestor;
         if (ob_class_indirect(session_, &group, &ancestor) != 1) return {};
-        const unsigned first = slots_of(group, ancestor);
+        const member_counts first = members_of(group, ancestor);
         return line_end + (u"global type " + name()) + u" from " +
                ob_class_name(session_, class_handle(group->id, ancestor)) + u"\r\npublic:\r\n" +
-               members(first, true) + u"end type\r\n\r\nforward prototypes\r\npublic:\r\n" +
-               u"   // public scripts from " + name() + line_end + routines(first, false) +
+               members(first) + u"end type\r\n\r\nforward prototypes\r\npublic:\r\n" +
+               u"   // public scripts from " + name() + line_end + routines(first.slots, false) +
                u"end prototypes\r\n\r\n";
     }
 
   private:
-    unsigned slots_of(ob_group* group, ob_class_id class_id) const {
+    // Those of an ancestor stand before a class's own.
+    struct member_counts {
+        std::uint32_t fields, slots;
+    };
+    member_counts members_of(ob_group* group, ob_class_id class_id) const {
+        std::uint32_t count, status;
+        const shr::heap_owner fields(session_->heap,
+                                     ob_get_type_field_info(session_, group, class_id, &count, &status, 0));
         const ob_class_entry* record = ob_get_class_entry(session_, &group, class_id);
-        return record && record->ext ? record->ext->vtable_count : 0;
+        return {count, record && record->ext ? record->ext->vtable_count : 0u};
     }
 
     // Variables, then events.
-    std::u16string members(unsigned first_slot, bool own_alone) const {
+    std::u16string members(const member_counts& first) const {
         std::u16string text = u"// public instance variables\r\n";
         std::uint32_t count, status;
         const shr::heap_owner fields(session_->heap,
                                      ob_get_type_field_info(session_, group_, class_id_, &count, &status, 0));
-        for (std::uint32_t i = 0; fields && i < count; ++i) {
-            const ob_field_info& field = fields.get()[i];
-            const std::uint32_t others = own_alone ? field_is_inherited : field_is_of_system_class;
-            if (field.access == access_public && !(field.flags & others))
-                text += devtools::field_line(session_, group_, field);
-        }
-        return text + u"// events\r\n" + routines(first_slot, true);
+        for (std::uint32_t i = first.fields; fields && i < count; ++i)
+            if (fields.get()[i].access == access_public)
+                text += devtools::field_line(session_, group_, fields.get()[i]);
+        return text + u"// events\r\n" + routines(first.slots, true);
     }
 
     std::u16string routines(unsigned first_slot, bool events) const {

@@ -14,6 +14,7 @@
 
 #include "../folders.h"
 #include "../postgres.h"
+#include "commands.h"
 
 namespace {
 
@@ -31,16 +32,12 @@ class Programs : public testing::Test {
         return folder / "test";
     }
     static std::string command(const fs::path& program, const std::string& arguments) {
-        return (fs::read_symlink("/proc/self/exe").parent_path() / "orvant").string() + " " +
-               program.string() + " " + arguments;
+        return launcher() + " " + program.string() + " " + arguments;
     }
 
     // What it writes, and its exit code when that is not 0.
     static std::string run(const fs::path& program, const std::string& arguments = "") {
-        FILE* output = popen((command(program, arguments) + " 2>&1 < /dev/null").c_str(), "r");
-        std::string text = read(fileno(output));
-        int status = pclose(output);
-        return status ? text + "exit code " + std::to_string(WEXITSTATUS(status)) + "\n" : text;
+        return output_of(command(program, arguments));
     }
 
     // The exit code, when somebody types that at the terminal.
@@ -49,7 +46,7 @@ class Programs : public testing::Test {
         pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
         if (child == 0) execl("/bin/sh", "sh", "-c", command(program, "").c_str(), nullptr);
         EXPECT_EQ(write(terminal, answers.data(), answers.size()), static_cast<ssize_t>(answers.size()));
-        read(terminal);
+        read_all(terminal);
         int status = 0;
         waitpid(child, &status, 0);
         close(terminal);
@@ -57,14 +54,6 @@ class Programs : public testing::Test {
     }
 
     fs::path folder = fs::temp_directory_path() / ("programs" + std::to_string(getpid()));
-
-  private:
-    static std::string read(int file) {
-        std::string text;
-        char bytes[4096];
-        for (ssize_t count; (count = ::read(file, bytes, sizeof bytes)) > 0;) text.append(bytes, count);
-        return text;
-    }
 };
 
 TEST_F(Programs, OfTheExamplesRun) {

@@ -1,0 +1,28 @@
+// Commands as a user types them.
+#pragma once
+
+#include <sys/wait.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+
+// The program that starts applications, beside this one.
+inline std::string launcher() {
+    return (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant").string();
+}
+
+inline std::string read_all(int file) {
+    std::string text;
+    char bytes[4096];
+    for (ssize_t count; (count = ::read(file, bytes, sizeof bytes)) > 0;) text.append(bytes, count);
+    return text;
+}
+
+// What a command writes, and its exit code when that is not 0.
+inline std::string output_of(const std::string& command) {
+    FILE* output = popen((command + " 2>&1 < /dev/null").c_str(), "r");
+    std::string text = read_all(fileno(output));
+    const int status = pclose(output);
+    return status ? text + "exit code " + std::to_string(WEXITSTATUS(status)) + "\n" : text;
+}
