@@ -24,7 +24,7 @@ TEST(GroupDumps, ListWhatAGroupHolds) {
     for (const char16_t* each :
          {u"****** Type symbol table ******", u"Class tracefile  Super(407c) Nested(c000) ",
           u"Direct reference to native, field id: 0", u"-- function argument, 2 items --"})
-        EXPECT_TRUE(lines.contains(each)) << shr::to_ansi(each);
+        EXPECT_TRUE(lines.contains(each)) << testing::PrintToString(each);
 }
 
 }  // namespace
