@@ -79,7 +79,8 @@ arrangement arrange(const axis& of, const draw::rectangle& room, bool runs_on) {
         const int longest = std::min(widest, static_cast<int>(room.height() * 0.35 / half_right));
         return {arrangement::askew, 1, longest, static_cast<int>((longest + line) * half_right)};
     }
-    return {arrangement::level, static_cast<std::size_t>(std::ceil((widest + 2 * gap) / slot)), widest, line};
+    const double needed = std::ceil((widest + 2 * gap) / std::max(slot, 1.0));
+    return {arrangement::level, static_cast<std::size_t>(needed), widest, line};
 }
 
 void write_askew(draw::painter& on, draw::point end, int width, const axis& of, const std::u16string& text) {

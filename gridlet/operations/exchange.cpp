@@ -76,8 +76,9 @@ bool object::define_as_entry(const state_reader& state) {
     std::u16string own, mistakes;
     quillon::report found;
     if (state.entry().empty() || !host_.read_entry(state.entry(), own)) return false;
+    const gridlet::definition its_own = gridlet::read(own, found);
     std::vector<column_type> types;
-    for (const element* each : columns_of(gridlet::read(own, found))) types.push_back(each->type);
+    for (const element* each : columns_of(its_own)) types.push_back(each->type);
     return found.is_empty() && state.has_columns_of(gridlet::rows(types)) &&
            define(own, mistakes, state.entry());
 }

@@ -101,7 +101,7 @@ COB_THIS* FN_RunHelperApp(HMODULE, const char16_t* application, const char16_t* 
     ob_get_process_mgr(&manager);
     OB_ILOCAL_SESSION* made;
     if (manager->createSessionWith(application, libraries, count, host_flags, &made) < 0) return nullptr;
-    slots::counted<OB_ILOCAL_SESSION> session(made);
+    const auto session = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     COB_THIS* const context = made->getObThis();
     windows_of(context)->helper = GetActiveWindow();
     const slots::counted<OB_REQUEST> request(slots::make<opening>(command_line));

@@ -1,5 +1,6 @@
 // The test programs of data/scripts.
 #include "../folders.h"
+#include "fonts.h"
 #include "script.h"
 
 namespace {

@@ -55,7 +55,7 @@ void free_libraries(COB_THIS* session) {
 }
 
 void free_context(COB_THIS* session) {
-    if (session->context) session->context->destroy(slots::free_memory);
+    if (session->context) session->context->Release();
     if (session->context_info) session->context_info->Release();
 }
 
@@ -99,6 +99,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     InitializeCriticalSection(session->cs);
     session->request_queue = slots::make<OB_REQUEST_QUEUE>(session);
     session->context = ob_create_context();
+    if (session->context) session->context->AddRef();
     rt_add_task(session);
     return session;
 }
