@@ -261,7 +261,7 @@ class OV_INTERFACE OVMarshaler {
   public:
     virtual OVStatus Invoke(Session* session, OVObject proxy, typename Session::text method,
                             OVCallInfo* call) = 0;
-    virtual void* GetModuleHandle() = 0;  // of the library that it comes from
+    virtual void* GetModuleHandle() = 0;  // of its library, or any address in that
     virtual void Destroy() = 0;
 
   protected:

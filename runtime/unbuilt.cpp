@@ -5,7 +5,6 @@
 #include "calls.h"
 #include "controls.h"
 #include "engine.h"
-#include "linker.h"
 #include "loader.h"
 #include "objects.h"
 #include "ole.h"
@@ -30,9 +29,6 @@ const control_family& ribbon_bars() { return no_family; }
 const control_family& rich_texts() { return no_family; }
 const control_family& status_bars() { return no_family; }
 const control_family& web_browsers() { return no_family; }
-
-// linker.h
-void ob_dump_group(COB_THIS*, ob_group*) {}
 
 // ole.h
 std::uint32_t OVROI_ProcessAttach(HMODULE) { return 0; }

@@ -22,19 +22,19 @@ event open
         sell("Ada Lovelace", "Desk", 1, 389.00)
         sell("Conor O'Brien", "Chair", 4, 74.95)
         sell("Ada Lovelace", "Lamp", 2, 24.90)
+        environment here
+        desk books_of_today
+        GetEnvironment(here)
+        if here.screenheight > 0 then
+            OpenWithParm(books_of_today, ledger)
+            return
+        end if
         sell("Grace Hopper", "Shelf", 0, 120.00)
         ledger.settle_oldest(clients.number_of("Ada Lovelace"))
         commit;
-
-        environment here
-        GetEnvironment(here)
-        if here.screenheight > 0 then
-            OpenWithParm(desk, ledger)
-        else
-            MessageBox("Open invoices", ledger.open_ones(clients))
-            MessageBox("Customers", clients.overview())
-            disconnect;
-        end if
+        MessageBox("Open invoices", ledger.open_ones(clients))
+        MessageBox("Customers", clients.overview())
+        disconnect;
     catch (database_problem problem)
         MessageBox("The database refuses", problem.text)
         message.longparm = 1

@@ -1,7 +1,7 @@
 // All invoices, to be looked through, written and settled.
 global type desk from window
     title = "Invoices"
-    width = 3300, height = 1800
+    width = 3500, height = 1800
     invoices ledger
 end type
 
@@ -34,7 +34,7 @@ event close
 end event
 
 type list from gridlet within desk
-    x = 40, y = 40, width = 3200, height = 1400
+    x = 40, y = 40, width = 3380, height = 1400
     gridletname = "invoices"
 end type
 

@@ -106,7 +106,7 @@ class crosstab_maker {
     // The rows at hand are those of one cell, so that summaries see no others.
     bool fill(rows& made, std::size_t row_place, std::size_t column_place,
               const std::map<std::u16string, std::size_t>& columns) {
-        const std::vector<rows::row> all = list_of(from_.rows, buffer::main);
+        const scratch<rows::row> all = from_.rows.copy(buffer::main);
         std::vector<std::uint32_t> row_starts = starts(1), cells = starts(2);
         cells.push_back(static_cast<std::uint32_t>(all.size()));
         from_.of.groups.clear();

@@ -20,12 +20,6 @@ computed_column::computed_column(const expression& given, const surroundings& se
     has_failed_ = at.has_failed();
 }
 
-std::vector<rows::row> list_of(const rows& from, buffer in) {
-    std::vector<rows::row> list(from.count(in));
-    for (std::size_t i = 0; i < list.size(); ++i) list[i] = from.at(in, i);
-    return list;
-}
-
 std::span<const std::uint32_t> groups::starts(std::int32_t level) {
     static constexpr std::uint32_t whole[] = {0};
     if (level == 0) return whole;
@@ -35,16 +29,14 @@ std::span<const std::uint32_t> groups::starts(std::int32_t level) {
 
 void groups::find() {
     version_ = sees_.rows.version();
-    const std::vector<rows::row> list = list_of(sees_.rows, buffer::main);
-    std::vector<bool> begins(list.size());
+    const scratch<rows::row> list = sees_.rows.copy(buffer::main);
+    std::vector<std::uint8_t> begins(list.size());
     if (!list.empty()) begins[0] = true;
     for (level& each : levels_) {
-        const computed_column field(*each.field, sees_, list);
+        computed_column(*each.field, sees_, list).get().mark_changes(list, begins);
         each.starts.clear();
-        for (std::size_t i = 0; i < list.size(); ++i) {
-            if (!begins[i]) begins[i] = !field.get().is_same(list[i - 1], list[i]);
+        for (std::size_t i = 0; i < list.size(); ++i)
             if (begins[i]) each.starts.push_back(static_cast<std::uint32_t>(i));
-        }
     }
 }
 

@@ -45,7 +45,4 @@ class groups {
     std::uint64_t version_ = UINT64_MAX;
 };
 
-// The rows of a buffer, in their order.
-std::vector<rows::row> list_of(const rows& from, buffer in);
-
 }  // namespace gridlet

@@ -55,7 +55,7 @@ bool calculator::set_sort(std::u16string_view fields) {
 
 // Whether a script has failed, if one was called.
 bool calculator::sort_by(std::span<const sort_field> fields) {
-    const std::vector<rows::row> list = list_of(rows_, buffer::main);
+    const scratch<rows::row> list = rows_.copy(buffer::main);
     std::vector<std::unique_ptr<computed_column>> columns;
     std::vector<sort_key> keys;
     for (const sort_field& each : fields) {
@@ -98,6 +98,10 @@ void check_expressions(const definition& given, host* session, quillon::report& 
         if (each.set.contains(property::amount))
             analyser(names, mistakes).analyse_amount(each[property::amount], line);
     }
+    if (given.crosstab)
+        for (const std::u16string* each :
+             {&given.crosstab->row, &given.crosstab->column, &given.crosstab->expression})
+            analyser(names, mistakes).analyse(*each, std::max(given.crosstab->line, 1u));
     if (given.whole.set.contains(property::filter))
         analyser({given, session, false, false}, mistakes)
             .analyse_condition(given.whole[property::filter], std::max(given.whole.line, 1u));

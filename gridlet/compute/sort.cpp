@@ -4,6 +4,7 @@
 #include <bit>
 #include <numeric>
 
+#include "gridlet/rows/memory.h"
 #include "shr/smalldecimal.h"
 #include "shr/text.h"
 
@@ -13,7 +14,7 @@ using shr::db::type;
 
 namespace {
 
-using values = std::vector<std::uint64_t>;  // of each row that is sorted
+using values = scratch<std::uint64_t>;  // of each row that is sorted
 
 constexpr std::uint64_t sign = std::uint64_t{1} << 63;
 
@@ -130,15 +131,20 @@ class sorter {
     }
     // Eleven bits after the other, the lowest first.
     void sort() {
-        constexpr int digit = 11;
+        constexpr int digit = 11, most_digits = 64 / digit + 1;
         constexpr std::uint64_t mask = (1 << digit) - 1;
-        values sorted(items_.size());
-        for (int shift = number_bits_; shift < number_bits_ + used_; shift += digit) {
-            std::array<std::uint32_t, mask + 2> starts{};
-            for (const std::uint64_t each : items_) ++starts[(each >> shift & mask) + 1];
-            std::partial_sum(starts.begin(), starts.end(), starts.begin());
-            for (const std::uint64_t each : items_) sorted[starts[each >> shift & mask]++] = each;
-            items_.swap(sorted);
+        const int digits = (used_ + digit - 1) / digit;
+        std::array<std::array<std::uint32_t, mask + 2>, most_digits> starts{};
+        for (const std::uint64_t each : items_) {
+            std::uint64_t rest = each >> number_bits_;
+            for (int i = 0; i < digits; ++i, rest >>= digit) ++starts[i][(rest & mask) + 1];
+        }
+        sorted_.resize(items_.size());
+        for (int i = 0, shift = number_bits_; i < digits; ++i, shift += digit) {
+            std::uint32_t* const next = starts[i].data();
+            std::partial_sum(starts[i].begin(), starts[i].end(), starts[i].begin());
+            for (const std::uint64_t each : items_) sorted_[next[each >> shift & mask]++] = each;
+            items_.swap(sorted_);
         }
         for (std::uint64_t& each : items_) each = number_of(each);
         used_ = 0;
@@ -153,6 +159,7 @@ class sorter {
     const int number_bits_;
     int used_ = 0;
     values items_;  // the lowest bits are the row's number
+    values sorted_;
 };
 
 }  // namespace
@@ -165,7 +172,7 @@ void sort(std::span<column::row> rows, std::span<const sort_key> keys) {
         order.add(all, make_small(keys[i], rows, all));
     }
     order.sort();
-    const std::vector<column::row> before(rows.begin(), rows.end());
+    const scratch<column::row> before(rows.begin(), rows.end());
     std::ranges::transform(order.numbers(), rows.begin(),
                            [&](std::uint64_t number) { return before[number]; });
 }

@@ -95,9 +95,9 @@ template <typename T, template <typename> typename Summary>
 void total_up(const step& own, frame& at, column& totals) {
     surroundings sees = at.sees();
     sees.typed = nullptr;
-    std::vector<rows::row> list = list_of(sees.rows, buffer::main);
+    scratch<rows::row> list = sees.rows.copy(buffer::main);
     if (sees.sees_filtered) {
-        const std::vector<rows::row> more = list_of(sees.rows, buffer::filtered);
+        const scratch<rows::row> more = sees.rows.copy(buffer::filtered);
         list.insert(list.end(), more.begin(), more.end());
     }
     const auto starts = own.level ? sees.groups->starts(own.level) : std::span<const std::uint32_t>();

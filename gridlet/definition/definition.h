@@ -62,6 +62,7 @@ struct band {
 
 struct crosstab {
     std::u16string row, column, expression;
+    std::uint32_t line = 0;  // of the text that it was read from
 };
 
 struct definition {

@@ -195,6 +195,7 @@ void reader::read_group() {
 
 void reader::read_crosstab() {
     crosstab made;
+    made.line = peek().line;
     made.row = take_name(u"The name of a column");
     if (!take(u"by")) fail(message::expected_before, {u"\"by\"", spelling()});
     made.column = take_name(u"The name of a column");

@@ -18,7 +18,7 @@ std::int32_t object::show_crosstab() {
 
 std::int32_t object::crosstab_dialog() {
     if (!crosstab_ || !is_movable()) return answer::failed;
-    crosstab& now = *crosstab_->of.crosstab;
+    const gridlet::crosstab now = *crosstab_->of.crosstab;
     std::vector<std::u16string> columns, values{now.expression};
     for (const element* each : columns_of(crosstab_->of)) {
         columns.push_back(each->name);
@@ -40,7 +40,7 @@ std::int32_t object::crosstab_dialog() {
     const auto chosen = [&](std::size_t list) {
         return questions[list].items[static_cast<std::size_t>(questions[list].chosen)];
     };
-    crosstab_->of.crosstab = {chosen(0), chosen(1), chosen(2)};
+    crosstab_->of.crosstab = gridlet::crosstab{chosen(0), chosen(1), chosen(2)};
     return show_crosstab() < 0 ? answer::failed : answer::done;
 }
 

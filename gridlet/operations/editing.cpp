@@ -40,8 +40,12 @@ std::int32_t object::set_text(std::u16string_view text) {
 
 std::u16string object::get_text() {
     if (edited_) return edited_->text;
+    const element* of = find_column({column_});
+    if (!of || find_row(row_) == rows::none) return {};
+    // What is chosen goes by what is shown; all else reads back as it is.
+    const bool is_chosen = !(*of)[property::values].empty() || !(*of)[property::child].empty();
     std::u16string text;
-    if (find_row(row_) != rows::none) (void)get_text_of(row_, {column_}, buffer::main, false, true, text);
+    (void)get_text_of(row_, {column_}, buffer::main, false, is_chosen, text);
     return text;
 }
 

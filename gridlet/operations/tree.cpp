@@ -110,7 +110,7 @@ bool object::is_group_chosen(std::int32_t row, std::int32_t level) {
 std::int32_t object::set_detail_height(std::int32_t first, std::int32_t last, std::int32_t height) {
     if (find_row(first) == rows::none || find_row(last) == rows::none || last < first || height < 0)
         return answer::not_there;
-    layout_.set_height(first, last, height);
+    layout_.set_height(first, last, std::min(height, longest));
     return answer::done;
 }
 

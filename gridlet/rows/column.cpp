@@ -134,7 +134,7 @@ bool convert(value& given, type to) {
 column::column(const column_type& type) : type_(type) {
     const bool is_narrow = type.type == type::text || type.type == type::real ||
                            (is_whole(type.type) && type.type != type::int64);
-    if (!is_narrow) cells_ = std::vector<std::int64_t>();
+    if (!is_narrow) cells_ = numbers<std::int64_t>();
 }
 
 void column::resize(std::size_t rows) {
@@ -146,11 +146,11 @@ void column::resize(std::size_t rows) {
 value column::get(row at) const {
     value given{type_.type, nulls_[at]};
     if (given.is_null) return given;
-    if (const auto* wide = std::get_if<std::vector<shr_dec>>(&cells_)) {
+    if (const auto* wide = std::get_if<numbers<shr_dec>>(&cells_)) {
         given.decimal = (*wide)[at];
         return given;
     }
-    if (const auto* narrow = std::get_if<std::vector<std::uint32_t>>(&cells_)) {
+    if (const auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_)) {
         const std::uint32_t cell = (*narrow)[at];
         if (type_.type == type::text)
             given.text = texts_[cell];
@@ -172,11 +172,31 @@ value column::get(row at) const {
 
 bool column::is_same(row a, row b) const {
     if (nulls_[a] || nulls_[b]) return nulls_[a] == nulls_[b];
-    if (const auto* narrow = std::get_if<std::vector<std::uint32_t>>(&cells_))
+    if (const auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_))
         return (*narrow)[a] == (*narrow)[b];
     if (type_.type != type::decimal) return cells<std::int64_t>()[a] == cells<std::int64_t>()[b];
     const shr_dec left = get(a).decimal, right = get(b).decimal;
     return shr_dec_compare(&left, &right) == 0;
+}
+
+void column::mark_changes(std::span<const row> rows, std::span<std::uint8_t> changes) const {
+    if (rows.empty()) return;
+    const auto mark = [&](const auto& cells) {
+        bool was_null = nulls_[rows[0]];
+        auto before = cells[rows[0]];
+        for (std::size_t i = 1; i < rows.size(); ++i) {
+            const bool is_null = nulls_[rows[i]];
+            const auto cell = cells[rows[i]];
+            changes[i] |= is_null != was_null || (!is_null && cell != before);
+            was_null = is_null;
+            before = cell;
+        }
+    };
+    const bool has_one_form = type_.type != type::decimal || type_.detail >= 0;
+    if (const auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_)) return mark(*narrow);
+    if (const auto* cells = std::get_if<numbers<std::int64_t>>(&cells_); cells && has_one_form)
+        return mark(*cells);
+    for (std::size_t i = 1; i < rows.size(); ++i) changes[i] |= !is_same(rows[i - 1], rows[i]);
 }
 
 bool column::set(row at, const value& given) {
@@ -192,7 +212,7 @@ bool column::set(row at, const value& given) {
         set_text(at, texts_.use(converted.text));  // the text may be one of this column
     } else if (type_.type == type::decimal) {
         set_decimal(at, converted.decimal);
-    } else if (auto* narrow = std::get_if<std::vector<std::uint32_t>>(&cells_)) {
+    } else if (auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_)) {
         (*narrow)[at] = type_.type == type::real
                             ? std::bit_cast<std::uint32_t>(static_cast<float>(converted.number))
                             : static_cast<std::uint32_t>(converted.integer);
@@ -200,25 +220,25 @@ bool column::set(row at, const value& given) {
         std::int64_t cell = converted.integer;
         if (type_.type == type::double_) cell = std::bit_cast<std::int64_t>(converted.number);
         if (type_.type >= type::date) cell = pack_moment(used_part(converted.moment, type_.type));
-        std::get<std::vector<std::int64_t>>(cells_)[at] = cell;
+        std::get<numbers<std::int64_t>>(cells_)[at] = cell;
     }
     nulls_[at] = false;
     return true;
 }
 
 void column::set_decimal(row at, const shr_dec& number) {
-    if (auto* narrow = std::get_if<std::vector<std::int64_t>>(&cells_)) {
+    if (auto* narrow = std::get_if<numbers<std::int64_t>>(&cells_)) {
         if (pack(number, (*narrow)[at])) return;
-        std::vector<shr_dec> wide(narrow->size());
+        numbers<shr_dec> wide(narrow->size());
         std::ranges::transform(*narrow, wide.begin(), unpack_decimal);
         cells_ = std::move(wide);
     }
-    std::get<std::vector<shr_dec>>(cells_)[at] = number;
+    std::get<numbers<shr_dec>>(cells_)[at] = number;
 }
 
 // Null items use no text.
 void column::set_text(row at, texts::number text) {
-    texts::number& cell = std::get<std::vector<texts::number>>(cells_)[at];
+    texts::number& cell = std::get<numbers<texts::number>>(cells_)[at];
     if (!nulls_[at]) texts_.release(cell);
     cell = text;
     nulls_[at] = false;
@@ -226,14 +246,14 @@ void column::set_text(row at, texts::number text) {
 
 void column::drop_unused_texts() {
     if (!texts_.is_wasteful()) return;
-    const std::vector<texts::number> numbers = texts_.renumber();
-    for (texts::number& cell : std::get<std::vector<texts::number>>(cells_)) cell = numbers[cell];
+    const std::vector<texts::number> made = texts_.renumber();
+    for (texts::number& cell : std::get<numbers<texts::number>>(cells_)) cell = made[cell];
 }
 
 void column::set_null(row at) {
     if (nulls_[at]) return;
     if (type_.type == type::text) {
-        texts::number& cell = std::get<std::vector<texts::number>>(cells_)[at];
+        texts::number& cell = std::get<numbers<texts::number>>(cells_)[at];
         texts_.release(cell);
         cell = 0;
     }

@@ -9,6 +9,7 @@
 
 #include "gridlet.h"
 #include "gridlet/definition/definition.h"
+#include "memory.h"
 #include "shr/smalldecimal.h"
 #include "texts.h"
 
@@ -35,6 +36,8 @@ class column {
     value get(row at) const;
     bool is_null(row at) const { return nulls_[at]; }
     bool is_same(row a, row b) const;
+    // Sets the places of rows whose item is another one than that of the row before.
+    void mark_changes(std::span<const row> rows, std::span<std::uint8_t> changes) const;
     // Numbers are turned into each other, and a date into a datetime; decimals get the column's places.
     // False, and nothing is changed, for other values and for numbers out of range.
     [[nodiscard]] bool set(row at, const value& given);
@@ -46,10 +49,10 @@ class column {
     // For whoever goes through many rows; which of them there is depends on the type.
     template <typename T>
     std::span<const T> cells() const {
-        return std::get<std::vector<T>>(cells_);
+        return std::get<numbers<T>>(cells_);
     }
     // Whether its decimals take 16 bytes.
-    bool is_wide() const { return std::holds_alternative<std::vector<shr_dec>>(cells_); }
+    bool is_wide() const { return std::holds_alternative<numbers<shr_dec>>(cells_); }
     const gridlet::texts& texts() const { return texts_; }
 
   private:
@@ -57,7 +60,7 @@ class column {
     void set_text(row at, texts::number text);
 
     column_type type_;
-    std::variant<std::vector<std::uint32_t>, std::vector<std::int64_t>, std::vector<shr_dec>> cells_;
+    std::variant<numbers<std::uint32_t>, numbers<std::int64_t>, numbers<shr_dec>> cells_;
     std::vector<bool> nulls_;
     gridlet::texts texts_;
 };

@@ -5,7 +5,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <span>
-#include <vector>
+
+#include "memory.h"
 
 namespace gridlet {
 
@@ -31,6 +32,13 @@ class order {
         list_.assign(rows.begin(), rows.end());
         gap_ = list_.size();
     }
+    scratch<row> copy() const {
+        scratch<row> all(size());
+        const auto gap = list_.begin() + static_cast<std::ptrdiff_t>(gap_);
+        std::copy(gap + static_cast<std::ptrdiff_t>(gap_size_), list_.end(),
+                  std::copy(list_.begin(), gap, all.begin()));
+        return all;
+    }
     // All rows, to be sorted in place; valid until the next change.
     std::span<row> all() {
         move_gap(size());
@@ -54,7 +62,7 @@ class order {
         list_.resize(filled + gap_size_);
     }
 
-    std::vector<row> list_;
+    scratch<row> list_;
     std::size_t gap_ = 0, gap_size_ = 0;
 };
 

@@ -40,6 +40,7 @@ class rows {
     const std::vector<column>& columns() const { return columns_; }
     std::size_t count(buffer in) const { return order_of(in).size(); }
     row at(buffer in, std::size_t place) const { return order_of(in)[place]; }
+    scratch<row> copy(buffer in) const { return order_of(in).copy(); }
     // To be sorted in place. Valid until the next change.
     std::span<row> all(buffer in) {
         ++version_;

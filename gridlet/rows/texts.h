@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "memory.h"
+
 namespace gridlet {
 
 class texts {
@@ -37,8 +39,8 @@ class texts {
     void place(number each);
     void grow();
 
-    std::vector<kept> kept_{{u"", 0, 0, 1}};
-    std::vector<number> places_;  // open addressing, a power of two, at most half full; 0 is free
+    numbers<kept> kept_{{u"", 0, 0, 1}};
+    numbers<number> places_;  // open addressing, a power of two, at most half full; 0 is free
     std::vector<std::unique_ptr<char16_t[]>> blocks_;
     char16_t* next_ = nullptr;
     std::size_t left_ = 0, unused_ = 0;

@@ -1,6 +1,7 @@
 #include "arrangement.h"
 
 #include "gridlet/definition/shown.h"
+#include "itemeditor.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
@@ -12,12 +13,13 @@ constexpr std::int32_t usual_size = 9;     // points
 constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
 constexpr std::int32_t indent = 20;        // of each level of a tree
+constexpr std::int32_t button_width = 17;  // opens a list or a calendar
 constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
 draw::font_request font_of(const element& of, bool is_heading) {
     draw::font_request made;
     made.face = of[property::font];
-    made.pixels = (number_of(of, property::size, usual_size) * 96 + 36) / 72;
+    made.pixels = (std::clamp(number_of(of, property::size, usual_size), 1, 1000) * 96 + 36) / 72;
     made.weight = is_heading || of.is(property::bold) ? 700 : 400;
     made.italic = of.is(property::italic) && !is_heading;
     made.underlined = of.is(property::underline) && !is_heading;
@@ -80,9 +82,11 @@ class arranger {
         element_place made{&of, facts_.number(of), is_heading};
         made.font = font_of(of, is_heading);
         const std::u16string_view align = of[property::align];
-        const bool is_number_column =
-            made.column && is_number(facts_.type(of)) && of[property::values].empty();
-        made.align = align == u"center"                                         ? draw::align::centre
+        const bool is_number_column = made.column && is_number(facts_.type(of)) &&
+                                      of[property::values].empty() && of[property::child].empty();
+        const bool is_box =
+            of[property::edit] == u"check" || (made.column && facts_.type(of) == type::boolean);
+        made.align = align == u"center" || (align.empty() && is_box)            ? draw::align::centre
                      : align == u"right" || (align.empty() && is_number_column) ? draw::align::right
                                                                                 : draw::align::left;
         made.ink = draw::colour::of_number(static_cast<std::uint32_t>(number_of(of, property::color, 0)));
@@ -100,13 +104,18 @@ class arranger {
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
+        if (can_be_edited(given_, of)) {
+            const edit_kind kind = edit_kind_of(of, facts_.type(of));
+            if (kind == edit_kind::list || kind == edit_kind::date) width += button_width;
+        }
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
         const std::size_t kind = std::u16string_view(u"header detail summary footer").find(from.kind) / 7;
-        arranged_band made{static_cast<band_kind>(kind), level_of(from.group), from.height};
+        arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
+                           std::clamp(from.height, 0, longest)};
         std::int32_t next = 0;
         for (const std::size_t each : from.shown) {
             const element& of = given_.elements[each];
@@ -115,14 +124,14 @@ class arranger {
             const bool is_line = of.kind == kinds::line;
             const bool is_upright = is_line && !of[property::height].empty();
             const std::int32_t width =
-                number_of(of, property::width, is_upright ? 1 : usual_width(of, false));
-            const std::int32_t height = number_of(of, property::height,
+                length_of(of, property::width, is_upright ? 1 : usual_width(of, false));
+            const std::int32_t height = length_of(of, property::height,
                                                   is_line ? 1
                                                   : of.kind & (kinds::box | kinds::picture | kinds::graph)
                                                       ? 100
                                                       : draw::find_font(placed.font)->height());
             placed.area = draw::rectangle::at(
-                {number_of(of, property::x, next), number_of(of, property::y, 0)}, {width, height});
+                {length_of(of, property::x, next), length_of(of, property::y, 0)}, {width, height});
             next = placed.area.right + gap;
             made.shown.push_back(std::move(placed));
         }
@@ -162,7 +171,7 @@ class arranger {
         std::int32_t x = levels ? (levels + 1) * indent : 0;
         for (const element& each : given_.elements) {
             if (!is_shown(each) || (levels && level_of(each.name) <= levels)) continue;
-            const std::int32_t width = std::max(number_of(each, property::width, usual_width(each, true)), 0);
+            const std::int32_t width = std::max(length_of(each, property::width, usual_width(each, true)), 0);
             add(headings, each, true, draw::rectangle::at({x, 0}, {width, headings.height}));
             add(row, each, false, draw::rectangle::at({x, 0}, {width, line}));
             x += width;
@@ -180,12 +189,12 @@ class arranger {
                 labels = std::max(labels, draw::find_font(font_of(each, true))->width(label_of(each)));
         for (const element& each : given_.elements) {
             if (!is_shown(each)) continue;
-            const std::int32_t height = number_of(each, property::height, line);
+            const std::int32_t height = length_of(each, property::height, line);
             add(row, each, true, draw::rectangle::at({gap, y}, {labels + gap, line}));
             row.shown.back().align = draw::align::left;
             add(row, each, false,
                 draw::rectangle::at({labels + 3 * gap, y},
-                                    {number_of(each, property::width, usual_width(each, false)), height}));
+                                    {length_of(each, property::width, usual_width(each, false)), height}));
             row.shown.back().align = draw::align::left;
             y += height + 4;
         }

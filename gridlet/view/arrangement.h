@@ -4,6 +4,7 @@
 // Whatever a definition leaves out fits what is to be shown: widths the column's type, heights the font.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 
 #include "draw/colour.h"
@@ -50,5 +51,10 @@ arrangement arrange(const definition& given, const column_facts& facts);
 // What stands above a column.
 std::u16string label_of(const element& column);
 std::int32_t number_of(const element& from, property which, std::int32_t unset);
+// Not beyond what can be added up.
+constexpr std::int32_t longest = 20'000;
+inline std::int32_t length_of(const element& from, property which, std::int32_t unset) {
+    return std::clamp(number_of(from, which, unset), -longest, longest);
+}
 
 }  // namespace gridlet

@@ -14,13 +14,36 @@ bool is_open(HWND editor) {
     return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
 }
 
-// The view learns of each key, and may end the editor then.
+WNDPROC usual_procedure(HWND editor) {
+    return reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
+}
+
+LPARAM place_in(HWND to, HWND from, LPARAM place) {
+    POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
+    MapWindowPoints(from, to, &point, 1);
+    return static_cast<LPARAM>(static_cast<std::uint32_t>(point.y) << 16 |
+                               (static_cast<std::uint32_t>(point.x) & 0xFFFF));
+}
+
+bool is_of_pointer(std::uint32_t message) {
+    return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
+}
+
+// The view learns of each key and click, and may end the editor then.
 LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM second) {
-    const auto usual = reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
+    const WNDPROC usual = usual_procedure(editor);
+    if (is_of_pointer(message)) {
+        SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
+        if (!IsWindow(editor)) return 0;
+    }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     if (message == WM_KEYDOWN && !is_open(editor)) {
         if (SendMessageW(GetParent(editor), message, first, second) == 1 || !IsWindow(editor)) return 0;
     }
+    // Letters with Alt are for the window's buttons.
+    const bool opens = first == VK_UP || first == VK_DOWN;
+    if (message == WM_SYSCHAR || (message == WM_SYSKEYDOWN && !opens))
+        return SendMessageW(GetParent(editor), message, first, second);
     if (message == WM_CHAR && (first == u'\t' || first == 0x1B || (first == u'\r' && !has_lines))) return 0;
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
@@ -52,9 +75,15 @@ edit_kind edit_kind_of(const element& column, type its_type) {
     return its_type >= type::date && its_type <= type::datetime ? edit_kind::date : edit_kind::field;
 }
 
+bool can_be_edited(const definition& whole, const element& column) {
+    return column.kind == kinds::column && column[property::tab] != u"0" && !column.is(property::generated) &&
+           (!whole.table.empty() || whole.select.empty());
+}
+
 HWND item_editor::make(HWND view, const element_place& over, type its_type) {
     const auto create = [&](const char16_t* name, std::uint32_t style) {
-        return CreateWindowExW(0, name, u"", WS_CHILD | WS_CLIPSIBLINGS | style, 0, 0, over.area.width(),
+        const std::uint32_t frame = kind_ == edit_kind::list ? 0 : WS_EX_CLIENTEDGE;
+        return CreateWindowExW(frame, name, u"", WS_CHILD | WS_CLIPSIBLINGS | style, 0, 0, over.area.width(),
                                over.area.height(), view, nullptr, nullptr, nullptr);
     };
     if (kind_ == edit_kind::list) return create(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL);
@@ -62,7 +91,7 @@ HWND item_editor::make(HWND view, const element_place& over, type its_type) {
                                  : over.align == draw::align::centre ? ES_CENTER
                                                                      : 0;
     if (kind_ == edit_kind::mask || kind_ == edit_kind::date) {
-        const HWND made = create(u"editmask", WS_BORDER | ES_AUTOHSCROLL | across);
+        const HWND made = create(u"editmask", ES_AUTOHSCROLL | across);
         if (gui::edit_mask::set_mask(made, mask_kind_of(its_type), (*over.of)[property::format]) ||
             gui::edit_mask::set_mask(made, mask_kind_of(its_type), u"")) {
             if (kind_ == edit_kind::date && its_type != type::time)
@@ -73,8 +102,7 @@ HWND item_editor::make(HWND view, const element_place& over, type its_type) {
         kind_ = edit_kind::field;
     }
     has_lines_ = over.area.height() >= 2 * draw::find_font(over.font)->height() + 4;
-    const HWND made =
-        create(u"edit", WS_BORDER | across | (has_lines_ ? ES_MULTILINE | ES_AUTOVSCROLL : ES_AUTOHSCROLL));
+    const HWND made = create(u"edit", across | (has_lines_ ? ES_MULTILINE | ES_AUTOVSCROLL : ES_AUTOHSCROLL));
     if (its_type == type::text && over.of->type.detail > 0)
         SendMessageW(made, EM_LIMITTEXT, static_cast<WPARAM>(over.of->type.detail), 0);
     return made;
@@ -146,6 +174,14 @@ void item_editor::place(const draw::rectangle& area) {
         SendMessageW(window_, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), area.height() - frame_of_list);
     SetWindowPos(window_, HWND_TOP, area.left, area.top, area.width(), area.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
+}
+
+void item_editor::press(std::int32_t x, std::int32_t y) {
+    const HWND view = GetParent(window_);
+    const LPARAM place =
+        static_cast<LPARAM>(static_cast<std::uint32_t>(y) << 16 | (static_cast<std::uint32_t>(x) & 0xFFFF));
+    CallWindowProcW(usual_procedure(window_), window_, WM_LBUTTONDOWN, MK_LBUTTON,
+                    place_in(window_, view, place));
 }
 
 void item_editor::drop_down() {

@@ -1,6 +1,7 @@
 // The control of the window layer that lies over the item that is being changed. A view has one at most.
 //
-// All keys go to the view first, which takes those that lead on, but while a list or a calendar is open.
+// All keys go to the view first, which takes those that lead on, but while a list or a calendar is open. It
+// is told of clicks, too.
 #pragma once
 
 #include "arrangement.h"
@@ -11,6 +12,9 @@ namespace gridlet {
 
 enum class edit_kind : std::uint8_t { field, mask, date, list, check, radio };
 edit_kind edit_kind_of(const element& column, type its_type);
+
+// What comes from a select without a table, such as a report, can't be written back.
+bool can_be_edited(const definition& whole, const element& column);
 
 struct offered_item {
     std::u16string typed, shown;  // what counts as typed when it is chosen
@@ -33,6 +37,8 @@ class item_editor {
     void set_text(const std::u16string& text);
     void place(const draw::rectangle& area);
     void drop_down();
+    // The caret stands where the user has pressed in the view.
+    void press(std::int32_t x, std::int32_t y);
     // It changes its own text, which nobody has typed.
     bool is_at_work() const { return is_at_work_; }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "draw/papers.h"
 #include "gridlet/operations/object.h"
 
 namespace gridlet {
@@ -18,12 +19,12 @@ std::int64_t total_of(std::span<const band_place> bands) {
 
 pages::pages(object& of, draw::size room) : of_(of) {
     layout& layout = of.layout();
-    scale_ = std::min(1.0, static_cast<double>(room.width) / std::max(layout.width(), 1));
+    scale_ = std::clamp(static_cast<double>(room.width) / std::max(layout.width(), 1), 0.01, 1.0);
     const auto larger = [&](int length) { return static_cast<int>(std::floor(length / scale_)); };
     room_ = {larger(room.width), larger(room.height)};
     header_ = layout.fixed_band(band_kind::header);
     footer_ = layout.fixed_band(band_kind::footer);
-    rows_room_ = std::max(room_.height - header_.height - footer_.height, 1);
+    rows_room_ = std::max({room_.height - header_.height - footer_.height, room_.height / 4, 1});
     starts_.push_back(0);
     do starts_.push_back(find_end(starts_.back()));
     while (starts_.back() < layout.height());
@@ -82,19 +83,15 @@ void pages::paint(draw::painter& on, std::int32_t page) {
 }
 
 void choose_paper(const definition& given, draw::print_settings& settings) {
-    constexpr std::pair<std::u16string_view, std::string_view> papers[] = {
-        {u"A3", "iso_a3_297x420mm"},      {u"A4", "iso_a4_210x297mm"},       {u"A5", "iso_a5_148x210mm"},
-        {u"B5", "iso_b5_176x250mm"},      {u"Letter", "na_letter_8.5x11in"}, {u"Legal", "na_legal_8.5x14in"},
-        {u"Tabloid", "na_ledger_11x17in"}};
-    for (const auto& [name, paper] : papers)
-        if (same_name(name, given.whole[property::paper])) settings.paper = paper;
+    for (const draw::paper& each : draw::usual_papers())
+        if (same_name(each.text, given.whole[property::paper])) settings.paper = each.name;
     if (given.whole.set.contains(property::landscape))
         settings.landscape = given.whole.is(property::landscape);
     settings.units = 96;
 }
 
 draw::rectangle room_of(const definition& given, const draw::print_job& job) {
-    const int margin = number_of(given.whole, property::margin, 48);
+    const int margin = length_of(given.whole, property::margin, 48);
     return draw::rectangle::at({}, job.page_size()).shrunk(margin) & job.printable();
 }
 

@@ -33,7 +33,7 @@ void paint_text(draw::painter& on, const element_place& each, std::u16string_vie
     options.down = options.wrap ? draw::level::top : draw::level::middle;
     options.single = !options.wrap;
     options.too_long = draw::shorten::end;
-    on.write(each.area.shrunk(each.margin, 0), text, *font, ink, options);
+    on.write(each.area.shrunk(each.margin, options.wrap ? each.margin / 2 : 0), text, *font, ink, options);
 }
 
 void paint_tick(draw::painter& on, const element_place& each, bool is_ticked, draw::colour ink) {

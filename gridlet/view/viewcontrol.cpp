@@ -158,11 +158,8 @@ draw::rectangle view_control::place_of_item(std::int32_t row, const element_plac
     return item.area.moved(static_cast<int>(-across_), static_cast<int>(rows_area().top + band.top - down_));
 }
 
-// What comes from a select without a table, such as a report, can't be written back.
 bool view_control::can_edit(const element_place& item) {
-    const definition& whole = of_->shown_definition();
-    return item.of->kind == kinds::column && (*item.of)[property::tab] != u"0" &&
-           !item.of->is(property::generated) && (!whole.table.empty() || whole.select.empty()) && enabled();
+    return enabled() && can_be_edited(of_->shown_definition(), *item.of);
 }
 
 bool view_control::accept() {

@@ -105,7 +105,8 @@ class view_control final : public gui::control, private screen_look {
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
     bool tell_pointer(event happened, draw::point place);
     void press(draw::point place, bool twice);
-    void press_item(const spot& where, draw::point place, bool twice);
+    bool is_second_click(draw::point place);
+    void press_item(const spot& where, draw::point place);
     bool press_part(const spot& where, draw::point place, bool twice);
     void move_pointer(draw::point place);
     void release(draw::point place);
@@ -136,6 +137,8 @@ class view_control final : public gui::control, private screen_look {
     std::u16string text_;  // of the editor, as the object has it
 
     held_part held_;
+    draw::point clicked_;
+    std::uint32_t clicked_at_ = 0;
     std::int32_t hot_heading_ = 0;
 };
 

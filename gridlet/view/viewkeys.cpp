@@ -114,8 +114,10 @@ bool view_control::leave_by_tab(bool backwards) {
     const auto now = std::ranges::find(stops, of_->get_column(), &element_place::column);
     const std::int32_t row = of_->get_row(), count = of_->row_count();
     if (!stops.empty() && row) {
-        const std::ptrdiff_t place = now == stops.end() ? (backwards ? 0 : -1) : now - stops.begin();
-        const std::ptrdiff_t next = place + (backwards ? -1 : 1);
+        // From an item that can't be changed to the stop behind or before it.
+        const auto behind = std::ranges::lower_bound(stops, of_->get_column(), {}, order);
+        const std::ptrdiff_t next = (now != stops.end() ? now - stops.begin() + 1 : behind - stops.begin()) -
+                                    (backwards ? (now != stops.end() ? 2 : 1) : 0);
         const bool is_here = next >= 0 && next < std::ssize(stops);
         const std::int32_t next_row = is_here ? row : row + (backwards ? -1 : 1);
         if (next_row >= 1 && next_row <= count) {
@@ -137,7 +139,7 @@ void view_control::toggle(const element_place& item) {
         return set_item_text(pairs[is_ticked ? 1 : 0].shown);
     // Of several the next one.
     const std::u16string now = of_->get_text();
-    const auto chosen = std::ranges::find(pairs, now, &value_pair::stored);
+    const auto chosen = std::ranges::find(pairs, now, &value_pair::shown);
     set_item_text((chosen == pairs.end() || chosen + 1 == pairs.end() ? pairs.front() : chosen[1]).shown);
 }
 

@@ -2,6 +2,7 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
@@ -88,7 +89,7 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
     return true;
 }
 
-void view_control::press_item(const spot& where, draw::point place, bool twice) {
+void view_control::press_item(const spot& where, draw::point place) {
     if (where.band.kind != band_kind::detail) return;
     const std::optional<element_place> item =
         where.element && where.element->column && !where.element->is_heading ? where.element : std::nullopt;
@@ -106,15 +107,21 @@ void view_control::press_item(const spot& where, draw::point place, bool twice) 
     }
     if (!begin_edit()) return;
     if (editor_.is_list()) return editor_.drop_down();
-    // The caret stands where the user has pressed.
-    POINT in_editor{place.x, place.y};
-    MapWindowPoints(window(), editor_.window(), &in_editor, 1);
-    const auto at = static_cast<LPARAM>(static_cast<std::uint32_t>(in_editor.y) << 16 |
-                                        (static_cast<std::uint32_t>(in_editor.x) & 0xFFFF));
-    SendMessageW(editor_.window(), twice ? WM_LBUTTONDBLCLK : WM_LBUTTONDOWN, MK_LBUTTON, at);
+    editor_.press(place.x, place.y);
+}
+
+// The first click may have opened an editor, which gets the second one.
+bool view_control::is_second_click(draw::point place) {
+    const std::uint32_t now = GetTickCount();
+    const bool is_soon = now - clicked_at_ <= GetDoubleClickTime();
+    const bool is_near = std::abs(place.x - clicked_.x) <= 4 && std::abs(place.y - clicked_.y) <= 4;
+    clicked_at_ = now;
+    clicked_ = place;
+    return editor_ && is_soon && is_near;
 }
 
 void view_control::press(draw::point place, bool twice) {
+    twice |= is_second_click(place);
     const spot where = spot_at(place);
     of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
                     where.element ? where.element->column : 0);
@@ -124,7 +131,7 @@ void view_control::press(draw::point place, bool twice) {
     // The script may have changed the rows.
     const spot now = spot_at(place);
     if (!now.is_inside) return;
-    if (!press_part(now, place, twice)) return press_item(now, place, twice);
+    if (!press_part(now, place, twice)) return press_item(now, place);
     if (held_.what != held_part::nothing && !gone()) SetCapture(window());
     if (!gone()) invalidate();
 }

@@ -46,7 +46,7 @@ class graph_part {
     OB_OBJECT* object_;
 };
 
-gridlet::graph::look look_of(const graph_part& attributes) {
+::gridlet::graph::look look_of(const graph_part& attributes) {
     using field = grdispattr::field;
     if (!attributes.is_there()) return {};
     draw::font_request request{attributes.text(field::facename)};
@@ -58,7 +58,7 @@ gridlet::graph::look look_of(const graph_part& attributes) {
             colour_of_script(attributes.number(field::textcolor))};
 }
 
-gridlet::graph::axis axis_of(const graph_part& axis) {
+::gridlet::graph::axis axis_of(const graph_part& axis) {
     using field = graxis::field;
     const graph_part labels = axis.part(field::labelattributes);
     return {.title = axis.text(field::title),
@@ -70,14 +70,14 @@ gridlet::graph::axis axis_of(const graph_part& axis) {
             .labels = look_of(labels)};
 }
 
-gridlet::graph describe(const FN_CTLDATA& control) {
+::gridlet::graph describe(const FN_CTLDATA& control) {
     using field = graph::field;
     const visible_fields fields(control);
     const graph_part object(control.session, control.object);
-    gridlet::graph made;
+    ::gridlet::graph made;
     const std::int32_t kind = fields.number(attribute::graphtype), place = fields.number(attribute::legend);
-    const bool is_known = kind > 0 && kind <= static_cast<int>(gridlet::graph_kind::columns_with_line);
-    made.kind = is_known ? static_cast<gridlet::graph_kind>(kind) : gridlet::graph_kind::none;
+    const bool is_known = kind > 0 && kind <= static_cast<int>(::gridlet::graph_kind::columns_with_line);
+    made.kind = is_known ? static_cast<::gridlet::graph_kind>(kind) : ::gridlet::graph_kind::none;
     made.title = fields.text(attribute::title);
     constexpr std::int32_t usual_size = -9;
     const gui::look look = gui::look_of(control.window);
@@ -86,8 +86,8 @@ gridlet::graph describe(const FN_CTLDATA& control) {
     made.title_look = look_of(object.part(field::titleattributes));
     made.category_axis = axis_of(object.part(field::categoryaxis));
     made.amount_axis = axis_of(object.part(field::valueaxis));
-    const bool has_legend = place > 0 && place <= static_cast<int>(gridlet::legend_place::below);
-    made.legend = has_legend ? static_cast<gridlet::legend_place>(place) : gridlet::legend_place::none;
+    const bool has_legend = place > 0 && place <= static_cast<int>(::gridlet::legend_place::below);
+    made.legend = has_legend ? static_cast<::gridlet::legend_place>(place) : ::gridlet::legend_place::none;
     if (has_legend) made.legend_title = object.part(field::seriesaxis).text(graxis::field::title);
     made.legend_look = look_of(object.part(field::legendattributes));
     return made;
@@ -96,7 +96,7 @@ gridlet::graph describe(const FN_CTLDATA& control) {
 const struct : control_family {
     void made(FN_CTLDATA& control) const override {
         const bool has_frame = visible_fields(control).is_true(attribute::focusrectangle);
-        gridlet::external_functions* const engine = FN_GTEngineLoad();
+        ::gridlet::external_functions* const engine = FN_GTEngineLoad();
         if (!engine)
             return gui::button::draw_as(control.window, gui::button::image{.focus_frame = has_frame});
         const auto paint = [engine, shown = describe(control)](draw::painter& on,

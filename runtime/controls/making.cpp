@@ -45,9 +45,10 @@ HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
                                            : record.its_class.control;
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, class_name, &known)) return make_substitute(record, styles, place, parent);
-    return CreateWindowExW(styles.extended_style, class_name, fields.text(attribute::text).c_str(),
-                           styles.style, place.left, place.top, place.width(), place.height(), parent,
-                           nullptr, nullptr, nullptr);
+    const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
+    return CreateWindowExW(styles.extended_style, class_name, fields.text(shown).c_str(), styles.style,
+                           place.left, place.top, place.width(), place.height(), parent, nullptr, nullptr,
+                           nullptr);
 }
 
 void give_number(FN_CTLDATA& record) {

@@ -51,9 +51,12 @@ bool read_number(const item& given, OVType type, double& number) {
     switch (given.size()) {
         case 2: number = type == ov_uint ? given.as<std::uint16_t>() : given.as<std::int16_t>(); return true;
         case 4:
-            number = type == ov_real                       ? given.as<float>()
-                     : type == ov_uint || type == ov_ulong ? given.as<std::uint32_t>()
-                                                           : given.as<std::int32_t>();
+            if (type == ov_real)
+                number = given.as<float>();
+            else if (type == ov_uint || type == ov_ulong)
+                number = given.as<std::uint32_t>();
+            else
+                number = given.as<std::int32_t>();
             return true;
         case 8: number = given.as<double>(); return type == ov_double;
         default: return false;

@@ -35,7 +35,7 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     IOV_SessionA* narrow();
 
     // The innermost call of a native method. The outermost one is there without any.
-    extension::native_call& call() { return calls_.back(); }
+    extension::native_call& call() { return *innermost_; }
     // Answers how many there were, which is what ends a call with those above it.
     std::size_t begin_call();
     void end_calls(std::size_t kept);
@@ -69,7 +69,10 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     // Where a global variable is shared.
     std::pair<OVGroup, OVId> find_global(OVId variable);
 
-    std::list<extension::native_call> calls_, spare_calls_;
+    // Behind the innermost one lie empty ones that are used again.
+    std::list<extension::native_call> calls_;
+    std::list<extension::native_call>::iterator innermost_;
+    std::size_t depth_ = 1;
     extension::references global_;
     std::list<extension::owned_value> kept_;
     std::list<extension::prepared_call> prepared_;

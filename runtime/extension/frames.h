@@ -21,6 +21,7 @@ class references {
 
     void add(OB_OBJECT* object);
     void remove(OB_OBJECT* object);
+    bool is_empty() const { return kept_.empty(); }
     void clear();
 
   private:
@@ -65,6 +66,7 @@ class frame {
     IOV_Value* show(const place& of, const bool& texts_are_wide) {
         return &shown_.emplace_back(of, texts_are_wide);
     }
+    bool is_empty() const { return objects_.empty() && values_.empty() && shown_.empty(); }
     void clear();
     void mark();
 
@@ -89,7 +91,10 @@ class native_call {
     void pop_frame();
     // Ends what the innermost frame has; the frame stays.
     void renew_frame();
-    // Ends all that the call has, which can then be another one.
+    // Whether it is as at the beginning. Clearing ends all that the call has.
+    bool is_empty() const {
+        return has_outermost_ && frames_.empty() && outermost_.is_empty() && local.is_empty();
+    }
     void clear();
     void mark();
 

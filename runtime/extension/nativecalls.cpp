@@ -182,8 +182,9 @@ ob_status run_native(COB_THIS* session, const ob_called_routine& routine, ob_nat
 }  // namespace
 
 ob_native_class* extension::class_of_routine(COB_THIS* session, const ob_called_routine& routine) {
-    OB_RUNTIME_CLASS* its_class =
-        ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
+    OB_RUNTIME_CLASS* its_class = routine.record->runtime_class.load(std::memory_order_acquire);
+    if (!its_class)
+        its_class = ob_get_runtime_class(session, routine.group, routine.record->header->class_id);
     if (!its_class) return nullptr;
     ob_native_class* known = its_class->native_class.load(std::memory_order_acquire);
     return known ? known : make_class(session, routine, its_class);

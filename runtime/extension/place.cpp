@@ -115,7 +115,13 @@ OVStatus place::set_inline(OVType type, std::uint64_t bits) {
         return ov_ok;
     }
     OVStatus status = admit(type, false);
-    return status == ov_ok ? store({bits, flags_of_inline(type), type}) : status;
+    if (status != ov_ok) return status;
+    constexpr std::uint16_t special = value_flag::takes_any | value_flag::reference_mode;
+    if (value != record_ || value->type != type || value->flags & special)
+        return store({bits, flags_of_inline(type), type});
+    value->bits = bits;
+    value->flags &= ~value_flag::null;
+    return ov_ok;
 }
 
 OVStatus place::set_cell(OVType type, const void* data) {

@@ -32,7 +32,7 @@ void ob_free_extension_sessions(COB_THIS* session) {
 void ob_mark_extension_session_references(COB_THIS* session) { session->extension_session->mark(); }
 
 COV_Session::COV_Session(COB_THIS* its_session) : session(its_session), global_(its_session) {
-    calls_.emplace_back(session);
+    innermost_ = calls_.emplace(calls_.end(), session);
 }
 
 COV_Session::~COV_Session() = default;
@@ -72,19 +72,22 @@ bool COV_Session::join(const std::shared_ptr<library>& joined) {
     return false;
 }
 
-// Calls that have ended are used again.
 std::size_t COV_Session::begin_call() {
-    if (spare_calls_.empty()) spare_calls_.emplace_back(session);
-    calls_.splice(calls_.end(), spare_calls_, spare_calls_.begin());
-    return calls_.size() - 1;
+    if (std::next(innermost_) == calls_.end()) calls_.emplace_back(session);
+    ++innermost_;
+    return depth_++;
 }
 
 void COV_Session::end_calls(std::size_t kept) {
-    while (calls_.size() > kept) {
-        std::list<native_call> ended;
-        ended.splice(ended.end(), calls_, std::prev(calls_.end()));
-        ended.front().clear();
-        spare_calls_.splice(spare_calls_.end(), ended);
+    while (depth_ > kept) {
+        const auto ended = innermost_--;
+        --depth_;
+        if (ended->is_empty()) continue;
+        // What ends may run scripts, which begin calls.
+        std::list<native_call> clearing;
+        clearing.splice(clearing.end(), calls_, ended);
+        ended->clear();
+        calls_.splice(calls_.end(), clearing);
     }
 }
 

@@ -30,6 +30,7 @@ const struct : control_family {
     void made(FN_CTLDATA& control) const override {
         if (!control.window) return;
         const kept_control kept(&control);
+        SetWindowTextW(control.window, visible_fields(control).text(attribute::title).c_str());
         const auto shown = FN_GTFind(control.session, control.object);
         if (kept && shown) shown->show_in(control.window);
     }

@@ -65,6 +65,9 @@ OV_EXPORT void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::u
 OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
                                                std::uint16_t group_id, std::uint32_t flag,
                                                const char16_t* comment);
+// Readable listings in the session's text trace.
 void ob_dump_group(COB_THIS* session, ob_group* group);
+OV_EXPORT void ob_dump_routine(COB_THIS* session, ob_group* group, ob_class_entry* record,
+                               ob_routine* routine, ob_pcode_blk* code, std::uint32_t category);
 // Makes a symbol's name: letters, digits and "_" stay, in lower case.
 void ob_sanitize_ov_name(COB_THIS* session, char16_t* output, std::uint32_t capacity, const char16_t* name);

@@ -52,7 +52,7 @@ class told_profile {
                      static_cast<double>(spent.total.all) * seconds_per_tick_, spent.percent_total,
                      title.c_str());
     }
-    // Their shares are those of their routine.
+    // The whole time of a line counts each level of a recursion, and would mislead.
     void tell_lines() const {
         std::vector<profiled_line*> lines;
         for (profiled_routine* routine : made_.routines())
@@ -63,8 +63,9 @@ class told_profile {
         lines.resize(std::min(lines.size(), most_lines));
         std::fprintf(stderr, "\nThe slowest lines, with their shares of the routine\n");
         for (const profiled_line* each : lines)
-            tell(each->spent,
-                 "line " + std::to_string(each->number) + " of " + title_of(each->routine, names_));
+            std::fprintf(stderr, "%10u %12.6f %7.3f  line %u of %s\n", each->spent.hits,
+                         static_cast<double>(each->spent.self.all) * seconds_per_tick_,
+                         each->spent.percent_self, each->number, title_of(each->routine, names_).c_str());
     }
 
     profile& made_;

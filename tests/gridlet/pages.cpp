@@ -213,6 +213,10 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
         if (crosstab.ends_with(u"amount")) expect_picture(page_of(it, 1, {500, 160}), "gridlet-crosstab");
         return all.substr(1);
     };
+    std::u16string mistakes;
+    opened wrong(u"long id");
+    EXPECT_FALSE(wrong.it->define(u"long id\ncrosstab id by nobody id", mistakes, {}));
+    EXPECT_EQ(narrow(mistakes), "nobody is no column, and nothing else that this Gridlet has");
     EXPECT_EQ(cells(u"crosstab city by state amount"),
               "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");
     EXPECT_EQ(cells(u"crosstab state by city count(customer)"), "|1||\nlate||1|\nopen|1||1\npaid|||2");
@@ -289,6 +293,36 @@ TEST(GridletPages, PrintTheSumsOfTheDatabase) {
     pdf.clear();
     EXPECT_EQ(it.it->get_pdf(pdf), -1);
     EXPECT_EQ(pdf, "");
+}
+
+// In an event, or in a function that a field calls while it is painted.
+TEST(GridletPages, MayEndAtAnyTime) {
+    using enum gridlet::event;
+    for (const gridlet::event ending : {printstart, printpage, printend, collapsing, collapsed, expanding,
+                                        expanded, treenodeselecting, treenodeselected, retrieveend}) {
+        opened it(report, orders);
+        int calls = 0;
+        const auto end = [&] {
+            ++calls;
+            gridlet::end_gridlet(it.number);
+        };
+        it.host.on_event = [&](gridlet::event happened, std::span<const value>) {
+            if (happened == ending) end();
+            return 0;
+        };
+        if (ending == retrieveend)
+            it.host.functions.back().body = [&](std::span<const value>, value& result) {
+                end();
+                result = text(u"x");
+                return true;
+            };
+        it.it->collapse(1, 1);
+        it.it->expand(1, 1);
+        it.it->select_tree_node(1, 1, true);
+        std::string pdf;
+        it.it->get_pdf(pdf);
+        EXPECT_GT(calls, 0) << static_cast<int>(ending);
+    }
 }
 
 }  // namespace

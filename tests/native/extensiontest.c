@@ -38,7 +38,7 @@ static int32_t invoke(handle session, handle object, uint16_t method, call_info*
     return SLOT(session, 33, int32_t, handle, uint16_t, call_info*)(session, object, method, call);
 }
 static handle text_of(handle session, handle string) {
-    return SLOT(session, 291, handle, handle)(session, string);
+    return SLOT(session, 222, handle, handle)(session, string);
 }
 static void throw_object(handle session, handle object) { SLOT(session, 38, void, handle)(session, object); }
 static handle new_object(handle session, const char16_t* name) {
@@ -100,8 +100,67 @@ enum {
     catch_problem,
     fail_so,
     count_workers,
-    remember
+    remember,
+    sum_of,
+    work_hard,
+    make_proxy
 };
+
+static int32_t sum_items(handle session, handle array) {
+    int32_t sum = 0, count = SLOT(session, 180, int32_t, handle)(session, array);
+    uint16_t is_null;
+    for (int32_t i = 1; i <= count; ++i)
+        sum += SLOT(session, 187, int32_t, handle, const int32_t*, uint16_t*)(session, array, &i, &is_null);
+    return sum;
+}
+
+// Makes much, keeps some of it for a while, and leaves the rest to the frames.
+static void make_and_leave(handle session, handle object, handle number) {
+    int32_t answer;
+    SLOT(session, 12, void)(session);
+    handle made = new_object(session, u"problem"), kept = SLOT(session, 250, handle, handle)(session, number);
+    for (int reference = 8; reference <= 10; reference += 2)
+        SLOT(session, reference, void, handle)(session, made);
+    SLOT(session, 219, handle, const char16_t*)(session, u"left to the frame");
+    ask(session, object, u"answer", 0, 1, &answer);
+    SLOT(session, 13, void)(session);
+    SLOT(session, 252, void, handle, handle)(session, number, kept);
+    SLOT(session, 254, void, handle)(session, kept);
+    SLOT(session, 11, void, handle)(session, made);
+}
+
+// Gets the calls of proxies. It answers with the name of the method and the first argument.
+static int32_t marshaler_invoke(handle self, handle session, handle proxy, const char16_t* method,
+                                call_info* call) {
+    char16_t text[64] = {0};
+    size_t length = 0;
+    (void)self, (void)proxy;
+    for (; *method && length < 30; ++method) text[length++] = *method;
+    text[length++] = u' ';
+    const char16_t* given =
+        text_of(session, SLOT(at(call->arguments, 0), 17, handle)(at(call->arguments, 0)));
+    while (*given && length < 63) text[length++] = *given++;
+    set_text(call->result, text);
+    return 0;
+}
+static handle marshaler_module(handle self) {
+    (void)self;
+    return (handle)marshaler_module;
+}
+static void marshaler_destroy(handle self) {
+    (void)self;
+    --workers;
+}
+
+static handle new_proxy(handle session, const char16_t* name) {
+    static void* functions[] = {(void*)marshaler_invoke, (void*)marshaler_module, (void*)marshaler_destroy};
+    static void** marshaler = functions;
+    ++workers;  // it counts as one
+    handle group = SLOT(session, 40, handle, const char16_t*, int)(session, name, 6);
+    handle its_class = SLOT(session, 41, handle, handle, const char16_t*)(session, group, name);
+    handle proxy = SLOT(session, 247, handle, handle)(session, its_class);
+    return SLOT(session, 248, uint16_t, handle, handle)(session, proxy, &marshaler) ? proxy : NULL;
+}
 
 static int32_t worker_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
     handle first = at(call->arguments, 0);
@@ -138,6 +197,13 @@ static int32_t worker_invoke(worker* self, handle session, handle object, uint16
             set_long(call->result, self->total);
             self->total += get_long(first);
             return 0;
+        case sum_of: set_long(call->result, sum_items(session, SLOT(first, 19, handle)(first))); return 0;
+        case work_hard:
+            for (int32_t i = get_long(first); i > 0; --i) make_and_leave(session, object, first);
+            set_long(call->result, get_long(first));
+            return 0;
+        case make_proxy:
+            return SLOT(call->result, 42, int32_t, handle)(call->result, new_proxy(session, u"desk"));
         default: return -1;
     }
 }
@@ -176,6 +242,9 @@ const char16_t* OVX_GetDescription(void) {
            u"function long fail(string how)\n"
            u"function long workers()\n"
            u"function long remember(long value)\n"
+           u"function long sum_of(long values[])\n"
+           u"function long work_hard(long times)\n"
+           u"function desk make_proxy()\n"
            u"end class\n"
            u"globalfunctions\n"
            u"function long triple(long value)\n"
@@ -191,6 +260,46 @@ int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t*
     (*made)->functions = functions;
     ++workers;
     return 0;
+}
+
+// Objects with a window, which is no more than what they were told.
+static int32_t panel_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
+    (void)session, (void)object, (void)method;
+    set_long(call->result, ++self->total);
+    return 0;
+}
+static const char16_t* panel_window_class(worker* self) {
+    (void)self;
+    return u"dial";
+}
+static handle panel_create(worker* self, uint32_t extended_style, const char16_t* text, uint32_t style,
+                           int32_t x, int32_t y, int32_t width, int32_t height, handle parent,
+                           handle module) {
+    (void)self, (void)parent;
+    if (*text == u'!') abort();
+    return (char*)module + extended_style + style + x * 2 + y * 3 + width * 4 + height * 5;
+}
+static int32_t panel_event(worker* self, handle window, uint32_t message, uintptr_t wparam, intptr_t lparam) {
+    (void)self;
+    if (!message) abort();
+    return (int32_t)((uintptr_t)window + message + wparam + (uintptr_t)lparam);
+}
+
+int32_t OVX_CreateVisualObject(handle session, handle object, const char16_t* name, worker** made) {
+    static void* functions[] = {(void*)panel_invoke,       (void*)worker_destroy, NULL,
+                                (void*)panel_window_class, (void*)panel_create,   (void*)panel_event};
+    const int32_t failed = OVX_CreateNonVisualObject(session, object, u"worker", made);
+    if (!failed) (*made)->functions = functions;
+    return *name == u'p' ? failed : -1;
+}
+
+// What was drawn last.
+char16_t drawn_class[16];
+int32_t drawn_record[12];
+void OVX_DrawVisualObject(handle device_context, const char16_t* name, const int32_t* record) {
+    if (!device_context) abort();
+    for (int i = 0; i < 15 && *name; ++i) drawn_class[i] = *name++;
+    memcpy(drawn_record, record, sizeof drawn_record);
 }
 
 int32_t OVX_InvokeGlobalFunction(handle session, const char16_t* name, call_info* call) {

@@ -10,6 +10,7 @@
 #include "ovx.h"
 #include "script.h"
 #include "shr/ansi.h"
+#include "visualextensions.h"
 #include "win/module.h"
 #include "win/utf8.h"
 
@@ -23,8 +24,12 @@ class kept_library {
     kept_library(const kept_library&) = delete;
 
     std::pair<int, int> told() const {
-        auto* events = static_cast<std::atomic<std::int32_t>*>(dlsym(library_, "told_events"));
+        const auto& events = datum<std::atomic<std::int32_t>[3]>("told_events");
         return {events[ov_session_begins], events[ov_session_ends]};
+    }
+    template <typename T>
+    const T& datum(const char* name) const {
+        return *static_cast<T*>(dlsym(library_, name));
     }
     static bool is_loaded() {
         void* library = dlopen(path().c_str(), RTLD_NOW | RTLD_NOLOAD);
@@ -77,6 +82,53 @@ TEST_F(Extensions, CrashesInEveryFunctionAreErrors) {
     unsetenv("EXTENSION_FAILS_IN");
 }
 
+TEST_F(Extensions, LeaveNothingBehind) {
+    script_run run(program);
+    auto objects = [&] {
+        std::uint32_t count = 0;
+        for (std::uint32_t id = 0; id < run.session()->group_table_size; ++id)
+            count += run.session()->group_table[id].live_instances;
+        return count;
+    };
+    run.call("use_extension");
+    const std::uint32_t before = objects();
+    EXPECT_EQ(run.call("work_a_lot"), "long 100000");
+    EXPECT_EQ(objects(), before);
+}
+
+TEST_F(Extensions, GetWhatBelongsToTheirWindows) {
+    kept_library library;
+    script_run run(program);
+    COB_THIS* session = run.session();
+    EXPECT_EQ(run.call("turn_panel"), "long 3");
+    OB_OBJECT* panel =
+        ob_get_inst_field(session, run.object(), ob_get_first_user_field(session, run.object()));
+    void* extension = ob_visual_extension(panel);
+    ASSERT_TRUE(extension);
+    EXPECT_FALSE(ob_visual_extension(run.object()));
+    EXPECT_EQ(ob_extension_window_class(extension), u"dial");
+    auto create = [&](const char16_t* text) {
+        return reinterpret_cast<std::uintptr_t>(ObHvppCreateControl(
+            extension, 100, text, 200, 1, 2, 3, 4, nullptr, reinterpret_cast<HMODULE>(1000)));
+    };
+    EXPECT_EQ(create(u"dial"), 1000u + 100 + 200 + 1 * 2 + 2 * 3 + 3 * 4 + 4 * 5);
+    EXPECT_EQ(create(u"!"), 0u);
+    EXPECT_EQ(ObHvppGetEventID(extension, reinterpret_cast<HWND>(1), 20, 300, 4000), 4321);
+    EXPECT_EQ(ObHvppGetEventID(extension, nullptr, 0, 0, 0), -1);
+
+    const OB_RUNTIME_CLASS& its_class = *panel->runtime_class;
+    auto draw = [&](void* context) {
+        DrawHvppObject(session, context, 1, 2, 3, 4, its_class.group->id, its_class.class_id, 5, 6, 7, 8, 0,
+                       9);
+    };
+    draw(&session);
+    draw(nullptr);
+    EXPECT_EQ(library.datum<char16_t[16]>("drawn_class"), std::u16string_view(u"panel"));
+    const OVXDrawRecord expected{{1, 2, 3, 4}, {5, 6}, {1, 0}, {9, 7}};
+    EXPECT_EQ(std::memcmp(&library.datum<OVXDrawRecord>("drawn_record"), &expected, sizeof expected), 0);
+    run.call("destroy_panel");
+}
+
 TEST_F(Extensions, SecuredSessionsHaveNone) {
     script_run run(program);
     run.session()->service_flags = 1;
@@ -110,8 +162,7 @@ TEST(ExtensionThreads, SessionsShareALibrary) {
 
 // A process has one code page, so the test starts itself again.
 TEST(ExtensionTexts, AreInCodePage932) {
-    if (shr::ansi_name() == std::string_view("CP932"))
-        return script_program("extensions/codepage932").run();
+    if (shr::ansi_name() == std::string_view("CP932")) return script_program("extensions/codepage932").run();
     const std::string again = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX LC_ALL=ja_JP.CP932 " +
                               std::filesystem::read_symlink("/proc/self/exe").string() +
                               " --gtest_brief=1 --gtest_filter=*AreInCodePage932";

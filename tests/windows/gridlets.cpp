@@ -16,13 +16,44 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Orders");
-        user.wait();
+        // What the scripts of the Gridlet have told since the last time.
+        const auto told = [&] {
+            const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
+            user.click(u"Save");
+            return all;
+        };
+        const auto row = [](int number) { return 32 + 22 * number; };
         show(user, "first");
         user.press("Tab");
         user.type(u"Eve");
-        show(user, "typed");
         user.press("Enter");
-        show(user, "entered");
+        EXPECT_EQ(told(), u"customer1=Eve row2 ");
+
+        // Of each kind by keys alone, and an old text that comes back.
+        user.press("Shift+Tab Ctrl+Home Home Tab Tab F2");
+        show(user, "date");
+        user.type(u"20260317");
+        user.press("Tab");
+        user.type(u"5");
+        user.press("Tab");
+        user.type(u"p");
+        show(user, "list");
+        user.press("Enter Tab Space Tab Space Tab F2");
+        show(user, "mask");
+        user.press("Escape");
+        EXPECT_EQ(told(), u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
+
+        // What is refused stays and is told; the script refuses without a word.
+        user.click({window, {380, row(2)}});
+        user.press("Ctrl+A");
+        user.type(u"-1");
+        user.press("Down");
+        show(user, "refused");
+        user.click(u"Save");
+        EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
+        user.close(window);
+        EXPECT_TRUE(IsWindow(window));
+        user.press("Escape");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 0);
@@ -32,7 +63,11 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     tests::user user;
     int steps = 0;
     std::function<void()> use = [&] {
-        if (!user.sees(u"Victim")) return;
+        if (!user.sees(u"Victim")) {
+            if (!user.sees(u"OK")) return;
+            show(user, "missed");  // the events that never came
+            return user.press("Enter");
+        }
         if (++steps < 300) user.then(use);
         const HWND window = user.find(u"Victim");
         const std::function<void()> tries[] = {
@@ -45,7 +80,10 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] { user.press("Up Escape Left"); },
             [&] { user.click({window, {480, 60}}); },  // opens a list
             [&] { user.press("Down Enter"); },
-            [&] { user.press("Ctrl+End"); },
+            [&] { user.press("Escape Home"); },
+            [&] { user.type(u"x"); },
+            [&] { user.press("Enter"); },
+            [&] { user.press("Escape Ctrl+End"); },
             [&] { user.press("End Tab Tab"); },
             [&] { user.resize(window, {500, 200}); },
             [&] { user.click(u"Other"); },

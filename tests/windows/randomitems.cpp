@@ -60,7 +60,7 @@ class random_changes {
         const std::string label = new_label();
         const auto add = [&](std::size_t place, const std::string& how) {
             script_ += "    h[" + std::to_string(++last_) + "] = tree." + how + "\"" + label + "\", 1)\n";
-            items.insert(items.begin() + place, std::make_unique<node>(last_, label));
+            items.insert(items.begin() + place, std::make_unique<node>(node{last_, label, {}}));
         };
         const int what = below(10);
         if (what < 3) return add(0, "insertitemfirst(" + handle(parent) + ", ");

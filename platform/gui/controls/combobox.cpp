@@ -115,6 +115,8 @@ void combo_control::arrange() {
 
 void combo_control::changed() {
     if (!list_ || fitting_) return;
+    const bool was_simple = list_styles_.style & WS_CHILD;
+    if (was_simple) given_height_ = area().height();
     make_parts();
     look its_parts = its_look();
     its_parts.transparency = 0;
@@ -125,11 +127,11 @@ void combo_control::changed() {
         EnableWindow(edit_, enabled());
     }
     if (gone()) return;
-    if (kind() == CBS_SIMPLE) {
-        EnableWindow(list_, enabled());
-    } else if (area().height() != closed_height()) {
+    if (kind() == CBS_SIMPLE) EnableWindow(list_, enabled());
+    const int height = kind() != CBS_SIMPLE ? closed_height() : was_simple ? area().height() : given_height_;
+    if (!gone() && area().height() != height) {
         fitting_ = true;
-        SetWindowPos(window(), nullptr, 0, 0, area().width(), closed_height(),
+        SetWindowPos(window(), nullptr, 0, 0, area().width(), height,
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
         fitting_ = false;
     }

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <thread>
 
+#include "draw/papers.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
 #include "win/utf8.h"
@@ -13,16 +14,6 @@ namespace gui {
 namespace {
 
 constexpr int most_copies = 999;
-
-// Of a PDF file, and of printers that don't tell.
-const std::vector<draw::paper>& usual_papers() {
-    static const std::vector<draw::paper> all{{.name = "iso_a4_210x297mm", .text = u"A4"},
-                                              {.name = "iso_a3_297x420mm", .text = u"A3"},
-                                              {.name = "iso_a5_148x210mm", .text = u"A5"},
-                                              {.name = "na_letter_8.5x11in", .text = u"Letter"},
-                                              {.name = "na_legal_8.5x14in", .text = u"Legal"}};
-    return all;
-}
 
 class printer_dialog final : public dialog {
   public:
@@ -209,7 +200,8 @@ void printer_dialog::ask_features() {
 }
 
 void printer_dialog::show_features(const draw::printer_features& features) {
-    papers_ = features.papers.empty() ? usual_papers() : features.papers;
+    // PDF files have none, and some printers don't tell.
+    papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
     SendMessageW(paper_, CB_RESETCONTENT, 0, 0);
     SendMessageW(paper_, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"The usual one"));
     std::size_t chosen = 0;

@@ -311,7 +311,7 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
     return run_opcodes(session, ip + 2, at);
 }
 
-position call_external(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
+position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
                        OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(ip[1].a);
     session->pcode_pc = behind_call(*at->translated, ip + 1);
@@ -337,8 +337,10 @@ enum light_arguments { unfit, fitting, undecided };
     auto count = static_cast<std::uint32_t>(ip[1].a);
     if (target.code && objmgr::prepare_arguments(session, target.routine, count, false))
         return open_script(session, ip + 1, at, target, object);
-    if (target.routine.prototype().kind() == routine_external)
-        return call_external(session, ip, at, target, object);
+    const routine_kind kind = target.routine.prototype().kind();
+    if (kind == routine_external ||
+        (kind == routine_extension && objmgr::prepare_arguments(session, target.routine, count, false)))
+        return call_library(session, ip, at, target, object);
     return run_method_opcodes(session, ip, at);
 }
 

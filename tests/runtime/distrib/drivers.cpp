@@ -10,7 +10,9 @@
 
 #include "../../../runtime/distrib/driver.h"
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "win/reading.h"
 #include "win/socket.h"
+#include "win/sync.h"
 
 namespace {
 
@@ -26,7 +28,9 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
         }
         const std::scoped_lock guard(lock);
         sequences.push_back(arrived->header().sequence);
+        receiver = std::this_thread::get_id();
         changed.notify_all();
+        if (event) SetEvent(event);
     }
     void link_lost() override {
         const std::scoped_lock guard(lock);
@@ -56,6 +60,8 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
     std::condition_variable changed;
     std::vector<std::uint32_t> sequences;
     int lost = 0;
+    HANDLE event = nullptr;
+    std::thread::id receiver;  // of the latest
 };
 
 class DriverThreads : public testing::Test {
@@ -119,6 +125,40 @@ TEST_F(DriverThreads, TheOtherEndLearnsOfTheEnd) {
         EXPECT_EQ(client->lost, 0);
         EXPECT_EQ(client->own->send(numbered(1)).code, failures::communication);
         EXPECT_EQ(server->own->send(numbered(1)).code, failures::communication);
+    }
+}
+
+// Whoever waits for an answer receives it himself, but for the first ones. While he does something else the
+// link's own thread receives.
+TEST_F(DriverThreads, WhoeverWaitsReceives) {
+    for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
+        const auto door = join(driver);
+        server->answers = true;
+        const HANDLE answered = client->event = CreateEventW(false, false);
+        std::uint32_t number = 0;
+        int received_here = 0;
+        const auto reader = client->own->reader();
+        for (int round = 0; round < 5; round++) {
+            {
+                const win::reading_scope reading(reader.get());
+                for (int i = 0; i < 200; i++) {
+                    ASSERT_FALSE(client->own->send(numbered(++number)));
+                    ASSERT_EQ(WaitForSingleObject(answered, 20000), WAIT_OBJECT_0);
+                    const std::scoped_lock guard(client->lock);
+                    received_here += client->receiver == std::this_thread::get_id();
+                }
+            }
+            ASSERT_FALSE(client->own->send(numbered(++number)));
+            client->wait_for(number, 0);
+            WaitForSingleObject(answered, 20000);
+        }
+        EXPECT_GT(received_here, 0);
+        server->own->close();
+        const win::reading_scope reading(reader.get());
+        WaitForSingleObject(answered, 50);
+        client->wait_for(number, 1);
+        client->event = nullptr;
+        CloseHandle(answered);
     }
 }
 

@@ -1,5 +1,6 @@
 // What tests ask for that look at an extension from outside.
 global type hosted from nonvisualobject
+    panel its_panel
 end type
 
 public function string use_extension ()
@@ -15,12 +16,17 @@ public function string use_extension ()
     return String(number)
 end function
 
-public function long many_calls (long count)
-    worker its_worker
-    long i, sum
-    its_worker = create worker
-    for i = 1 to count
-        sum = its_worker.add(sum, i)
-    end for
-    return sum
+public function long work_a_lot ()
+    clerk its_clerk
+    its_clerk = create clerk
+    return its_clerk.work_hard(100000)
 end function
+
+public function long turn_panel ()
+    its_panel = create panel
+    return its_panel.turn() + its_panel.turn()
+end function
+
+public subroutine destroy_panel ()
+    destroy its_panel
+end subroutine

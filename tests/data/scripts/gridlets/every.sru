@@ -225,3 +225,29 @@ public subroutine test_databases ()
     bare.Retrieve()                                     // => long -1
     bare.Update()                                       // => integer 1
 end subroutine
+
+public subroutine test_groups_and_pages ()
+    blob pdf
+    begin()
+    store.Collapse(1, 1)                                // => long 1
+    store.IsExpanded(1, 1)                              // => boolean false
+    store.ExpandAllChildren(1, 1)                       // => long 1
+    store.IsExpanded(1, 1)                              // => boolean true
+    store.CollapseAllChildren(9, 1)                     // => long -2
+    store.CollapseLevel(1)                              // => long 1
+    store.ExpandAll()                                   // => long 1
+    store.Expand(none, 1)                               // => null long
+    store.IsExpanded(1, 0)                              // => boolean false
+    store.SelectTreeNode(1, 1, true)                    // => long 1
+    store.SelectTreeNode(1, 2, true)                    // => long -2
+    store.SetDetailHeight(1, 3, 40)                     // => integer 1
+    store.SetDetailHeight(0, 3, 40)                     // => integer -1
+    store.SetDetailHeight(1, 3, -1)                     // => integer -1
+    store.SaveNativePDFToBlob(pdf)                      // => long 1
+    bare.SaveNativePDFToBlob(pdf)                       // => long -1
+    bare.Print()                                        // => integer -1
+    bare.PrintCancel()                                  // => integer -1
+    bare.ExpandAll()                                    // => long -1
+    bare.IsExpanded(1, 1)                               // => boolean false
+    bare.CrosstabDialog()                               // => integer -1
+end subroutine

@@ -8,6 +8,7 @@ end type
 public subroutine now (string what)
     if what <> its_event then return
     its_event = ""
+    fadinggridlet.happened++
     case its_way
         when "close"
             Close(this)

@@ -4,7 +4,7 @@ global type form from window
 end type
 
 type orders from graph within form
-    x = 40, y = 40, width = 2200, height = 900
+    x = 40, y = 40, width = 2000, height = 900
     title = "Orders by month"
     backcolor = 16777215
     legend = 2

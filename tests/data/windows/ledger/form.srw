@@ -10,9 +10,9 @@ public subroutine tell (string what)
 end subroutine
 
 event open
-    orders.ImportString("1~tAda~t2026-01-05~t12.50~to~t0~tr~tAB-1234~r~n" +
-                        "2~tBob~t2026-02-11~t1999.00~tp~t1~ts~tCD-0001~r~n" +
-                        "3~tCleo~t2026-02-28~t7~tl~t0~tr~tEF-4711")
+    orders.ImportString("1~tAda~t2026-01-05~t12.50~to~t0~tr~tAB1234~r~n" +
+                        "2~tBob~t2026-02-11~t1999.00~tp~t1~ts~tCD0001~r~n" +
+                        "3~tCleo~t2026-02-28~t7~tl~t0~tr~tEF4711")
     orders.ResetUpdate()
 end event
 

@@ -14,6 +14,7 @@ public subroutine test_methods ()
     its_worker.greet("you")                         // => Grüß dich, you
     its_worker.remember(5) + its_worker.remember(6) // => 5
     triple(7)                                       // => 21
+    its_worker.sum_of({3, 4, 5})                    // => 12
     destroy its_worker
 end subroutine
 
@@ -33,6 +34,25 @@ public subroutine test_callbacks ()
     end try
     its_clerk.heard                                 // => 13
     its_clerk.workers()                             // => 1
+end subroutine
+
+public subroutine test_proxies ()
+    worker its_worker
+    desk its_desk
+    long before
+    its_worker = create worker
+    before = its_worker.workers()
+    its_desk = its_worker.make_proxy()
+    its_desk.ask("for tea")                         // => ask for tea
+    its_worker.workers() - before                   // => 1
+    destroy its_desk
+    its_worker.workers() - before                   // => 0
+end subroutine
+
+public subroutine test_much ()
+    clerk its_clerk
+    its_clerk = create clerk
+    its_clerk.work_hard(300)                        // => 300
 end subroutine
 
 public subroutine test_failures ()

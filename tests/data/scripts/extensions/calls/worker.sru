@@ -12,4 +12,7 @@ public function string catch_problem ()
 public function long fail (string how)
 public function long workers ()
 public function long remember (long value)
+public function long sum_of (long values[])
+public function long work_hard (long times)
+public function desk make_proxy ()
 end prototypes

@@ -122,7 +122,7 @@ public subroutine test_results_carry_all_types ()
     from.ImportString("x~t1.25~t9007199254740993~t-7~t4000000000~t1~t0.1~t0.5~t2026-01-31~t10:11:12~t2026-01-31 10:11:12.5")
     from.ImportString("~t~t~t~t~t~t~t~t~t~t")           // => long 1
     from.GenerateResultSet_RS(result)                   // => integer 1
-    to.CreateGTFromRS(none)                             // => null integer
+    to.CreateGTFromRS(none)                             // => integer -1
     to.CreateGTFromRS(result)                           // => integer 1
     to.ExportJson() = from.ExportJson()                 // => boolean true
     to.Describe("b") + to.Describe("k")                 // => decimal bdatetime k

@@ -1,4 +1,4 @@
-global type cipher from application
+global type caesar from application
 end type
 
 public function string encode (string text, int shift)

@@ -1,8 +1,8 @@
 // Tabular results of extensions: what they give comes back as they gave it.
 #include "../../runtime/extension/extensionsession.h"
-#include "../runtime/testsession.h"
 #include "interopobject.h"
 #include "resultsets.h"
+#include "script.h"
 #include "win/utf8.h"
 
 namespace {
@@ -67,13 +67,43 @@ class taken_item final : public IOV_RSItemData {
 
 class ExtensionResults : public testing::Test {
   protected:
-    test_session session;
+    script_program program{"extensions/results"};
+    script_run run{program};
+    COB_THIS* session = run.session();
     COV_Session& seen = *ob_get_extension_session(session);
 };
 
+// The first row as it was given, the second one with nulls, and no third.
+void expect_same(IOV_ResultSetAccessor& read, table& given) {
+    EXPECT_EQ(read.GetRowCount(), 2u);
+    ASSERT_EQ(read.GetColumnCount(), given.GetColumnCount());
+    for (std::uint32_t column = 1; column <= given.GetColumnCount(); ++column) {
+        char16_t name[1024], own_name[1024];
+        std::uint32_t type, own_type;
+        read.GetColumnMetaData(column, name, &type, nullptr);
+        given.GetColumnMetaData(column, own_name, &own_type, nullptr);
+        SCOPED_TRACE(win::to_utf8(name));
+        EXPECT_EQ(std::u16string_view(name), own_name);
+        EXPECT_EQ(type, own_type);
+        taken_item item, own, null;
+        item.unit = own.unit = type == ov_string || type == ov_decimal ? 2 : 1;
+        given.GetItemData(1, column, &own);
+        EXPECT_TRUE(read.GetItemData(1, column, &item));
+        EXPECT_EQ(item.taken.all, own.taken.all);
+        EXPECT_EQ(item.taken.length, own.taken.length);
+        EXPECT_TRUE(read.GetItemData(2, column, &null));
+        EXPECT_TRUE(null.is_null);
+        EXPECT_FALSE(read.GetItemData(3, column, &null));
+    }
+    taken_item none;
+    EXPECT_FALSE(read.GetItemData(1, 0, &none));
+    EXPECT_FALSE(read.GetItemData(1, given.GetColumnCount() + 1, &none));
+}
+
+constexpr OVDateItem day{2026, 12, 24, 0};
+constexpr OVTimeItem hour{23, 30, 5, 0, 250000};
+
 TEST_F(ExtensionResults, ComeBackAsTheyWereGiven) {
-    const OVDateItem day{2026, 12, 24, 0};
-    const OVTimeItem hour{23, 30, 5, 0, 250000};
     table given({{u"int", ov_int, {stored(std::int16_t{-5}), {}}},
                  {u"uint", ov_uint, {stored(std::uint16_t{50000}), {}}},
                  {u"long", ov_long, {stored(std::int32_t{-70000}), {}}},
@@ -90,31 +120,31 @@ TEST_F(ExtensionResults, ComeBackAsTheyWereGiven) {
     IOV_ResultSetAccessor* read = seen.GetResultSetAccessor(seen.CreateResultSet(&given));
     seen.PopLocalFrame();
     ASSERT_TRUE(read);
-    EXPECT_EQ(read->GetRowCount(), 2u);
-    ASSERT_EQ(read->GetColumnCount(), given.GetColumnCount());
-    for (std::uint32_t column = 1; column <= given.GetColumnCount(); ++column) {
-        char16_t name[1024], own_name[1024];
-        std::uint32_t type, own_type;
-        read->GetColumnMetaData(column, name, &type, nullptr);
-        given.GetColumnMetaData(column, own_name, &own_type, nullptr);
-        SCOPED_TRACE(win::to_utf8(name));
-        EXPECT_EQ(std::u16string_view(name), own_name);
-        EXPECT_EQ(type, own_type);
-        taken_item item, own, null;
-        item.unit = own.unit = type == ov_string || type == ov_decimal ? 2 : 1;
-        given.GetItemData(1, column, &own);
-        EXPECT_TRUE(read->GetItemData(1, column, &item));
-        EXPECT_EQ(item.taken.all, own.taken.all);
-        EXPECT_EQ(item.taken.length, own.taken.length);
-        EXPECT_TRUE(read->GetItemData(2, column, &null));
-        EXPECT_TRUE(null.is_null);
-        EXPECT_FALSE(read->GetItemData(3, column, &null));
-    }
-    taken_item none;
-    EXPECT_FALSE(read->GetItemData(1, 0, &none));
-    EXPECT_FALSE(read->GetItemData(1, given.GetColumnCount() + 1, &none));
+    expect_same(*read, given);
     EXPECT_EQ(given.counts, 1);
     seen.ReleaseResultSetAccessor(read);
+    EXPECT_EQ(given.counts, 0);
+}
+
+TEST_F(ExtensionResults, GoThroughGridlets) {
+    table given({{u"number", ov_long, {stored(std::int32_t{-70000}), {}}},
+                 {u"part", ov_double, {stored(2.25), {}}},
+                 {u"price", ov_decimal, {text(u"-1234567890.25"), {}}},
+                 {u"name", ov_string, {text(u"größer"), {}}},
+                 {u"begin", ov_datetime, {stored(OVDateTimeItem{day, hour}), {}}}});
+    seen.PushLocalFrame();
+    OVClass its_class = seen.FindClass(seen.FindGroup(u"results", ov_userobject_group), u"results");
+    OVCallInfo call;
+    const OVId method = seen.FindMatchingFunction(its_class, u"through_a_gridlet", ov_function, u"resultset");
+    ASSERT_EQ(seen.InitCallInfo(its_class, method, &call), ov_ok);
+    EXPECT_EQ(call.arguments->GetAt(0)->SetObject(seen.CreateResultSet(&given)), ov_ok);
+    EXPECT_EQ(seen.InvokeObjectFunction(seen.NewObject(its_class), method, &call), ov_ok);
+    IOV_ResultSetAccessor* read = seen.GetResultSetAccessor(call.result->GetObject());
+    ASSERT_TRUE(read);
+    expect_same(*read, given);
+    seen.ReleaseResultSetAccessor(read);
+    seen.FreeCallInfo(&call);
+    seen.PopLocalFrame();
     EXPECT_EQ(given.counts, 0);
 }
 

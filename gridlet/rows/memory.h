@@ -1,0 +1,70 @@
+// Memory for many numbers. Large arrays lie in pages of 2 MB: on virtual machines new pages are dear, and an
+// array for a million rows would have thousands.
+#pragma once
+
+#include <sys/mman.h>
+
+#include <cstdint>
+#include <cstdlib>
+#include <new>
+#include <vector>
+
+namespace gridlet {
+
+template <typename T>
+class large_pages {
+  public:
+    using value_type = T;
+    using is_always_equal = std::true_type;
+
+    large_pages() = default;
+    template <typename Other>
+    large_pages(const large_pages<Other>&) {}
+
+    T* allocate(std::size_t count) {
+        const std::size_t size = count * sizeof(T);
+        if (size < page) return std::allocator<T>().allocate(count);
+        void* block = std::aligned_alloc(page, (size + page - 1) / page * page);
+        if (!block) throw std::bad_alloc();
+        (void)madvise(block, size, MADV_HUGEPAGE);  // without it only slower
+        return static_cast<T*>(block);
+    }
+    void deallocate(T* block, std::size_t count) {
+        if (count * sizeof(T) < page)
+            std::allocator<T>().deallocate(block, count);
+        else
+            std::free(block);
+    }
+    friend bool operator==(large_pages, large_pages) { return true; }
+
+  private:
+    static constexpr std::size_t page = std::size_t{2} << 20;
+};
+
+template <typename T>
+using numbers = std::vector<T, large_pages<T>>;
+
+// The same for what is written before it is read: new items are not cleared.
+template <typename T>
+class uncleared : public large_pages<T> {
+  public:
+    template <typename Other>
+    struct rebind {
+        using other = uncleared<Other>;
+    };
+    uncleared() = default;
+    template <typename Other>
+    uncleared(const uncleared<Other>&) {}
+    template <typename Made, typename... From>
+    void construct(Made* place, From&&... from) {
+        if constexpr (sizeof...(from) == 0)
+            ::new (static_cast<void*>(place)) Made;
+        else
+            ::new (static_cast<void*>(place)) Made(std::forward<From>(from)...);
+    }
+};
+
+template <typename T>
+using scratch = std::vector<T, uncleared<T>>;
+
+}  // namespace gridlet

@@ -1,0 +1,2 @@
+global type problem from nonvisualobject
+end type
