@@ -91,6 +91,30 @@ value fitting(value total, type to) {
     return convert(total, to) ? total : value{to, true};
 }
 
+// Decimals of a column that all have the same places are added as whole numbers. False for others, and when
+// there is no such sum.
+bool sum_digits(const step& summed, const rows& of, std::span<const rows::row> list,
+                std::span<const std::uint32_t> starts, column& totals) {
+    if (summed.run != steps::read_column) return false;
+    const column& from = of.columns()[summed.source];
+    if (from.type().type != type::decimal || from.type().detail < 0 || from.is_wide()) return false;
+    const auto cells = from.cells<std::int64_t>();
+    std::size_t first = 0;
+    for (column::row group = 0; group < totals.size(); ++group) {
+        const std::size_t end = group + 1 < starts.size() ? starts[group + 1] : list.size();
+        std::int64_t total = 0;
+        value sum{type::decimal, true};
+        for (; first < end; ++first) {
+            if (from.is_null(list[first])) continue;
+            sum.is_null = false;
+            if (!add_up(total, cells[list[first]] >> 4)) return false;
+        }
+        shr::small_decimal::put_together(sum.decimal, total, static_cast<unsigned>(from.type().detail));
+        (void)totals.set(group, sum);
+    }
+    return true;
+}
+
 template <typename T, template <typename> typename Summary>
 void total_up(const step& own, frame& at, column& totals) {
     surroundings sees = at.sees();
@@ -102,6 +126,8 @@ void total_up(const step& own, frame& at, column& totals) {
     }
     const auto starts = own.level ? sees.groups->starts(own.level) : std::span<const std::uint32_t>();
     totals.resize(std::max<std::size_t>(starts.size(), 1));
+    if constexpr (std::is_same_v<Summary<T>, sum<shr_dec>>)
+        if (sum_digits(*own.operands[0], sees.rows, list, starts, totals)) return;
     frame inner(at.whole(), *own.operands[0], sees, list.size());
     Summary<T> summary;
     column::row group = 0;

@@ -1,5 +1,8 @@
 #include "gridlet/database/access.h"
 
+#include <signal.h>
+#include <sys/wait.h>
+
 #include <random>
 
 #include "../postgres.h"
@@ -210,6 +213,34 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
 }
 
 // Whoever writes has seen what he replaces; whoever has not seen it writes nothing.
+// A program ends before one of its statements, or when all of them have been committed.
+TEST_P(GridletDatabase, LeavesAllOrNothingWhenItIsKilled) {
+    constexpr int rows = 40, never = 0;
+    for (int i = 0; i < rows; ++i) run(u"insert into orders (city, amount) values ('Kyiv', 1)");
+    for (const int statement : {1, 2, rows, never}) {
+        const pid_t program = fork();
+        if (!program) {
+            shr::db::connection own;
+            if (!own.open(login) || !own.set_autocommit(true)) _exit(1);
+            opened it(own);
+            if (it.retrieve(u"Kyiv") != rows) _exit(2);
+            for (std::size_t i = 0; i < rows; ++i) it.set(i, 4, decimal("2"));
+            int told = 0;
+            it.on_event = [&](event happened, auto) {
+                if (happened == event::updateend || (happened == event::sql && ++told == statement))
+                    raise(SIGKILL);
+                return 0;
+            };
+            _exit(it.update());
+        }
+        int ended = 0;
+        ASSERT_EQ(waitpid(program, &ended, 0), program);
+        EXPECT_TRUE(WIFSIGNALED(ended)) << WEXITSTATUS(ended);
+        EXPECT_EQ(ask(u"select count(*) from orders where amount = 2"), statement == never ? "40 " : "0 ")
+            << statement;
+    }
+}
+
 TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
     std::mt19937 random(11);
     shr::db::connection second;

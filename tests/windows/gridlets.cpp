@@ -53,10 +53,39 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
-        user.press("Escape");
+        user.press("Escape Ctrl+Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Save"));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 0);
+}
+
+TEST(Gridlets, KeepTheInvoicesOfTheExample) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    tests::user user;
+    for (const int start : {1, 2}) {
+        user.then([&] {
+            const HWND window = user.find(u"Invoices");
+            show(user, start == 1 ? "invoices" : "more-invoices");
+            user.click(u"New invoice");
+            user.press("F4 Down Enter Tab");  // the first customer, who is found by the Gridlet itself
+            user.type(u"Lamp");
+            user.press("Tab");
+            user.type(u"0");
+            user.press("Alt+S");
+            show(user, "not-sold");
+            user.type(u"3");  // behind the 0
+            user.press("Tab");
+            user.type(u"9.5");
+            user.press("Alt+S");
+            user.close(window);
+            EXPECT_FALSE(IsWindow(window)) << "all is saved, so nobody asks";
+        });
+        EXPECT_EQ(tests::run(source_folder("/examples/billing")), 0);
+    }
+    std::filesystem::current_path(before);
 }
 
 TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {

@@ -99,7 +99,6 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     InitializeCriticalSection(session->cs);
     session->request_queue = slots::make<OB_REQUEST_QUEUE>(session);
     session->context = ob_create_context();
-    if (session->context) session->context->AddRef();
     rt_add_task(session);
     return session;
 }

@@ -17,16 +17,12 @@ end type
 
 // Both are read when they change.
 event clicked
-    graxis amounts
-    grdispattr labels
-    amounts = create graxis
-    orders.valueaxis = amounts
-    amounts.title = "Amount"
-    amounts.maximum = 2.5
-    labels = create grdispattr
-    amounts.labelattributes = labels
-    labels.format = "0.00 M"
-    labels.textcolor = 255
+    orders.valueaxis = create graxis
+    orders.valueaxis.title = "Amount"
+    orders.valueaxis.maximum = 2.5
+    orders.valueaxis.labelattributes = create grdispattr
+    orders.valueaxis.labelattributes.format = "0.00 M"
+    orders.valueaxis.labelattributes.textcolor = 255
     orders.categoryaxis = create graxis
     orders.categoryaxis.title = "Month"
     orders.seriesaxis = create graxis
