@@ -1,6 +1,7 @@
 #include "membertext.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "arrays.h"
 #include "convert.h"
