@@ -235,11 +235,20 @@ class declaration {
             if (std::none_of(made.scripts.begin(), made.scripts.end(), is_this))
                 declare_routine(made, each, &each);
         }
+        if (unit_.group->system_type == system_type::remoteproxy::id) declare_remote_functions(made);
         if (const routine* maker = script_for_parts(unit_, entry_, made))
             declare_routine(made, *maker, maker);
         for (const routine* each : implied_scripts(unit_, made)) declare_routine(made, *each, each);
         if (ob_type_process_protos(session_, unit_.group, made.id) != 1)
             fail(made.source->line, message::type_refused, {made.source->word->text});
+    }
+
+    // Those of a proxy run elsewhere and have no script here. All others are declared by their scripts.
+    void declare_remote_functions(declared_class& made) {
+        for (const routine& each : made.source->forward)
+            if (std::ranges::none_of(made.source->scripts,
+                                     [&](const routine& script) { return script.word == each.word; }))
+                declare_routine(made, each, nullptr);
     }
 
     static const routine* event_script(const type_declaration& type, const name* word) {

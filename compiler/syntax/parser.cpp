@@ -390,8 +390,7 @@ void parser::parse_prototypes(type_declaration& type, bool is_forward) {
         made.is_global = has_global;
         if (!is_forward && made.library.empty() && !made.is_remote)
             fail(message::expected_before, {u"\"library\"", text_of(peek())});
-        // Those with a script are declared by it.
-        if (!is_forward || !type.library.empty()) type.prototypes.push_back(made);
+        (is_forward && type.library.empty() ? type.forward : type.prototypes).push_back(made);
         end_line();
     }
 }

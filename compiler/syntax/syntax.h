@@ -402,6 +402,7 @@ struct type_declaration {
     std::vector<variable> fields;
     std::vector<sql_statement*> cursors;  // and procedures
     std::vector<routine> prototypes;      // declared events and functions
+    std::vector<routine> forward;         // functions, most of which have their scripts further down
     std::vector<routine> scripts;
     std::vector<enumeration_item> items;
     std::u16string_view source, prototype_source, variable_source, forward_source;

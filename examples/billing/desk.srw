@@ -64,5 +64,5 @@ type save from commandbutton within desk
 end type
 
 event clicked
-    if list.AcceptText() = 1 then ledger.keep()
+    if list.AcceptText() = 1 then ledger.keep() else list.SetFocus()
 end event

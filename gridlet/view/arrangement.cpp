@@ -12,7 +12,6 @@ namespace {
 constexpr std::int32_t usual_size = 9;     // points
 constexpr std::int32_t gap = 12;           // between items, half of it at each side
 constexpr std::int32_t line = 22;          // of a grid or a form
-constexpr std::int32_t indent = 20;        // of each level of a tree
 constexpr std::int32_t button_width = 17;  // opens a list or a calendar
 constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
@@ -165,10 +164,10 @@ class arranger {
             const element& group = *given_.find(given_.groups[static_cast<std::size_t>(level) - 1]);
             headers.push_back({band_kind::header, level, line});
             add(headers.back(), group, false,
-                draw::rectangle::at({level * indent, 0}, {usual_width(group, false) + 100, line}));
+                draw::rectangle::at({level * tree_indent, 0}, {usual_width(group, false) + 100, line}));
             headers.back().shown[0].font.weight = 700;
         }
-        std::int32_t x = levels ? (levels + 1) * indent : 0;
+        std::int32_t x = levels ? (levels + 1) * tree_indent : 0;
         for (const element& each : given_.elements) {
             if (!is_shown(each) || (levels && level_of(each.name) <= levels)) continue;
             const std::int32_t width = std::max(length_of(each, property::width, usual_width(each, true)), 0);

@@ -15,6 +15,8 @@
 
 namespace gridlet {
 
+inline constexpr std::int32_t tree_indent = 20;  // of each level of a tree
+
 // What stands in a band.
 struct element_place {
     const element* of = nullptr;  // until the definition changes; of a heading its column

@@ -153,6 +153,13 @@ std::optional<element_place> view_control::item_of(std::int32_t column) {
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
+// The current column may be one that no row shows, such as that of a group.
+void view_control::choose_item() {
+    const std::vector<element_place> all = is_lost() ? std::vector<element_place>() : items();
+    if (!all.empty() && std::ranges::count(all, of_->get_column(), &element_place::column) == 0)
+        of_->set_column({all.front().column});
+}
+
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
     const band_place band = of_->layout().band_of(row);
     return item.area.moved(static_cast<int>(-across_), static_cast<int>(rows_area().top + band.top - down_));
@@ -348,6 +355,8 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_QUERYENDSESSION: return accept();
         case WM_SETFOCUS:
             if (editor_) SetFocus(editor_.window());
+            choose_item();
+            if (gone()) return 0;
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

@@ -76,6 +76,7 @@ class view_control final : public gui::control, private screen_look {
     // Those of a row, in reading order.
     std::vector<element_place> items();
     std::optional<element_place> item_of(std::int32_t column);
+    void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     bool can_edit(const element_place& item);
     // False when somebody refuses, and when the view has gone.

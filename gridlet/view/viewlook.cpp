@@ -66,9 +66,8 @@ void view_control::paint_ground(draw::painter& on, const band_place& band, draw:
         gui::theme::paint(on, part::focus, state_of_row(band), whole);
     if (is_current_row && mark.kind == row_mark::picture && mark.shown) on.put({mark.x, mark.y}, *mark.shown);
     if (band.kind != band_kind::header || !band.level || shown.whole[property::style] != u"tree") return;
-    constexpr std::int32_t indent = 20;
     gui::theme::paint(on, band.is_open ? part::tree_open : part::tree_closed, state_of_row(band),
-                      {(band.level - 1) * indent, 0, band.level * indent, size.height});
+                      {(band.level - 1) * tree_indent, 0, band.level * tree_indent, size.height});
 }
 
 void view_control::paint_heading(draw::painter& on, const element_place& element, std::u16string_view text) {

@@ -62,7 +62,6 @@ bool view_control::tell_pointer(event happened, draw::point place) {
 
 // Headings, buttons and the signs of groups.
 bool view_control::press_part(const spot& where, draw::point place, bool twice) {
-    constexpr std::int32_t indent = 20;
     if (const std::int32_t column = edge_at(where, place)) {
         held_ = {held_part::edge, column, 0, {}, place, item_of(column) ? item_of(column)->area.width() : 0};
         return true;
@@ -70,7 +69,7 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
     if (where.band.kind == band_kind::header && where.band.level) {
         const std::int32_t level = where.band.level, row = where.band.row;
         const std::int32_t sign = place.x - where.corner.x;
-        if (twice || (sign >= (level - 1) * indent && sign < level * indent))
+        if (twice || (sign >= (level - 1) * tree_indent && sign < level * tree_indent))
             where.band.is_open ? of_->collapse(row, level) : of_->expand(row, level);
         else
             of_->select_tree_node(row, level, true);

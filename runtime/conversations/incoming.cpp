@@ -66,17 +66,10 @@ open_question* find_question(COB_THIS* session, HWND asker, std::uint32_t number
     return each;
 }
 
-// What nobody waits for any more is dropped, and who has agreed to talk then is told that nobody does. Null
-// when the question is over.
+// What nobody waits for any more is dropped. Null then.
 const open_question* take_answer(FN_CTLDATA& window, HWND partner, reply kind, saying& said) {
     open_question* const asked = find_question(window.session, window.window, said.answers);
-    if (asked && asked->got.kind == reply::none) {
-        asked->got = {kind, partner, std::move(said)};
-    } else if (kind == reply::agreed && said.as_server) {
-        saying farewell;
-        farewell.as_client = farewell.is_known = true;
-        post(partner, window.window, WM_DDE_TERMINATE, std::move(farewell));
-    }
+    if (asked && asked->got.kind == reply::none) asked->got = {kind, partner, std::move(said)};
     return asked;
 }
 
@@ -93,13 +86,9 @@ void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
     window_talk& talk = server->attached.get<window_talk>();
     saying said;
     said.answers = wanted.question;
-    said.agrees = said.as_server = true;
-    conversation* const known = talk.find(client, true);
-    said.is_known = known;
-    if (known)
-        ++known->agreements;
-    else
-        talk.all.push_back({client, true, wanted.item, wanted.text, {}});
+    said.agrees = true;
+    said.is_known = talk.find(client, true);
+    if (!said.is_known) talk.all.push_back({client, true, wanted.item, wanted.text, {}});
     if (asked)
         SendMessageW(client, WM_DDE_ACK, reinterpret_cast<WPARAM>(server->window),
                      reinterpret_cast<LPARAM>(&said));
@@ -107,7 +96,7 @@ void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
         post(client, server->window, WM_DDE_ACK, std::move(said));
 }
 
-// False when this was an answer, or takes one back; else the partner takes leave by himself.
+// False when this was an answer; else the partner takes leave by himself.
 bool end(FN_CTLDATA& window, HWND partner, saying& said) {
     if (said.answers) {
         take_answer(window, partner, reply::ended, said);
@@ -117,11 +106,7 @@ bool end(FN_CTLDATA& window, HWND partner, saying& said) {
         if (said.as_server && each->asker == window.window && each->partner == partner &&
             each->got.kind == reply::none)
             each->got = {reply::ended, partner, {.agrees = true}};
-    window_talk& talk = window.attached.get<window_talk>();
-    if (conversation* const with_client = said.is_known ? talk.find(partner, true) : nullptr;
-        with_client && --with_client->agreements)
-        return false;
-    const auto ended = std::erase_if(talk.all, [&](const conversation& each) {
+    const auto ended = std::erase_if(window.attached.get<window_talk>().all, [&](const conversation& each) {
         return each.partner == partner && (each.serves ? said.as_client : said.as_server);
     });
     if (said.question) answer_with(partner, window.window, WM_DDE_TERMINATE, said, ended != 0);

@@ -26,11 +26,8 @@ struct saying {
     std::uint32_t question = 0;  // somebody waits for an answer with this number
     std::uint32_t answers = 0;   // the question that this is the answer to
     bool agrees = false;         // of an answer
-    // The answer to WM_DDE_INITIATE: the two talk about this already. Of WM_DDE_TERMINATE: that answer came
-    // too late, and is taken back alone.
-    bool is_known = false;
-    // What the partner becomes by the answer to WM_DDE_INITIATE, and ceases to be by WM_DDE_TERMINATE.
-    bool as_client = false, as_server = false;
+    bool is_known = false;       // the answer to WM_DDE_INITIATE: the two talk about this already
+    bool as_client = false, as_server = false;  // of WM_DDE_TERMINATE: what the partner ceases to be
 };
 
 // False when the partner has gone.

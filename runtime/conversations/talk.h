@@ -18,7 +18,6 @@ struct conversation {
     bool serves;  // this window does
     std::u16string application, topic;
     std::vector<std::u16string> items;  // that the one who asks wants to be told of
-    std::uint32_t agreements = 1;       // of a window that serves, not taken back
 };
 
 struct served_topic {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 
+#include "ancestors.h"
 #include "classes.h"
 #include "elements.h"
 #include "libraryfiles.h"
@@ -128,7 +129,10 @@ class compile_order {
         if (header->version < first_with_header) return set(where, verdict::old_version, header->modified);
         ob_group* group =
             ob_load_group_by_lib_entry(session_, where.library.c_str(), where.entry.c_str(), lock_none, 0);
-        if (!group) return find(where) ? find(where) : set(where, verdict::old_version, header->modified);
+        if (!group) {
+            examine_names_in(where);
+            return set(where, verdict::ancestor_changed, header->modified);
+        }
         if (!find(where))
             if (const std::optional<verdict> changed = look_at_ancestors(group))
                 return set(where, *changed, group->modified);
@@ -153,22 +157,32 @@ class compile_order {
         return found && found->has_changed_since(since->built);
     }
 
-    const place* declaration_of(const ob_group* group, const ob_glbsym_entry& symbol) const {
-        const auto found = declared_.find(group->pool->text(symbol.name_offset));
+    // Of one that can't be loaded, mostly since an ancestor is missing.
+    void examine_names_in(const place& where) {
+        std::uint32_t status;
+        ob_group* group =
+            ob_read_group_glbsym_from_lib(session_, where.library.c_str(), where.entry.c_str(), &status);
+        if (!group) return;
+        for (std::uint32_t i = 0; i < group->symbols->count; ++i)
+            if (const place* named = declaration_of(group, group->symbols->entries[i]))
+                examine_reference(*named);
+        ob_del_group_structure(session_, group);
+    }
+
+    const place* declaration_of(const char16_t* name) const {
+        const auto found = declared_.find(name);
         return found == declared_.end() ? nullptr : &found->second;
     }
-    bool is_system_type(const ob_group* group, const ob_glbsym_entry& symbol) {
-        return ob_is_a_system_class(session_, group->pool->text(symbol.name_offset)) != 0;
+    const place* declaration_of(const ob_group* group, const ob_glbsym_entry& symbol) const {
+        return symbol.is_declaration() ? nullptr : declaration_of(group->pool->text(symbol.name_offset));
     }
 
     std::optional<verdict> look_at_ancestors(ob_group* group) {
         std::optional<verdict> changed;
-        for (std::uint32_t i = 0; i < group->symbols->count; ++i) {
-            const ob_glbsym_entry symbol = group->symbols->entries[i].snapshot();
-            if (symbol.is_declaration() || symbol.kind() != glbsym_class || symbol.level() != 0) continue;
-            const place* where = declaration_of(group, symbol);
+        for (const char16_t* name : devtools::foreign_ancestors(group)) {
+            const place* where = declaration_of(name);
             if (where && has_changed(*where, group) && !changed) changed = verdict::ancestor_changed;
-            if (!where && !is_system_type(group, symbol)) changed = verdict::partially_built;
+            if (!where && !ob_is_a_system_class(session_, name)) changed = verdict::partially_built;
         }
         return changed && group->is_development_only() ? verdict::partially_built : changed;
     }
@@ -182,7 +196,8 @@ class compile_order {
                 if (uses_changed_application(group, symbol)) return true;
             } else if (symbol.kind() == glbsym_function || symbol.level() <= last_named_level) {
                 const place* where = declaration_of(group, symbol);
-                if (where ? has_changed(*where, group) : !is_system_type(group, symbol)) return true;
+                const char16_t* name = group->pool->text(symbol.name_offset);
+                if (where ? has_changed(*where, group) : !ob_is_a_system_class(session_, name)) return true;
             }
         }
         return false;

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "ancestors.h"
 #include "compilelists.h"
 #include "elements.h"
 #include "libraryfiles.h"
@@ -43,19 +44,16 @@ class hierarchy {
         if (const auto known = places_.find(id); known != places_.end()) return known->second;
         places_[id] = no_ancestor;  // for classes that descend from each other
         std::uint32_t ancestor = no_ancestor;
-        std::uint16_t class_index = no_index;
-        for (std::uint32_t i = 0; i < group->symbols->count; ++i) {
-            const ob_glbsym_entry symbol = group->symbols->entries[i].snapshot();
-            if (symbol.kind() != glbsym_class) continue;
-            if (symbol.is_declaration())
-                class_index = symbol.symbol_id;
-            else if (symbol.flags & ancestor_mark && symbol.level() == 0)
-                ancestor = visit_ancestor(group->pool->text(symbol.name_offset));
-        }
+        const ob_class_id main_class = ob_type_reference(session_, group, group->name());
+        ob_group* holder = group;
+        const ob_class_entry* record =
+            main_class == no_class ? nullptr : ob_get_class_entry(session_, &holder, main_class);
+        if (const char16_t* parent = record ? devtools::foreign_ancestor(group, *record) : nullptr)
+            ancestor = visit_ancestor(parent);
         const std::u16string name(objmgr::name_part(group->entry_name));
         places_[id] = static_cast<std::uint32_t>(records_.size());
         records_.push_back({shr_heap_strdup(session_->heap, name.c_str(), session_->record_subpool), id,
-                            class_index, ancestor});
+                            main_class, ancestor});
         return places_[id];
     }
 
@@ -66,8 +64,6 @@ class hierarchy {
             group_id == no_index || group_id == typedef_group_id ? nullptr : find_group(session_, group_id);
         return group ? visit(group) : 65535;
     }
-
-    static constexpr std::uint16_t ancestor_mark = 0x0400;
 
     COB_THIS* session_;
     std::uint16_t system_type_;

@@ -1,12 +1,15 @@
 #include "membertext.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "arrays.h"
 #include "convert.h"
+#include "prototypes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "shr/format.h"
+#include "varinfo.h"
 
 namespace {
 
@@ -78,10 +81,7 @@ std::u16string literal(const value_record& value) {
 }
 
 std::u16string bounds_text(COB_THIS* session, const ob_arraydef* bounds) {
-    const shr::heap_owner text(
-        session->heap,
-        ob_format_array_bounds(session, bounds ? bounds->dimensions() : 0, bounds ? bounds->bounds : nullptr,
-                               !bounds || bounds->kind() == 0));
+    const shr::heap_owner text(session->heap, devtools::format_bounds(session, bounds));
     return text ? text.get() : u"";
 }
 
@@ -97,11 +97,7 @@ std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_protot
     if (argument.mode() == pass_readonly) text = u"ReadOnly ";
     text.append(ot_get_class_name(session, group, argument.type)).append(u" ");
     if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
-    if (argument.is_array())
-        text += bounds_text(session, argument.bounds == no_offset
-                                         ? nullptr
-                                         : reinterpret_cast<const ob_arraydef*>(
-                                               group->types->prototype_pool->item(argument.bounds)));
+    if (argument.is_array()) text += bounds_text(session, objmgr::bounds_of(group, argument));
     return text;
 }
 

@@ -1,5 +1,6 @@
 // Entries that older versions have written.
 #include <algorithm>
+#include <optional>
 
 #include "compilelists.h"
 #include "libraryfiles.h"

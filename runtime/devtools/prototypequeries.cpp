@@ -45,13 +45,7 @@ OB_ARGINFO describe(COB_THIS* session, ob_group* group, const ob_prototype_argum
     info.name = argument.name == no_offset ? u"" : group->types->name_pool->text(argument.name);
     info.type = ot_get_class_name(session, group, argument.type);
     info.is_array = argument.is_array();
-    if (!info.is_array) return info;
-    const auto* bounds =
-        argument.bounds == no_offset
-            ? nullptr
-            : reinterpret_cast<const ob_arraydef*>(group->types->prototype_pool->item(argument.bounds));
-    info.bounds = ob_format_array_bounds(session, bounds ? bounds->dimensions() : 0,
-                                         bounds ? bounds->bounds : nullptr, !bounds || !bounds->kind());
+    if (info.is_array) info.bounds = devtools::format_bounds(session, objmgr::bounds_of(group, argument));
     return info;
 }
 

@@ -212,7 +212,5 @@ char16_t* ob_get_array_bounds_string(COB_THIS* session, const void*, const value
 char16_t* ob_get_array_bounds_string_from_field_info(COB_THIS* session, const OB_VARINFO* variable) {
     if (!variable->value.is_array()) return nullptr;
     if (variable->owner) return ob_get_array_bounds_string(session, nullptr, &variable->value);
-    const auto* bounds = variable->value.pointer<const ob_arraydef>();
-    return ob_format_array_bounds(session, bounds ? bounds->dimensions() : 0,
-                                  bounds ? bounds->bounds : nullptr, !bounds || !bounds->kind());
+    return devtools::format_bounds(session, variable->value.pointer<const ob_arraydef>());
 }

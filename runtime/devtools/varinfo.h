@@ -14,6 +14,12 @@ inline constexpr char16_t internal_name = 1;  // the first unit of names that no
 const char16_t* name_of_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type,
                              const value_record& value);
 
+// As in "[1 TO 5, 3]"; null stands for an unbounded array. The caller frees it.
+inline char16_t* format_bounds(COB_THIS* session, const ob_arraydef* bounds) {
+    return ob_format_array_bounds(session, bounds ? bounds->dimensions() : 0,
+                                  bounds ? bounds->bounds : nullptr, !bounds || !bounds->kind());
+}
+
 // A block of the session's heap, for callers who free it; null for none.
 template <typename Record>
 Record* give_array(COB_THIS* session, const std::vector<Record>& records, std::uint32_t* count) {

@@ -39,6 +39,8 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     // Answers how many there were, which is what ends a call with those above it.
     std::size_t begin_call();
     void end_calls(std::size_t kept);
+    // The outermost call that what stands behind an object is answering; null for none.
+    extension::native_call* call_on(const void* extension);
 
     // These belong to the innermost frame from then on. Without one they end at once, and null comes back.
     value_record* own(value_record value);
@@ -83,4 +85,4 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 };
 
 // Made when somebody first asks for it.
-COV_Session* ob_get_extension_session(COB_THIS* session);
+OV_EXPORT COV_Session* ob_get_extension_session(COB_THIS* session);

@@ -4,6 +4,7 @@
 // and write it. Its number has the highest bit set and counts the indirect fields from the root ancestor on.
 // It can be read alone; what its function gives belongs to the innermost frame.
 #include "fields.h"
+
 #include "assign.h"
 #include "controls.h"
 #include "located.h"
@@ -139,5 +140,7 @@ OVStatus COV_Session::UpdateField(OVObject object, OVId field) {
 #include "typedslots.def"
 
 IOV_Value* COV_Session::GetAnyField(OVObject object, OVId field, OVBool* is_null) {
+    // What a function gives is kept in a place of type any.
+    if (is_indirect(field) && GetFieldType(GetClass(object), field) != ov_any) field = ov_no_id;
     return find(*this, object, field).show(*this, is_null);
 }

@@ -99,7 +99,11 @@ class native_call {
     void mark();
 
     references local;
-    owned_value* result = nullptr;  // of a method that runs
+    // Of a method that runs: the place of its result, and what stands behind its object. That lasts as long
+    // as its outermost call, also when a script destroys the object meanwhile.
+    owned_value* result = nullptr;
+    void* extension = nullptr;
+    bool ends_extension = false;
 
   private:
     void end_innermost();

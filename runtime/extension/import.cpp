@@ -9,9 +9,9 @@
 #include "entrypoints.h"
 #include "extensionimport.h"
 #include "group.h"
+#include "libraryfiles.h"
 #include "shr/ansi.h"
 #include "shr/format.h"
-#include "shr/library.h"
 #include "win/guard.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -19,9 +19,9 @@
 namespace {
 
 using names = std::vector<std::u16string>;
-using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
-open_library open(const std::u16string& library) {
-    return {shr_lib_open(nullptr, library.c_str(), SHR_LIB_READ_WRITE), shr_lib_close};
+using libraries::new_library;
+libraries::open_library open(const std::u16string& library) {
+    return libraries::open(library.c_str(), SHR_LIB_READ_WRITE);
 }
 
 // The guard ends at the first text that can't be read.
@@ -56,33 +56,9 @@ import_status read_text(const std::u16string& path, std::u16string& text) {
     return status;
 }
 
-// A library in memory, while it is there.
-class draft {
-  public:
-    explicit draft(std::u16string name) : name_(std::move(name)) {
-        is_there_ = shr_lib_create_draft(name_.c_str()) == SHR_LIB_OK;
-    }
-    ~draft() {
-        if (is_there_) shr_lib_finish_draft(name_.c_str(), nullptr);
-    }
-    draft(const draft&) = delete;
-    draft& operator=(const draft&) = delete;
-
-    const std::u16string& name() const { return name_; }
-    explicit operator bool() const { return is_there_; }
-    bool become(const std::u16string& file) {
-        is_there_ = false;
-        return shr_lib_finish_draft(name_.c_str(), file.c_str()) == SHR_LIB_OK;
-    }
-
-  private:
-    std::u16string name_;
-    bool is_there_;
-};
-
 bool write_sources(const std::u16string& library, const std::vector<extension::entry_source>& sources,
                    names& written) {
-    open_library to = open(library);
+    const libraries::open_library to = open(library);
     auto write = [&](const extension::entry_source& each) {
         // The source of x.udo is x.sru.
         const std::size_t dot = each.entry.rfind(u'.');
@@ -96,7 +72,7 @@ bool write_sources(const std::u16string& library, const std::vector<extension::e
 }
 
 bool copy_entries(const std::u16string& source, const std::u16string& target, const names& entries) {
-    open_library from = open(source), to = open(target);
+    const libraries::open_library from = open(source), to = open(target);
     auto copy = [&](const std::u16string& each) {
         return shr_lib_entry_copy(from.get(), to.get(), each.c_str()) == SHR_LIB_OK;
     };
@@ -106,12 +82,12 @@ bool copy_entries(const std::u16string& source, const std::u16string& target, co
 
 using message_taker = std::function<void(const compiler_message& message)>;
 
-bool compile(const names& libraries, const names& entries, const message_taker& tell) {
+bool compile(const names& searched, const names& entries, const message_taker& tell) {
     std::unique_ptr<shr_heap, decltype(&shr_heap_destroy)> heap(shr_heap_create(0), shr_heap_destroy);
     COB_THIS* session = heap ? ob_mgr_init(nullptr, heap.get()) : nullptr;
     if (!session) return false;
     std::vector<const char16_t*> list;
-    for (const std::u16string& each : libraries) list.push_back(each.c_str());
+    for (const std::u16string& each : searched) list.push_back(each.c_str());
     const compiler_context* context = ob_open_compiler(session);
     const bool is_compiled =
         context && ob_set_liblist(session, list.data(), static_cast<std::uint32_t>(list.size()), 0) == 1 &&
@@ -123,16 +99,16 @@ bool compile(const names& libraries, const names& entries, const message_taker& 
     return is_compiled;
 }
 
-bool import(const extension::description& described, const std::u16string& extension, names libraries,
+bool import(const extension::description& described, const std::u16string& extension, names searched,
             bool keeps_sources, const message_taker& tell) {
-    const std::u16string target = libraries.front();
-    const draft made(target + u".import");
+    const std::u16string target = searched.front();
+    const new_library made(target.c_str());
     names stored, entries;
     const std::vector<extension::entry_source> sources = extension::sources_of(described, extension);
     if (!made || !write_sources(made.name(), sources, stored)) return false;
     for (const extension::entry_source& each : sources) entries.push_back(each.entry);
-    libraries.insert(libraries.begin(), made.name());
-    if (!compile(libraries, entries, tell)) return false;
+    searched.insert(searched.begin(), made.name());
+    if (!compile(searched, entries, tell)) return false;
     if (!keeps_sources) stored.clear();
     stored.insert(stored.end(), entries.begin(), entries.end());
     return copy_entries(made.name(), target, stored);
@@ -200,13 +176,13 @@ std::int32_t ob_convert_ovx_to_native_groups(COB_THIS* session, const char16_t* 
     const extension::description described =
         extension::read_description(text, extension::reading::signatures);
     if (!described.problem.empty()) return import_not_understood;
-    names libraries{library};
+    names searched{library};
     std::uint32_t count;
     const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
     for (std::uint32_t i = 0; list && i < count; ++i)
-        if (!shr_lib_same_file(list.get()[i], library)) libraries.push_back(list.get()[i]);
+        if (!shr_lib_same_file(list.get()[i], library)) searched.push_back(list.get()[i]);
     auto hand_on = [&](const compiler_message& message) { devtools::hand_on(message, session); };
-    if (!import(described, extension, std::move(libraries), true, hand_on)) return import_not_compiled;
+    if (!import(described, extension, std::move(searched), true, hand_on)) return import_not_compiled;
     // They are looked at anew.
     ob_free_liblist_entry_lists(session);
     ob_clear_unlocked_groups(session);
@@ -221,9 +197,9 @@ std::int32_t ob_save_dll_to_ovd(std::int32_t count, const char16_t* const* argum
     const std::u16string library = GetFullPathNameW(given[place]).value_or(given[place]);
     given = given.subspan(place + 1);
     if (adds && open(library)) return import_all(given, library, library) != 0;
-    draft made(library + u".new");
+    new_library made(library.c_str());
     if (made && import_all(given, made.name(), library) == 0) return 0;
-    if (made && made.become(library)) return 1;
+    if (made && made.finish()) return 1;
     tell("Can not create library: %s\n", library.c_str());
     return 0;
 }

@@ -128,6 +128,15 @@ class lifetime_event {
     bool fires_events_;
 };
 
+void end_extension(COV_Session& session, const ob_native_class& its_class, void* extension,
+                   const char16_t* routine) {
+    outward_call call(session, its_class.library->is_wide);
+    // The place of the function is the same for both kinds.
+    if (!call.run("Destroy", [&] { static_cast<IOVX_ExtensionObject*>(extension)->Destroy(); }))
+        raise_failure(session.session, error::native_object_not_ended, its_class.library->path.c_str(),
+                      its_class.name, routine);
+}
+
 OVStatus invoke_method(COV_Session& session, const ob_native_class& its_class, OB_OBJECT* object,
                        const ob_prototype& prototype, OVCallInfo* call) {
     const auto method = static_cast<OVId>(its_class.inherited_methods + prototype.module_index);
@@ -135,6 +144,20 @@ OVStatus invoke_method(COV_Session& session, const ob_native_class& its_class, O
         return static_cast<IOVX_ExtensionObject*>(object->underlying)->Invoke(&session, object, method, call);
     return static_cast<IOVX_ExtensionObjectA*>(object->underlying)
         ->Invoke(session.narrow(), object, method, call);
+}
+
+bool ask_object(COV_Session& session, const ob_called_routine& routine, const ob_native_class& its_class,
+                OB_OBJECT* object, answered_call& answer) {
+    native_call& running = session.call();
+    running.extension = object->underlying;
+    running.ends_extension = false;
+    const bool is_done = answer.run([&](OVCallInfo* call) {
+        return invoke_method(session, its_class, object, routine.prototype(), call);
+    });
+    void* extension = std::exchange(running.extension, nullptr);
+    if (running.ends_extension)
+        end_extension(session, its_class, extension, objmgr::plain_name(routine.group, routine.prototype()));
+    return is_done;
 }
 
 // An object can only be asked by the library that has made it.
@@ -145,9 +168,7 @@ bool run_method(COV_Session& session, const ob_called_routine& routine, const ob
     if (object) {
         const ob_native_class* maker = objmgr::native_class_of(object);
         if (!object->underlying || !maker || maker->library != its_class.library) return false;
-        return answer.run([&](OVCallInfo* call) {
-            return invoke_method(session, its_class, object, routine.prototype(), call);
-        });
+        return ask_object(session, routine, its_class, object, answer);
     }
     if (!its_library.invoke_global_function) return false;
     return in_its_kind(
@@ -209,17 +230,15 @@ void extension::end_native_object(COV_Session& session, const ob_native_class& i
                                   const char16_t* routine) {
     void* ended = std::exchange(object->underlying, nullptr);
     if (!ended) return;
-    outward_call call(session, its_class.library->is_wide);
-    // The place of the function is the same for both kinds.
-    if (!call.run("Destroy", [&] { static_cast<IOVX_ExtensionObject*>(ended)->Destroy(); }))
-        raise_failure(session.session, error::native_object_not_ended, its_class.library->path.c_str(),
-                      its_class.name, routine);
+    if (native_call* running = session.call_on(ended))
+        running->ends_extension = true;
+    else
+        end_extension(session, its_class, ended, routine);
 }
 
 void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object) {
-    for (const OB_RUNTIME_CLASS* each = object->runtime_class; each; each = each->ancestor)
-        if (const ob_native_class* its_class = each->native_class)
-            return end_native_object(*ob_get_extension_session(session), *its_class, object, u"destroy");
+    if (const ob_native_class* its_class = objmgr::native_class_of(object))
+        end_native_object(*ob_get_extension_session(session), *its_class, object, u"destroy");
 }
 
 void ob_release_native_classes(ob_group* group) {
@@ -241,4 +260,16 @@ ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& ro
     const ob_status done = run_native(session, routine, *its_class, object, count);
     objmgr::end_call(session);
     return done;
+}
+
+// How applications in machine code call such a routine, for the current object and on the topmost operands.
+OV_EXPORT ob_status obHvppNormalBody(COB_THIS* session, std::uint32_t count, ob_group* group,
+                                     ob_class_id class_id, std::uint32_t, std::uint16_t slot) {
+    const OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session, group, class_id);
+    const ob_called_routine routine =
+        its_class ? objmgr::find_routine(session, its_class, slot) : ob_called_routine();
+    const bool is_done =
+        routine && routine.prototype().kind() == routine_extension &&
+        ob_run_extension_method(session, routine, session->current_object, count) == status::ok;
+    return is_done ? status::ok : status::fail;
 }

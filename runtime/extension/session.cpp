@@ -82,6 +82,7 @@ void COV_Session::end_calls(std::size_t kept) {
     while (depth_ > kept) {
         const auto ended = innermost_--;
         --depth_;
+        ended->extension = nullptr;
         if (ended->is_empty()) continue;
         // What ends may run scripts, which begin calls.
         std::list<native_call> clearing;
@@ -89,6 +90,13 @@ void COV_Session::end_calls(std::size_t kept) {
         ended->clear();
         calls_.splice(calls_.end(), clearing);
     }
+}
+
+native_call* COV_Session::call_on(const void* extension) {
+    const auto found = std::find_if(calls_.begin(), calls_.end(), [extension](const native_call& each) {
+        return each.extension == extension;
+    });
+    return found == calls_.end() ? nullptr : &*found;
 }
 
 void COV_Session::mark() {

@@ -19,6 +19,12 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (answer == gridlet::key_taken) return answer;
     if (answer == gridlet::key_of_editor || !control) return 0;
     if (FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
+    // The Tab key alone may lead through a million rows.
+    if (control && key == VK_TAB) {
+        const HWND next = FN_WndNextInTabOrder(*control, GetKeyState(VK_SHIFT) < 0);
+        if (next) SetFocus(next);
+        return gridlet::key_taken;
+    }
     if (control && key == VK_ESCAPE) FN_EvtFireHwnd(control->window, 0, 0, ovm_gtescape);
     return 0;
 }

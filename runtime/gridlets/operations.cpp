@@ -24,6 +24,8 @@ constexpr rule rules[] = {
     {"filter", 1},
     {"filtered_count", 0},
     {"find", -1, 3},
+    {"get_clicked_column", 0},
+    {"get_clicked_row", 0},
     {"get_column", 0},
     {"get_row", 0},
     {"get_row_from_id", 0, 0},

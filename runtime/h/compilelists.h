@@ -25,7 +25,7 @@ OV_EXPORT void ob_free_ordered_compile_list(COB_THIS* session, ob_compile_pair* 
 struct ob_hierarchy_record {
     char16_t* name;
     std::uint16_t group_id;
-    std::uint16_t class_index;
+    std::uint16_t class_id;
     std::uint32_t ancestor;  // its place in the list, which is before this one; 65535 for none
 };
 static_assert(sizeof(ob_hierarchy_record) == 16);

@@ -23,7 +23,7 @@ class OV_INTERFACE OB_ICONTEXT : public OVIUnknown {
     ~OB_ICONTEXT() = default;
 };
 
-// The session's own context, made and destroyed with the session.
+// The session's own context. Components may keep it for longer.
 class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
   public:
     virtual void* destroy(std::uint32_t flags) = 0;
@@ -32,7 +32,7 @@ class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
     ~OB_CONTEXT() = default;
 };
 
-// Null when memory runs out.
+// With one count. Null when memory runs out.
 OB_CONTEXT* ob_create_context();
 // The host's context is asked before the session's own. The session holds a count of it; null for none.
 OV_EXPORT void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context);

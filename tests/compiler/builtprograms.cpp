@@ -140,7 +140,7 @@ end type
 event changed
     return by
 end event
-public function string[] all_names (readonly long first, long numbers[])
+public function string[] all_names (readonly long first, long numbers[2, 0 to 4])
     return names
 end function
 public subroutine clear ()
@@ -166,6 +166,8 @@ end event
     const std::string text = read_file(folder / "client/remote_till.srx");
     EXPECT_EQ(text.find("secret"), text.npos);
     EXPECT_EQ(text.find("hidden"), text.npos);
+    EXPECT_NE(text.find("string[] all_names (ReadOnly long first, long numbers[2, 0 TO 4])"), text.npos)
+        << text;
 }
 
 }  // namespace

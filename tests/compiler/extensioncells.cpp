@@ -18,7 +18,10 @@ class ExtensionCells : public testing::Test {
         object =
             session.NewObject(session.FindClass(session.FindGroup(u"n_one", ov_userobject_group), u"n_one"));
     }
-    ~ExtensionCells() { session.PopLocalFrame(); }
+    ~ExtensionCells() {
+        session.PopLocalFrame();
+        ob_free_extension_sessions(program.session());
+    }
 
     OVId field(const char16_t* name) { return session.GetFieldID(session.GetClass(object), name); }
     std::string take(const char16_t* text, void (COV_Session::*release)(const char16_t*)) {

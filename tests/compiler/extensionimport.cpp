@@ -138,6 +138,7 @@ TEST_F(ExtensionImport, FailuresChangeNothing) {
         EXPECT_EQ(methods(command_target_.c_str(), u"n_one.udo"),
                   "0 L f\n1 Q +create in slot 0\n2 Q +destroy in slot 1\n");
     }
+    EXPECT_NE(program.messages().find("There is no type t_missing"), std::string::npos);
     EXPECT_EQ(ob_convert_ovx_to_native_groups(session, library(), u"missing.dll"), import_not_loaded);
     EXPECT_EQ(ob_convert_ovx_to_native_groups(session, library(), u"libm.so.6"), import_no_description);
 }

@@ -120,7 +120,10 @@ class ExtensionPlaces : public testing::Test {
         group = session.FindGroup(u"n_all", ov_userobject_group);
         object = session.NewObject(session.FindClass(group, u"N_ALL"));
     }
-    ~ExtensionPlaces() { session.PopLocalFrame(); }
+    ~ExtensionPlaces() {
+        session.PopLocalFrame();
+        ob_free_extension_sessions(program.session());
+    }
 
     target find(holder held_by, const std::string& name) {
         const std::u16string wide(name.begin(), name.end());

@@ -1,9 +1,9 @@
 // A group as a listing. That of the system's classes has all that a group can have but code.
 #include "linker.h"
 #include "loader.h"
-#include "shr/text.h"
 #include "testsession.h"
 #include "tracecategories.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ TEST(GroupDumps, ListWhatAGroupHolds) {
     for (const char16_t* each :
          {u"****** Type symbol table ******", u"Class tracefile  Super(407c) Nested(c000) ",
           u"Direct reference to native, field id: 0", u"-- function argument, 2 items --"})
-        EXPECT_TRUE(lines.contains(each)) << testing::PrintToString(each);
+        EXPECT_TRUE(lines.contains(each)) << win::to_utf8(each);
 }
 
 }  // namespace

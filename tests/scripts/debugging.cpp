@@ -3,8 +3,10 @@
 #include "compilercontext.h"
 #include "debugger.h"
 #include "objects.h"
+#include "queries.h"
 #include "script.h"
 #include "variables.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -135,6 +137,30 @@ TEST_F(Debugging, ShowsTheCallersAndGoesOnAsBefore) {
     };
     EXPECT_EQ(run.call("outer"), "long 15");
     EXPECT_EQ(seen, "38 60, 34 7?, 30 2212, 34 3, none, 34");
+}
+
+TEST_F(Debugging, ListsTheVariablesInSight) {
+    stop_at(u"outer", 30);
+    look = [&](const rt_debug_event&) {
+        std::uint32_t count;
+        const shr::heap_owner locals(session->heap, ob_get_local_var_info(session, &count));
+        for (std::uint32_t i = 0; i < count; ++i) {
+            const OB_VARINFO& each = locals.get()[i];
+            const shr::heap_owner bounds(session->heap,
+                                         ob_get_array_bounds_string(session, nullptr, &each.value));
+            seen +=
+                win::to_utf8(each.name) + (bounds ? "" : "=" + std::to_string(each.value.as_long())) + " ";
+        }
+        const shr::heap_owner self(session->heap, ob_named_special_var_info(session, u"THIS"));
+        EXPECT_EQ(self->value.pointer<OB_OBJECT>(), run.object());
+        const shr::heap_owner field(session->heap, ob_named_field_info(session, run.object(), u"Calls"));
+        seen += win::to_utf8(field->name) + "=" + std::to_string(field->value.as_long());
+        EXPECT_EQ(ob_get_watchpoint_lvalue(session, field.get()), field->place);
+        EXPECT_EQ(ob_named_local_var_info(session, u"nobody"), nullptr);
+        return debug_go_on;
+    };
+    EXPECT_EQ(run.call("outer"), "long 15");
+    EXPECT_EQ(seen, "a=2 b calls=0");
 }
 
 }  // namespace

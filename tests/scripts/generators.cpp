@@ -26,11 +26,18 @@ std::u16string name_of(OVIGeneratorDef& definition) {
     return interop::text_of(name.get());
 }
 
+// With a registry of its own.
+class Generators : public testing::Test {
+  protected:
+    Generators() { setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1); }
+    ~Generators() override { unsetenv("ORVANT_REGISTRY"); }
+
+    const temporary_folder folder;
+};
+
 }  // namespace
 
-TEST(Generators, AreFoundByTheirTypeAndId) {
-    const temporary_folder folder;
-    setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
+TEST_F(Generators, AreFoundByTheirTypeAndId) {
     const auto registry = made<OVIGeneratorRegistry>(CreateOVIGeneratorRegistry);
     const auto library = made<OVIString>([](auto** out) {
         const auto program = std::filesystem::read_symlink("/proc/self/exe");

@@ -41,7 +41,8 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Enter Tab Space Tab Space Tab F2");
         show(user, "mask");
         user.press("Escape");
-        EXPECT_EQ(told(), u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
+        EXPECT_EQ(told(),
+                  u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
 
         // What is refused stays and is told; the script refuses without a word.
         user.click({window, {380, row(2)}});
@@ -53,10 +54,39 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
-        user.press("Escape");
+        user.press("Escape Ctrl+Tab");
+        EXPECT_EQ(GetFocus(), user.find(u"Save"));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ledger"), 0);
+}
+
+TEST(Gridlets, KeepTheInvoicesOfTheExample) {
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    tests::user user;
+    for (const int start : {1, 2}) {
+        user.then([&] {
+            const HWND window = user.find(u"Invoices");
+            show(user, start == 1 ? "invoices" : "more-invoices");
+            user.click(u"New invoice");
+            user.press("F4 Down Enter Tab");  // the first customer, who is found by the Gridlet itself
+            user.type(u"Lamp");
+            user.press("Tab");
+            user.type(u"0");
+            user.press("Alt+S");
+            show(user, "not-sold");
+            user.type(u"3");  // behind the 0
+            user.press("Tab");
+            user.type(u"9.5");
+            user.press("Alt+S");
+            user.close(window);
+            EXPECT_FALSE(IsWindow(window)) << "all is saved, so nobody asks";
+        });
+        EXPECT_EQ(tests::run(source_folder("/examples/billing")), 0);
+    }
+    std::filesystem::current_path(before);
 }
 
 TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
@@ -74,18 +104,26 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] { user.press("Right Down"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Tab Enter"); },
-            [&] { user.click({window, {100, 60}}); },
-            [&] { user.double_click({window, {60, 80}}); },
+            [&] {
+                user.click({window, {100, 60}});
+            },
+            [&] {
+                user.double_click({window, {60, 80}});
+            },
             [&] { user.type(u"x"); },
             [&] { user.press("Up Escape Left"); },
-            [&] { user.click({window, {480, 60}}); },  // opens a list
+            [&] {
+                user.click({window, {480, 60}});
+            },  // opens a list
             [&] { user.press("Down Enter"); },
             [&] { user.press("Escape Home"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Enter"); },
             [&] { user.press("Escape Ctrl+End"); },
             [&] { user.press("End Tab Tab"); },
-            [&] { user.resize(window, {500, 200}); },
+            [&] {
+                user.resize(window, {500, 200});
+            },
             [&] { user.click(u"Other"); },
             [&] { user.close(window); },
         };

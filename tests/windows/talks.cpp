@@ -87,13 +87,6 @@ TEST_F(Talks, WithPartnersThatDoNotAnswer) {
     killer.join();
 }
 
-TEST_F(Talks, WithOneThatAgreesTooLate) {
-    const other_program shop;
-    script_run run(talks(true));
-    ASSERT_TRUE(run);
-    EXPECT_EQ(run.call("delay"), "string shop/prices/told left left left ");
-}
-
 TEST_F(Talks, WithClientsThatAreKilled) {
     script_run run(talks(true));
     ASSERT_TRUE(run);

@@ -131,10 +131,10 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
         OB_GroupLoaderFactory::getInstance(&factory);
         factory->share_system_classes(wanted.library->name, group);
     }
-    if (usable)
-        keep_ancestors(session, group);
-    else
+    if (!usable)
         objmgr::leave_group(session, wanted.id);
+    else if (wanted.state != load_symbols_only)
+        keep_ancestors(session, group);
     {
         std::lock_guard lock(lock_);
         wanted.progress = usable ? stage::ready : stage::absent;

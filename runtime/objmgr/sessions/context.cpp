@@ -49,7 +49,11 @@ class own_context final : public slots::self_counting<OB_CONTEXT> {
 
 }  // namespace
 
-OB_CONTEXT* ob_create_context() { return slots::make<own_context>(); }
+OB_CONTEXT* ob_create_context() {
+    OB_CONTEXT* const made = slots::make<own_context>();
+    if (made) made->AddRef();
+    return made;
+}
 
 // The former one may call this when it goes.
 void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context) {

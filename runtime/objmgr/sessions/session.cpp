@@ -55,7 +55,7 @@ void free_libraries(COB_THIS* session) {
 }
 
 void free_context(COB_THIS* session) {
-    if (session->context) session->context->destroy(slots::free_memory);
+    if (session->context) session->context->Release();
     if (session->context_info) session->context_info->Release();
 }
 

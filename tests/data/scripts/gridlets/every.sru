@@ -23,6 +23,25 @@ public subroutine begin ()
     store.SetItem(3, "ID", 2)                           // => integer 1
 end subroutine
 
+public subroutine test_moving ()
+    begin()
+    store.ScrollToRow(3)                                // => long 3
+    store.ScrollPriorRow()                              // => long 2
+    store.ScrollNextPage()                              // => long 3
+    store.ScrollNextRow()                               // => long 3
+    store.ScrollPriorPage()                             // => long 2
+    store.ScrollToRow(-5)                               // => long 1
+    store.ScrollToRow(none)                             // => null long
+    store.GetRow()                                      // => long 1
+    store.GetClickedRow()                               // => long 0
+    store.GetClickedColumn()                            // => integer 0
+    store.GetObjectAtPointer()                          // => ""
+    store.GetBandAtPointer()                            // => ""
+    store.SetRowFocusIndicator(1)                       // => integer 1
+    bare.ScrollToRow(1)                                 // => long -1
+    bare.GetClickedRow()                                // => long 0
+end subroutine
+
 public subroutine test_rows ()
     begin()
     store.RowCount()                                    // => long 3

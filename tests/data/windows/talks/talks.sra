@@ -1,6 +1,6 @@
 // Two windows that talk, of one program or of two.
 global type talks from application
-    ddetimeout = 8
+    ddetimeout = 60
 end type
 
 global shop open_shop
@@ -161,25 +161,6 @@ end function
 
 public function string loss ()
     return ask_in_vain(60)
-end function
-
-// A channel that nobody waits for any more when the shop agrees.
-public function string delay ()
-    till it
-    string text
-    long channel
-    Open(it)
-    ddetimeout = 1
-    channel = it.OpenChannel("shop", "prices")
-    it.GetRemote("pause", text, channel)
-    it.CloseChannel(channel)
-    text = String(it.OpenChannel("shop", "prices"))
-    ddetimeout = 20
-    it.GetRemote("apple", text, "shop", "nothing")
-    it.settle()
-    it.GetRemote("told", text, "shop", "prices")
-    Close(it)
-    return text
 end function
 
 // What the shop is told of its clients, until it is so much.

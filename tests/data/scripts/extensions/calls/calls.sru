@@ -55,6 +55,22 @@ public subroutine test_much ()
     its_clerk.work_hard(300)                        // => 300
 end subroutine
 
+public subroutine test_ends ()
+    worker its_worker
+    clerk its_clerk
+    failing_clerk nobody
+    its_worker = create worker
+    its_clerk = create clerk
+    its_clerk.ask(-5)                               // => -5
+    IsValid(its_clerk)                              // => false
+    try
+        nobody = create failing_clerk
+    catch (problem thrown)
+        IsValid(nobody)                             // => false
+    end try
+    its_worker.workers()                            // => 1
+end subroutine
+
 public subroutine test_failures ()
     clerk its_clerk
     long number

@@ -12,6 +12,10 @@ event constructor
 end event
 
 public function long answer (long value)
+    if value < 0 then
+        destroy this
+        return value
+    end if
     return value * 10 + workers()
 end function
 

@@ -1,0 +1,27 @@
+// The classes of other entries that those of a group descend from, by name.
+#pragma once
+
+#include <vector>
+
+#include "group.h"
+
+namespace devtools {
+
+// Null for an ancestor in the group itself and for a system class.
+inline const char16_t* foreign_ancestor(const ob_group* group, const ob_class_entry& record) {
+    constexpr unsigned of_other_group = 1;
+    if (!record.header->is_in_use() || !record.ext || !is_group_class(record.ext->ancestor)) return nullptr;
+    const ob_lookup_entry* named = group->type_entry(record.ext->ancestor);
+    if (!named || named->reference_kind() != of_other_group) return nullptr;
+    return group->pool->text(group->symbols->entries[named->value.as_uint()].name_offset);
+}
+
+inline std::vector<const char16_t*> foreign_ancestors(const ob_group* group) {
+    std::vector<const char16_t*> names;
+    for (std::uint32_t i = 0; i < group->types->descriptors->used; ++i)
+        if (const char16_t* name = foreign_ancestor(group, *group->types->descriptors->records[i]))
+            names.push_back(name);
+    return names;
+}
+
+}  // namespace devtools
