@@ -11,6 +11,6 @@ OV_EXPORT int FN_ProfileProgram(const char* program, int count, const char* cons
 // Runs the application of the executable that this process is.
 OV_EXPORT int FN_RunOwnProgram(int count, const char* const* arguments);
 // Writes a program, named as above, as one file. The ending of its name tells what that is: ".ovd" a library
-// without sources, ".srx" the source of a proxy for the class of that name, anything else an executable, which
-// needs no other file. Answers 0 when it is written.
+// without sources, ".srx" the source of a proxy for the class of that name, anything else an executable,
+// which needs no other file. Answers 0 when it is written.
 OV_EXPORT int FN_BuildProgram(const char* file, const char* program);

@@ -27,10 +27,10 @@ struct step {
 
     // What only some steps have.
     value constant = {};
-    std::u16string text = {};                // of the constant
-    std::size_t source = 0;                  // of the rows
-    std::uint8_t relation = 0;               // holds for less, equal, greater: 1, 2, 4
-    std::int32_t level = 0;                  // of the group that is summed; 0: all rows
+    std::u16string text = {};   // of the constant
+    std::size_t source = 0;     // of the rows
+    std::uint8_t relation = 0;  // holds for less, equal, greater: 1, 2, 4
+    std::int32_t level = 0;     // of the group that is summed; 0: all rows
     bool is_summary = false;
     const function* called = nullptr;        // the host's
     mutable std::optional<column> totals{};  // one for each group, of this version of the rows

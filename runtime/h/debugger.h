@@ -123,9 +123,9 @@ OV_EXPORT ob_status rt_translateBreakToString(COB_THIS* session, const rt_debug_
                                               const char16_t** class_name, const char16_t** entry,
                                               std::uint16_t* routine, std::uint32_t* line, std::uint32_t* id);
 
-// The callers of the routine that has stopped. Popping shows the caller, so many levels up: variables, object,
-// line and expressions are its own, until as many are pushed, or the callback returns. 0 when there are fewer;
-// those that there are have moved.
+// The callers of the routine that has stopped. Popping shows the caller, so many levels up: variables,
+// object, line and expressions are its own, until as many are pushed, or the callback returns. 0 when there
+// are fewer; those that there are have moved.
 OV_EXPORT std::uint32_t ob_dbg_pop_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
 OV_EXPORT std::uint32_t ob_dbg_push_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
 OV_EXPORT std::uint32_t ob_dbg_push_one_frame(COB_THIS* session);

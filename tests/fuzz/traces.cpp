@@ -1,5 +1,5 @@
-// Traces may be damaged or made up. Whatever can be read of one goes into a profile and a tree, and is looked up
-// among the system's own classes.
+// Traces may be damaged or made up. Whatever can be read of one goes into a profile and a tree, and is looked
+// up among the system's own classes.
 #include "../runtime/damagedtrace.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -209,9 +209,9 @@ static int32_t worker_invoke(worker* self, handle session, handle object, uint16
 }
 
 static void worker_destroy(worker* self) {
+    free(self);
     fail_if_wanted("Destroy");
     --workers;
-    free(self);
 }
 
 uint32_t OVX_GetVersion(void) {

@@ -21,7 +21,8 @@ inline std::uint32_t use_trace(COB_THIS* session, std::string_view bytes) {
     using namespace tracing;
     win::file file(memfd_create("trace", MFD_CLOEXEC), true);
     trace_reader trace;
-    if (!file.write(bytes) || file.seek(0, FILE_BEGIN) || trace.open(std::move(file)) != outcome::tracesuccess)
+    if (!file.write(bytes) || file.seek(0, FILE_BEGIN) ||
+        trace.open(std::move(file)) != outcome::tracesuccess)
         return 0;
     trace.groups();
     trace.libraries();

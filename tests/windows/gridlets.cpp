@@ -41,7 +41,8 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Enter Tab Space Tab Space Tab F2");
         show(user, "mask");
         user.press("Escape");
-        EXPECT_EQ(told(), u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
+        EXPECT_EQ(told(),
+                  u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
 
         // What is refused stays and is told; the script refuses without a word.
         user.click({window, {380, row(2)}});
@@ -103,18 +104,26 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] { user.press("Right Down"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Tab Enter"); },
-            [&] { user.click({window, {100, 60}}); },
-            [&] { user.double_click({window, {60, 80}}); },
+            [&] {
+                user.click({window, {100, 60}});
+            },
+            [&] {
+                user.double_click({window, {60, 80}});
+            },
             [&] { user.type(u"x"); },
             [&] { user.press("Up Escape Left"); },
-            [&] { user.click({window, {480, 60}}); },  // opens a list
+            [&] {
+                user.click({window, {480, 60}});
+            },  // opens a list
             [&] { user.press("Down Enter"); },
             [&] { user.press("Escape Home"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Enter"); },
             [&] { user.press("Escape Ctrl+End"); },
             [&] { user.press("End Tab Tab"); },
-            [&] { user.resize(window, {500, 200}); },
+            [&] {
+                user.resize(window, {500, 200});
+            },
             [&] { user.click(u"Other"); },
             [&] { user.close(window); },
         };

@@ -312,7 +312,7 @@ position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* 
 }
 
 position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, const call_target& target,
-                       OB_OBJECT* object) {
+                      OB_OBJECT* object) {
     auto count = static_cast<std::uint32_t>(ip[1].a);
     session->pcode_pc = behind_call(*at->translated, ip + 1);
     if (objmgr::run_routine(session, target.routine, object, count) < 0 || session->stop_requested)

@@ -128,7 +128,7 @@ bool ends_unseen(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     auto leads_on = [](const value_record& field) {
         return field.bits && (field.is_array() || field.reference_mode() || holds_object(field));
     };
-    return object->is_unused() && !object->parent && session->call_stack_list &&
+    return object->is_unused() && !object->parent && !object->underlying && session->call_stack_list &&
            !session->lifetimes->creation_depth && !session->gc_running && !session->shared_operands &&
            !is_told(session, activity::object_destroy) && !trace_active(session) &&
            !objmgr::runs_event(session, object->runtime_class, 1) &&

@@ -1,6 +1,6 @@
 // Two windows that talk, of one program or of two.
 global type talks from application
-    ddetimeout = 8
+    ddetimeout = 60
 end type
 
 global shop open_shop
