@@ -106,7 +106,8 @@ void place_controls(const kept_set& alive, ToolBarSet& set) {
                 if (each.control && each.visible)
                     all.push_back({each.control, set.window_of(*group),
                                    each.place.corner() +
-                                       draw::point{0, (each.place.height() - each.control_size.height) / 2}});
+                                       draw::point{around_control,
+                                                   (each.place.height() - each.control_size.height) / 2}});
     for (const control_place& each : all) {
         if (!alive) return;
         if (GetParent(each.control) != each.bar) SetParent(each.control, each.bar);

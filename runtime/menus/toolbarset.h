@@ -87,6 +87,8 @@ struct ToolBarGroup {
     fn_toolitem* find(std::uint16_t command);
 };
 
+inline constexpr int around_control = 2;
+
 struct tool_metrics {
     static constexpr int border = 1, arrow = 12, picture_size = 16, grip = 9, end = 3;
     draw::size face{23, 22}, cell{27, 26};

@@ -74,7 +74,9 @@ void press(HWND bar, draw::point place) {
     set = set_of_bar(bar);
     found = set ? at(*set, bar, place) : spot{};
     if (!found.item || found.item->command != command) return;
-    if (arrow_of(*found.item, set->metrics, is_mirrored(*set)).contains(place) && found.item->enabled)
+    // At the sides there is no room for an arrow, so all of the button does what it would do.
+    const draw::rectangle arrow = arrow_of(*found.item, set->metrics, is_mirrored(*set));
+    if (found.item->drops && found.item->enabled && (arrow.empty() || arrow.contains(place)))
         return set->session ? drop_down(*set, bar, command)
                             : ask_host_to_drop(*set, bar, *found.group, *found.item);
     if (!is_enabled(*found.group, *found.item)) {

@@ -133,6 +133,12 @@ TEST_F(host_toolbars, HoldButtonsAndControlsAroundAContent) {
     show("host_left");
     EXPECT_FALSE(IsWindowVisible(list)) << "a button stands for it";
     EXPECT_EQ(room(), (std::array{27, 0, 0, 0}));
+    drops = [&](const tool_arrow_notice& asked) {
+        told += " drops " + std::to_string(asked.command);
+        EXPECT_EQ(asked.side, 0);
+    };
+    user.click({frame, {13, 72}});
+    EXPECT_EQ(done(), " drops 102") << "without an arrow all of the button drops";
     FN_ToolGroupMove(tools, bar, 4);
     user.wait();
     show("host_afloat");
