@@ -20,6 +20,9 @@ class host_toolbars : public testing::Test {
         described.lpszClassName = u"hostwithtools";
         RegisterClassExW(&described);
         shown_ = this;
+        open();
+    }
+    void open() {
         frame = CreateWindowExW(0, u"hostwithtools", u"Host", WS_CAPTION | WS_SYSMENU | WS_VISIBLE, 40, 40,
                                 420, 300, nullptr, nullptr, nullptr, nullptr);
         content = CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 0, 0, 10, 10, frame, nullptr,
@@ -27,9 +30,12 @@ class host_toolbars : public testing::Test {
         tools = FN_ToolBarInit(nullptr, nullptr, content, 0);
     }
     ~host_toolbars() override {
+        end();
+        shown_ = nullptr;
+    }
+    void end() {
         end_tools();
         if (IsWindow(frame)) DestroyWindow(frame);
-        shown_ = nullptr;
     }
     void end_tools() { FN_ToolBarUninit(std::exchange(tools, nullptr)); }
 
@@ -101,7 +107,7 @@ class host_toolbars : public testing::Test {
                 told +=
                     " colour " + std::to_string(reinterpret_cast<const tool_colour_notice*>(second)->colour);
         }
-        if (also) also(message);
+        if (const auto call = also) call(message);
     }
     static inline host_toolbars* shown_ = nullptr;
 };
@@ -209,11 +215,55 @@ TEST_F(host_toolbars, AColourIsChosenInItsWell) {
     also = [&](std::uint32_t message) {
         if (message != WM_NOTIFY) return;
         also = nullptr;
-        end_tools();
-        DestroyWindow(frame);
+        end();
     };
     user.press("Right Enter");
     EXPECT_FALSE(IsWindow(frame));
+}
+
+// The host ends everything in the first message, in the second one, and so on until it gets none more.
+TEST_F(host_toolbars, MayEndInEachMessage) {
+    bool has_ended = true;
+    for (int last = 0; has_ended; ++last) {
+        fill();
+        has_ended = false;
+        int left = last;
+        const auto count = [&](std::uint32_t message) {
+            if (has_ended || (message != WM_COMMAND && message != WM_NOTIFY && message != WM_MENUSELECT))
+                return;
+            if (left--) return;
+            has_ended = true;
+            end();
+        };
+        also = count;
+        drops = [](const tool_arrow_notice&) {};
+        const std::function<void()> steps[]{
+            [&] {
+                user.click({frame, {x_of(1), 14}});
+            },
+            [&] {
+                user.click({frame, {10 + 2 * 23 + 6 + 12, 14}});
+            },
+            [&] {
+                user.click({frame, {10 + 2 * 23 + 6 + 29, 14}});
+            },
+            [&] { user.click(FN_ToolItemHwndFirst(tools, frame, city)); },
+            [&] {
+                user.drag({frame, {5, 13}}, {frame, {5, 150}});
+            },
+            [&] {
+                user.drag({frame, {13, 5}}, {frame, {200, 150}});
+            },
+            [&] { FN_ToolBarShowText(tools, 1); },
+            [&] { FN_ToolBarShowTips(tools, 0); },
+        };
+        for (const auto& step : steps)
+            if (IsWindow(frame)) step();
+        also = nullptr;
+        EXPECT_TRUE(has_ended || last > 10) << "more was told";
+        end();
+        open();
+    }
 }
 
 // A palette in memory: the store, its root and its key in one.

@@ -21,7 +21,7 @@ void combo_list::tell(std::uint16_t code) {
     if (!box || is_open_list()) return;
     // One of the two has the focus for both.
     if (code == LBN_SETFOCUS && box->edit()) SetFocus(box->edit());
-    if (code == LBN_SELCHANGE) box->row_taken();
+    if (code == LBN_SELCHANGE) keep_control(owner_, [box] { box->row_taken(); });
     if (code == LBN_DBLCLK)
         SendMessageW(GetParent(owner_), WM_COMMAND,
                      static_cast<std::uint32_t>(CBN_DBLCLK) << 16 |
@@ -80,8 +80,12 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
 }
 
 std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-    if (is_open_list())
-        if (const auto answer = answer_open(number, second)) return *answer;
+    if (is_open_list()) {
+        // What the box tells may end both.
+        std::optional<std::intptr_t> answer;
+        keep_control(owner_, [&] { answer = answer_open(number, second); });
+        if (answer) return *answer;
+    }
     return gone() ? 0 : list_box_control::handle(number, first, second);
 }
 
