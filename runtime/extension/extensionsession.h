@@ -64,7 +64,7 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 
   private:
     bool tell(const extension::library& told, OVNotification event);
-    // The end for calls that scripts have made.
+    // The end of the list for the call of a script.
     std::list<extension::prepared_call>::iterator find_prepared(const OVCallInfo* call);
     template <typename Set>
     OVStatus add_argument(OVCallInfo* call, OVType type, OVBool is_null, Set set);
