@@ -43,7 +43,7 @@ class crosstab_maker {
         std::map<std::u16string, std::size_t> columns;
         for (const std::uint32_t start : starts(1)) {
             const value item = item_at(column_place, start);
-            columns.emplace(text_of(item), made.of.elements.size());
+            columns.emplace(key_of(item), made.of.elements.size());
             made.of.elements.push_back(value_column(*column, item, made.of));
         }
 
@@ -83,6 +83,9 @@ class crosstab_maker {
         return from_.rows.get(from_.rows.at(buffer::main, place), static_cast<std::size_t>(column));
     }
 
+    // No value is another one than an empty text.
+    static std::u16string key_of(const value& item) { return item.is_null ? u"" : u"=" + text_of(item); }
+
     static element column_for(const element& like, std::u16string name, type type) {
         element made{kinds::column, std::move(name), {type, like.type.detail}};
         for (const property each : {property::label, property::format, property::values, property::font,
@@ -121,8 +124,10 @@ class crosstab_maker {
                 row = made.insert(buffer::main, made.count(buffer::main), status::unchanged);
                 is_sound = made.fill(row, 0, item_at(row_place, 0)) && is_sound;
             }
-            const std::size_t column = columns.at(text_of(item_at(column_place, 0)));
-            is_sound = made.fill(row, column, by_.compute(cell_, buffer::main, 0)) && is_sound;
+            // A function may give something else than before.
+            const auto column = columns.find(key_of(item_at(column_place, 0)));
+            is_sound = column != columns.end() &&
+                       made.fill(row, column->second, by_.compute(cell_, buffer::main, 0)) && is_sound;
         }
         from_.rows.arrange(buffer::main, all);
         return is_sound;

@@ -13,6 +13,7 @@ std::int32_t object::show_crosstab() {
     }
     take_definition(std::move(made.of));
     data_->rows = std::move(made.rows);
+    keep_current_row();
     return row_count();
 }
 
@@ -33,8 +34,6 @@ std::int32_t object::crosstab_dialog() {
     gui::list_question questions[] = {{u"&Rows:", columns, place_of(now.row)},
                                       {u"&Columns:", columns, place_of(now.column)},
                                       {u"&Values:", values, 0}};
-    const gridlet::number own = number_;
-    const auto held = find_gridlet(own);
     if (!gui::choose_from_lists(GetActiveWindow(), u"Crosstab", questions)) return answer::failed;
     if (has_ended() || !crosstab_ || !is_movable()) return answer::failed;
     const auto chosen = [&](std::size_t list) {

@@ -198,7 +198,8 @@ class object final : public semantic_functions {
     // There always is a current row when there are rows.
     void keep_current_row();
 
-    view_control* view() const;
+    // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
+    bool with_view(const std::function<void(view_control&)>& work) const;
     std::int32_t scroll_page(std::int32_t by);
 
     const gridlet::number number_;

@@ -4,11 +4,15 @@
 
 namespace gridlet {
 
-view_control* object::view() const { return window_ ? gui::control_of<view_control>(window_) : nullptr; }
+bool object::with_view(const std::function<void(view_control&)>& work) const {
+    auto* const shown = window_ ? gui::control_of<view_control>(window_) : nullptr;
+    if (shown) gui::keep_control(window_, [&] { work(*shown); });
+    return shown;
+}
 
 void object::show_in(HWND window) {
     window_ = window;
-    if (view_control* shown = view()) shown->show(find_gridlet(number_));
+    with_view([this](view_control& view) { view.show(find_gridlet(number_)); });
 }
 
 void object::note_click(std::int32_t row, std::int32_t column) {
@@ -19,11 +23,12 @@ std::int32_t object::get_clicked_row() { return clicked_row_; }
 std::int32_t object::get_clicked_column() { return clicked_column_; }
 
 pointed_place object::under_pointer() {
-    view_control* const shown = view();
-    if (!shown) return {};
-    const view_control::spot where = shown->spot_under_pointer();
-    if (!where.is_inside) return {};
-    return {where.band.row, where.element ? where.element->of->name : std::u16string()};
+    pointed_place found;
+    with_view([&](view_control& view) {
+        const view_control::spot where = view.spot_under_pointer();
+        if (where.is_inside) found = {where.band.row, where.element ? where.element->of->name : u""};
+    });
+    return found;
 }
 
 // "amount 5", and nothing beside all elements.
@@ -33,10 +38,12 @@ std::u16string object::get_object_at_pointer() {
 }
 
 std::u16string object::get_band_at_pointer() {
-    view_control* const shown = view();
-    if (!shown) return {};
-    const view_control::spot where = shown->spot_under_pointer();
-    return where.is_inside ? shown->name_of(where) + u" " + quillon::digits(where.band.row) : u"";
+    std::u16string found;
+    with_view([&](view_control& view) {
+        const view_control::spot where = view.spot_under_pointer();
+        if (where.is_inside) found = view.name_of(where) + u" " + quillon::digits(where.band.row);
+    });
+    return found;
 }
 
 void object::mark_current_row(const row_mark& mark) {
@@ -54,15 +61,16 @@ std::int32_t object::scroll_to_row(std::int32_t row) {
     if (!count) return answer::failed;
     const std::int32_t is_set = set_row(std::clamp(row, 1, count));
     if (is_set < 0 || has_ended()) return std::min(is_set, answer::failed);
-    if (view_control* const shown = view()) shown->reveal(row_);
+    with_view([this](view_control& view) { view.reveal(row_); });
     return row_;
 }
 std::int32_t object::scroll_next_row() { return scroll_to_row(row_ + 1); }
 std::int32_t object::scroll_prior_row() { return scroll_to_row(row_ - 1); }
 
 std::int32_t object::scroll_page(std::int32_t by) {
-    view_control* const shown = view();
-    return scroll_to_row(row_ + by * (shown ? shown->rows_in_page() : 1));
+    std::int32_t rows = 1;
+    with_view([&](view_control& view) { rows = view.rows_in_page(); });
+    return scroll_to_row(row_ + by * rows);
 }
 std::int32_t object::scroll_next_page() { return scroll_page(1); }
 std::int32_t object::scroll_prior_page() { return scroll_page(-1); }

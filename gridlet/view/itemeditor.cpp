@@ -38,7 +38,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     if (message == WM_KEYDOWN && !is_open(editor)) {
-        if (SendMessageW(GetParent(editor), message, first, second) == 1 || !IsWindow(editor)) return 0;
+        if (SendMessageW(GetParent(editor), message, first, second) == key_taken || !IsWindow(editor))
+            return 0;
     }
     // Letters with Alt are for the window's buttons.
     const bool opens = first == VK_UP || first == VK_DOWN;

@@ -15,7 +15,7 @@ struct layout::state {
     object& of;
     std::optional<arrangement> bands = {};
     gridlet::strip strip = {};
-    std::uint64_t version = 0, arranged = 0;
+    std::uint64_t version = 0;
     object::look_version seen = {};
     std::int32_t room = 0;
     std::vector<own_height> heights = {};  // by the rows' places in the columns
@@ -33,6 +33,9 @@ struct layout::state {
         seen = now;
         lay_out_rows();
     }
+
+    // Somebody may be doing it now.
+    void lay_out_again() { seen.data = nullptr; }
 
     std::int32_t height(band_kind kind, std::int32_t level = 0) const {
         const arranged_band* found = bands->find(kind, level);
@@ -67,7 +70,7 @@ std::int32_t layout::width() { return state_->update(), state_->bands->width; }
 std::int64_t layout::height() { return state_->update(), state_->strip.height(); }
 
 void layout::set_room(std::int32_t height) {
-    if (std::exchange(state_->room, height) != height) state_->bands.reset();
+    if (std::exchange(state_->room, height) != height) state_->lay_out_again();
 }
 
 void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t height) {
@@ -77,7 +80,7 @@ void layout::set_height(std::int32_t first, std::int32_t last, std::int32_t heig
         if (at >= state_->heights.size()) state_->heights.resize(std::size_t{at} + 1);
         state_->heights[at] = {rows.id_of(at), height};
     }
-    state_->bands.reset();
+    state_->lay_out_again();
 }
 
 band_place layout::fixed_band(band_kind kind) {

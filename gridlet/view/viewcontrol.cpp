@@ -71,7 +71,7 @@ void view_control::show(std::shared_ptr<object> shown) {
     down_ = across_ = 0;
     seen_ = 0;
     row_ = column_ = 0;
-    if (of_) changed();
+    changed();
 }
 
 void view_control::changed() {
@@ -106,15 +106,14 @@ void view_control::update_bars() {
     updates_ = false;
 }
 
-void view_control::scroll_to(std::int64_t across, std::int64_t down, bool by_user) {
+void view_control::scroll_to(std::int64_t across, std::int64_t down) {
     const std::int64_t old_across = std::exchange(across_, across), old_down = std::exchange(down_, down);
     update_bars();
     if (is_lost() || (across_ == old_across && down_ == old_down)) return;
     invalidate();
     place_editor();
-    if (by_user && !is_lost() && down_ != old_down) notify(event::vscroll, {number_value(down_)});
-    if (by_user && !is_lost() && across_ != old_across)
-        notify(event::hscroll, {number_value(across_), number_value(1)});
+    if (!is_lost() && down_ != old_down) notify(event::vscroll, {number_value(down_)});
+    if (!is_lost() && across_ != old_across) notify(event::hscroll, {number_value(across_), number_value(1)});
 }
 
 std::intptr_t view_control::answer_scroll(bool upright, std::uintptr_t what) {
@@ -169,6 +168,10 @@ bool view_control::can_edit(const element_place& item) {
     return enabled() && can_be_edited(of_->shown_definition(), *item.of);
 }
 
+edit_kind view_control::kind_of(const element_place& item) {
+    return edit_kind_of(*item.of, of_->type_of({item.column}).value_or(type::text));
+}
+
 bool view_control::accept() {
     if (of_->accept_text() >= 0) return !is_lost();
     if (is_lost()) return false;
@@ -194,8 +197,7 @@ bool view_control::go_to(std::int32_t row, std::int32_t column) {
 void view_control::look_again() {
     if (of_ && of_->has_ended()) {
         editor_.close();
-        of_.reset();
-        if (!gone()) invalidate();
+        if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
@@ -235,23 +237,34 @@ std::vector<offered_item> view_control::offered_by(const element_place& item) {
     return offered;
 }
 
+std::optional<element_place> view_control::item_to_edit() {
+    auto item = item_of(of_->get_column());
+    if (!item || !of_->get_row() || !can_edit(*item)) return {};
+    const edit_kind kind = kind_of(*item);
+    return kind == edit_kind::check || kind == edit_kind::radio ? std::nullopt : std::move(item);
+}
+
 bool view_control::begin_edit() {
-    const auto item = item_of(of_->get_column());
-    const std::int32_t row = of_->get_row();
-    if (editor_ || !item || !row || !can_edit(*item)) return false;
-    const type its_type = of_->type_of({item->column}).value_or(type::text);
-    const edit_kind kind = edit_kind_of(*item->of, its_type);
-    if (kind == edit_kind::check || kind == edit_kind::radio) return false;
+    const std::int32_t row = of_->get_row(), column = of_->get_column();
+    auto item = item_to_edit();
+    if (editor_ || !item) return false;
+    const bool drops = kind_of(*item) == edit_kind::list;
     reveal(row);
-    if (kind == edit_kind::list && !is_lost()) notify(event::dropdown, {});
-    if (is_lost() || of_->get_row() != row || of_->get_column() != item->column) return false;
-    const std::vector<offered_item> offered =
-        kind == edit_kind::list ? offered_by(*item) : std::vector<offered_item>();
+    if (drops && !is_lost()) notify(event::dropdown, {});
+    if (is_lost() || of_->get_row() != row || of_->get_column() != column) return false;
+    // The script may have changed the definition, and what follows may run others.
+    item = item_to_edit();
+    if (!item) return false;
+    const element its_column = *item->of;
+    item->of = &its_column;
+    const type its_type = of_->type_of({column}).value_or(type::text);
+    std::vector<offered_item> offered;
+    if (kind_of(*item) == edit_kind::list) offered = offered_by(*item);
     if (is_lost()) return false;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
-    edited_column_ = item->column;
+    edited_column_ = column;
     text_ = of_->get_text();
-    if (!editor_.open(window(), *item, its_type, offered, text_)) return false;
+    if (!editor_.open(window(), *item, its_type, std::move(offered), text_)) return false;
     place_editor();
     if (!is_lost() && editor_) SetFocus(editor_.window());
     return !is_lost() && editor_;
@@ -299,21 +312,16 @@ void view_control::focus_left() {
     if (!gone()) invalidate();
 }
 
-std::optional<std::intptr_t> view_control::answer_editor(std::uint16_t code) {
-    if (editor_.is_list()) {
-        switch (code) {
-            case CBN_SELCHANGE:
-                typed();
-                if (!is_lost() && accept()) end_edit();
-                return 0;
-            case CBN_CLOSEUP: notify(event::closedropdown, {}); return 0;
-            case CBN_KILLFOCUS: focus_left(); return 0;
-            default: return 0;
-        }
+void view_control::answer_editor(std::uint16_t code) {
+    if (code == (editor_.is_list() ? CBN_KILLFOCUS : EN_KILLFOCUS)) return focus_left();
+    if (!editor_.is_list()) {
+        if (code == EN_CHANGE) typed();
+    } else if (code == CBN_SELCHANGE) {
+        typed();
+        if (!is_lost() && accept()) end_edit();
+    } else if (code == CBN_CLOSEUP) {
+        notify(event::closedropdown, {});
     }
-    if (code == EN_CHANGE) typed();
-    if (code == EN_KILLFOCUS) focus_left();
-    return 0;
 }
 
 void view_control::describe(gui::accessible& what, std::intptr_t part) {
@@ -344,7 +352,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
 std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     const std::shared_ptr<object> held = of_;
     if (number == WM_DESTROY) std::erase(mine().all, window());
-    if (number == WM_NCDESTROY && of_) std::exchange(of_, nullptr)->show_in(nullptr);
+    if (number == WM_NCDESTROY && of_) of_->show_in(nullptr);
     if (number == look_message) return look_again(), 0;
     if (is_lost()) return control::handle(number, first, second);
     switch (number) {
@@ -368,7 +376,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         }
         case WM_COMMAND:
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
-                return *answer_editor(static_cast<std::uint16_t>(first >> 16));
+                return answer_editor(static_cast<std::uint16_t>(first >> 16)), 0;
             break;
         case WM_GETOBJECT:
             if (gui::accessible* const what = gui::asked_by(first)) describe(*what, second);

@@ -66,9 +66,9 @@ class view_control final : public gui::control, private screen_look {
     }
     void look_again();
     void update_bars();
-    void scroll_to(std::int64_t across, std::int64_t down, bool by_user = true);
+    void scroll_to(std::int64_t across, std::int64_t down);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
-    std::optional<std::intptr_t> answer_editor(std::uint16_t code);
+    void answer_editor(std::uint16_t code);
     void focus_left();
     void typed();
     draw::rectangle rows_area();
@@ -79,6 +79,9 @@ class view_control final : public gui::control, private screen_look {
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     bool can_edit(const element_place& item);
+    edit_kind kind_of(const element_place& item);
+    // The current one, if an editor can lie over it.
+    std::optional<element_place> item_to_edit();
     // False when somebody refuses, and when the view has gone.
     bool go_to(std::int32_t row, std::int32_t column);
     bool accept();
@@ -126,7 +129,7 @@ class view_control final : public gui::control, private screen_look {
     gui::theme::state state_of_row(const band_place& band);
     bool is_current(const band_place& band, const element_place& element);
 
-    std::shared_ptr<object> of_;  // held while its window stands
+    std::shared_ptr<object> of_;  // stays when it has ended, since its own calls may be running
     std::int64_t down_ = 0, across_ = 0;
     std::uint64_t seen_ = 0;  // the version that was shown last
     std::int32_t row_ = 0, column_ = 0;

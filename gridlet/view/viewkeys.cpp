@@ -147,7 +147,7 @@ void view_control::type_letter(char16_t letter) {
     if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
     const auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return;
-    const edit_kind kind = edit_kind_of(*item->of, of_->type_of({item->column}).value_or(type::text));
+    const edit_kind kind = kind_of(*item);
     if (kind == edit_kind::check || kind == edit_kind::radio) {
         if (letter == u' ') toggle(*item);
     } else if (begin_edit()) {

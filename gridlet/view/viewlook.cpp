@@ -121,8 +121,7 @@ bool view_control::paint_element(draw::painter& on, const band_place& band, cons
     }
     const bool is_item = band.kind == band_kind::detail && element.column;
     if (!is_item) return false;
-    const type its_type = of_->type_of({element.column}).value_or(type::text);
-    const edit_kind kind = edit_kind_of(*element.of, its_type);
+    const edit_kind kind = kind_of(element);
     const bool edits = can_edit(element), is_now = is_current(band, element) && has_focus();
     if (edits && of_->shown_definition().whole[property::style] == u"form" && kind != edit_kind::check &&
         kind != edit_kind::radio)

@@ -90,13 +90,15 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
 
 void view_control::press_item(const spot& where, draw::point place) {
     if (where.band.kind != band_kind::detail) return;
-    const std::optional<element_place> item =
-        where.element && where.element->column && !where.element->is_heading ? where.element : std::nullopt;
-    const bool was_there = where.band.row == of_->get_row() && item && item->column == of_->get_column();
-    if (editor_ && was_there) return;
-    if (!go_to(where.band.row, item ? item->column : 0) || !item || !can_edit(*item)) return;
-    const type its_type = of_->type_of({item->column}).value_or(type::text);
-    const edit_kind kind = edit_kind_of(*item->of, its_type);
+    const std::int32_t row = where.band.row,
+                       column = where.element && !where.element->is_heading ? where.element->column : 0;
+    const auto is_there = [&] { return column && row == of_->get_row() && column == of_->get_column(); };
+    if (editor_ && is_there()) return;
+    // Scripts may lead elsewhere, or change the definition.
+    if (!go_to(row, column) || !is_there()) return;
+    const auto item = item_of(column);
+    if (!item || !can_edit(*item)) return;
+    const edit_kind kind = kind_of(*item);
     if (kind == edit_kind::check) return toggle(*item);
     if (kind == edit_kind::radio) {
         const std::int32_t chosen = choice_at(*item, place.x - where.corner.x);

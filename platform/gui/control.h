@@ -6,6 +6,7 @@
 // window: ask `gone()` after each call that sends.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "gui/window.h"
@@ -73,5 +74,7 @@ template <class Type>
 Type* control_of(HWND window) {
     return dynamic_cast<Type*>(control_of(window));
 }
+// For what happens to a control outside of its `handle`: its object lives on until the call has returned.
+void keep_control(HWND window, const std::function<void()>& call);
 
 }  // namespace gui

@@ -118,6 +118,7 @@ OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t 
     if (given.has_more()) mark.x = given.int_number();
     if (given.has_more()) mark.y = given.int_number();
     if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_int);
-    if (found) found->mark_current_row(mark);
-    return sysfunc::give_success(session, found && (!is_picture || mark.shown));
+    const bool is_sound = found && (!is_picture || mark.shown);
+    if (is_sound) found->mark_current_row(mark);
+    return sysfunc::give_success(session, is_sound);
 }

@@ -67,7 +67,7 @@ class gridlet_result final : public interop::object<interop::answers<IOV_ResultS
                        std::uint32_t* is_null) override {
         const std::uint16_t type = type_of(column);
         value found;
-        if (!type || type == type_string || type == type_decimal || type >= type_date ||
+        if (!item || !is_null || !type || type == type_string || type == type_decimal || type >= type_date ||
             !read(row, column, found))
             return OVRESULT_INVALID_ARGUMENT;
         const bool is_whole = found.type <= gridlet::type::int64;

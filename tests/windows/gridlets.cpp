@@ -131,6 +131,6 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(tests::run("windows/fadinggridlet"), 126126);
+    EXPECT_EQ(tests::run("windows/fadinggridlet"), 154154);
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }

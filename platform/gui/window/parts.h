@@ -318,8 +318,6 @@ void forget_sheet(HWND parent, HWND child);
 // control.cpp
 std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
-// For what happens to a control outside of its `handle`: its object lives on until the call has returned.
-void keep_control(HWND window, const std::function<void()>& call);
 void tell_control_composing(HWND window, std::u16string_view text);
 
 // The layer's own messages. Anybody may send them, so they carry nothing that could do harm.

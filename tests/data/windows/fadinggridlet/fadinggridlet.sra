@@ -6,8 +6,8 @@ end type
 event open
     string events[] = {"getfocus", "losefocus", "clicked", "doubleclicked", "lbuttonup", "mousemove", "key",
         "changing", "itemchange", "itemfocuschanged", "itemvalidationerror", "messagetext", "rowchanging",
-        "rowchange", "tabout", "processenter", "vscroll", "dropdown", "closedropdown", "scrollend", "resize"}
-    string ways[] = {"close", "destroy window", "destroy gridlet", "reset", "create", "hide"}
+        "rowchange", "tabout", "processenter", "vscroll", "dropdown", "closedropdown", "scrollend", "resize", "scrolled"}
+    string ways[] = {"close", "destroy window", "destroy gridlet", "reset", "create", "modify", "hide"}
     long i, way, before
     string missed
     for way = 1 to UpperBound(ways)

@@ -20,6 +20,8 @@ public subroutine now (string what)
             orders.Reset()
         when "create"
             orders.Create("long other", mistakes)
+        when "modify"
+            orders.Modify("id width 60")
         when "hide"
             orders.visible = false
     end case
@@ -127,3 +129,10 @@ type other from commandbutton within victim
     y = 640
     text = "Other"
 end type
+
+// The Gridlet scrolls while no message of its own is being answered.
+event clicked
+    if its_event <> "scrolled" then return
+    its_event = "vscroll"
+    orders.ScrollToRow(1)
+end event
