@@ -17,8 +17,8 @@ OV_EXPORT std::uint32_t ob_create_library(COB_THIS* session, OB_BUILD_REQUEST* r
 // many bytes, gets a line for each of those.
 OV_EXPORT ob_flag ob_copy_lib_entries(COB_THIS* session, OB_BUILD_REQUEST* request, shr_list* names,
                                       char16_t* duplicates, std::uint32_t size);
-// Asks the compiler library, which has none for this machine: that is listed as an error, and the answer is
-// 0.
+// Asks the compiler library, which has none for this machine: that is listed as an error, and the
+// answer is 0.
 ob_flag ob_generate_machine_code(COB_THIS* session, OB_BUILD_REQUEST* request);
 
 // An object that a program needs although nothing names it but texts.

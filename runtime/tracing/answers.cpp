@@ -16,13 +16,14 @@ std::uint32_t give_nodes(COB_THIS* session, const sysfunc::variable& list, std::
     objmgr::no_collection scope(session);
     const std::uint32_t handle = class_handle(session->system_typedef_group_id, type);
     ob_array* array = ot_array_create_unbounded(session, handle, value_word::heap);
-    for (std::uint32_t i = 0; array && i < nodes.size(); ++i) {
+    if (!array) return give_outcome(session, outcome::tracenotdone);
+    for (std::uint32_t i = 0; i < nodes.size(); ++i) {
         value_record* place = array_item(array, i);
         if (!place) break;
         OB_OBJECT* object = nodes[i]->getScriptObject(session);
         ot_assign_lvalue_obinst(session, place, object, !object);
     }
-    if (array) ot_assign_ref_array(session, list.packet(), array, 0, type);
+    ot_assign_ref_array(session, list.packet(), array, 0, type);
     return give_outcome(session, outcome::tracesuccess);
 }
 

@@ -80,7 +80,8 @@ std::uint32_t ob_dump_trace(COB_THIS* session, const char16_t* path, const char1
     if (session->recorder) return outcome::tracealreadyopen;
     trace_reader trace;
     if (const std::uint32_t opened = trace.open(path); opened != outcome::tracesuccess) return opened;
-    win::file file = CreateFileW(output_path, GENERIC_WRITE, FILE_SHARE_READ, CREATE_ALWAYS);
+    // Shared with nobody, it can't be the trace itself, which would be lost.
+    win::file file = CreateFileW(output_path, GENERIC_WRITE, 0, CREATE_ALWAYS);
     if (!file) return outcome::traceopenfailed;
     text_output output(std::move(file));
     write_header(output, trace.header());

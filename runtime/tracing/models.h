@@ -21,7 +21,7 @@ class trace_object : public HeldLevelObject {
         return left;
     }
 
-    // Whole seconds and microseconds.
+    // Exact to the microsecond.
     shr_dec seconds(std::uint64_t ticks) const;
     const std::u16string& path() const { return path_; }
     activity_names* names() const { return names_.get(); }

@@ -177,6 +177,8 @@ void profile::leave(const told_activity& what) {
 }
 
 void profile::forget_entered() {
+    // Others that it has called were counted, and have their shares of the whole.
+    if (!entered_.empty()) whole_ += now_ - entered_.front().entered;
     for (const activation& each : entered_) --each.routine->active;
     entered_.clear();
 }

@@ -44,18 +44,24 @@ bool trace_reader::read_text(std::u16string& text) {
 }
 
 const told_activity* trace_reader::next() {
+    if (place_ < header_.groups_at && read_activity()) return &activity_;
+    place_ = size_;  // behind a damage nobody knows where the next one begins
+    return nullptr;
+}
+
+bool trace_reader::read_activity() {
     std::uint8_t kind, when;
-    if (place_ >= header_.groups_at || !read(kind) || !read(when)) return nullptr;
+    if (!read(kind) || !read(when)) return false;
     activity_ = {static_cast<activity>(kind), static_cast<moment>(when), 0, {}, {}};
-    if (kind == 0 || kind >= std::size(value_counts) || activity_.kind == activity::pcode) return nullptr;
-    if (header_.timer != system_type::timerkind::item::timernone && !read(activity_.time)) return nullptr;
+    if (kind == 0 || kind >= std::size(value_counts) || activity_.kind == activity::pcode) return false;
+    if (header_.timer != system_type::timerkind::item::timernone && !read(activity_.time)) return false;
     for (std::uint32_t i = 0; i < value_count(activity_.kind); ++i)
-        if (!read(activity_.values[i])) return nullptr;
+        if (!read(activity_.values[i])) return false;
     if (has_text(activity_.kind, activity_.when)) {
-        if (!read_text(text_)) return nullptr;
+        if (!read_text(text_)) return false;
         activity_.text = text_;
     }
-    return &activity_;
+    return true;
 }
 
 std::vector<trace_group> trace_reader::groups() {

@@ -39,6 +39,7 @@ class trace_reader {
     }
     bool read(std::span<char> room);
     bool read_text(std::u16string& text);
+    bool read_activity();
 
     std::optional<shr::buffered_file> file_;
     trace_header header_{};

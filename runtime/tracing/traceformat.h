@@ -1,9 +1,9 @@
 // A trace in its file: a header, the activities one behind the other, then the groups and the libraries of
 // the session that they name by number. Nothing is padded, numbers have their low byte first.
 //
-//     activity   kind and moment of a byte each, the time of 8 bytes unless there is no clock, the values of
-//     4
-//                bytes that the kind has, and the text of the kinds that have one
+//     activity   kind and moment of a byte each, the time of 8 bytes unless there is no clock,
+//                the values of 4 bytes each that the kind has, and the text of the kinds that
+//                have one
 //     group      its number of 2 bytes, the time of its entry of 8, the name of that
 //     library    its path
 //

@@ -68,6 +68,7 @@ public subroutine test_order ()
     DumpTrace("order", "text") = tracealreadyopen                   // => true
     EndTrace() = tracesuccess                                       // => true
     CloseTrace() = tracesuccess                                     // => true
+    DumpTrace("order", "order") = traceopenfailed                   // => true
     DumpTrace("order", "text") = tracesuccess                       // => true
     DumpTrace("text", "other") = tracewrongfile                     // => true
 end subroutine
