@@ -1,5 +1,7 @@
 #include "gui/controls/editmask.h"
 
+#include <algorithm>
+
 #include "gui/controls/calendar.h"
 #include "gui/controls/common.h"
 #include "gui/controls/editcontrol.h"
