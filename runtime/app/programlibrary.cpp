@@ -1,11 +1,10 @@
 // Where a program's library is, made of its sources when they have changed.
 #include "programlibrary.h"
 
-#include "builds.h"
-
 #include <cstdio>
 #include <filesystem>
 
+#include "builds.h"
 #include "session.h"
 #include "shr/library.h"
 #include "sources.h"

@@ -56,7 +56,7 @@ ob_script_line origin_of_error(COB_THIS* session) {
 
 // The extension that an exception is about; its text names none.
 std::u16string_view library_of(COB_THIS* session, OB_OBJECT* exception) {
-    namespace its_class = system_type::ovxruntimeerror;
+    using its_class = system_type::ovxruntimeerror;
     if (!exception->runtime_class->descends_from(its_class::id)) return {};
     const void* path = ob_get_ptr_field(session, exception, its_class::field::librarypath);
     return path ? static_cast<const char16_t*>(path) : u"";
