@@ -169,7 +169,8 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
 void rows::reset_update() {
     while (!changes_.empty()) forget_change(changes_.begin()->first);
     discard(buffer::deleted, 0, count(buffer::deleted));
-    std::ranges::fill(statuses_, status::unchanged);
+    std::ranges::replace_if(
+        statuses_, [](status each) { return each != status::new_; }, status::unchanged);
 }
 
 }  // namespace gridlet

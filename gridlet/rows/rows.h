@@ -85,7 +85,8 @@ class rows {
     void set_status(row each, status wanted);
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // Everything counts as retrieved, and the deleted rows go.
+    // Everything counts as retrieved, and the deleted rows go. New rows that hold nothing yet stay new, since
+    // no update has written them.
     void reset_update();
 
   private:

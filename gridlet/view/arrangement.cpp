@@ -214,6 +214,14 @@ const arranged_band* arrangement::find(band_kind kind, std::int32_t level) const
     return nullptr;
 }
 
+draw::rectangle element_place::framed() const {
+    constexpr std::int32_t frame = 3, side = 4;
+    const std::int32_t lacking = std::max(draw::find_font(font)->height() + 2 * frame - area.height(), 0);
+    const std::int32_t across = margin ? 0 : side;
+    return {area.left - across, area.top - lacking / 2, area.right + across,
+            area.bottom + lacking - lacking / 2};
+}
+
 arrangement arrange(const definition& given, const column_facts& facts) {
     return arranger(given, facts).run();
 }

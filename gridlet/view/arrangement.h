@@ -27,6 +27,9 @@ struct element_place {
     draw::font_request font;
     draw::align align = draw::align::left;
     draw::colour ink;
+
+    // What is marked and edited there needs a frame, also where a band gives its text no more room than that.
+    draw::rectangle framed() const;
 };
 
 struct arranged_band {

@@ -161,7 +161,8 @@ void view_control::choose_item() {
 
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
     const band_place band = of_->layout().band_of(row);
-    return item.area.moved(static_cast<int>(-across_), static_cast<int>(rows_area().top + band.top - down_));
+    return item.framed().moved(static_cast<int>(-across_),
+                               static_cast<int>(rows_area().top + band.top - down_));
 }
 
 bool view_control::can_edit(const element_place& item) {

@@ -19,8 +19,8 @@ constexpr std::uint32_t whole_property = 0x00FFFFFF;  // in units of 4 bytes
 
 std::u16string refusal() {
     const char* name = std::getenv("DISPLAY");
-    if (!name || !*name) return u"there is no display: DISPLAY is not set";
-    return u"the display \"" + win::from_utf8(name) + u"\" (DISPLAY) cannot be opened";
+    if (!name || !*name) return u"There is no display: DISPLAY is not set.";
+    return u"The display \"" + win::from_utf8(name) + u"\" (DISPLAY) can't be opened.";
 }
 
 }  // namespace
@@ -36,7 +36,7 @@ std::unique_ptr<connection> connection::open(std::u16string& why_not) {
     for (int i = 0; i < made->number_ && screens.rem > 1; ++i) xcb_screen_next(&screens);
     made->screen_ = screens.data;
     if (!made->choose_visual()) {
-        why_not = u"the display shows too few colours";
+        why_not = u"The display shows too few colours.";
         return nullptr;
     }
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "builds.h"
 #include "session.h"
 #include "shr/library.h"
 #include "sources.h"
@@ -90,6 +91,9 @@ std::optional<app::program_library> app::find_program(const char* program) {
     if (fs::is_directory(path, error)) {
         library += ".ovl";
         if (!compile(program, path, library)) return {};
+    } else if (ob_is_executable(library.u16string().c_str())) {
+        tell(std::string(program) + " is a program of its own: start it by itself");
+        return {};
     }
     program_library found{library.u16string(), {}};
     found.application = ob_find_application(found.path.c_str(), found.path.c_str());

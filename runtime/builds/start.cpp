@@ -62,6 +62,8 @@ ob_class_hndl find_application(COB_THIS* session, const std::u16string& entry) {
 
 }  // namespace
 
+bool ob_is_executable(const char16_t* library) { return !stored_program_entry(library).empty(); }
+
 ob_class_hndl ob_init_executable(COB_THIS* session, const char16_t* executable) {
     const program_entry entry = program_entry::read(stored_program_entry(executable));
     if (entry.application.empty()) return no_class_handle;

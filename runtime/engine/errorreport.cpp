@@ -54,6 +54,14 @@ ob_script_line origin_of_error(COB_THIS* session) {
     return is_thrown ? session->run->last_throw : running_line(session);
 }
 
+// The extension that an exception is about; its text names none.
+std::u16string_view library_of(COB_THIS* session, OB_OBJECT* exception) {
+    using its_class = system_type::ovxruntimeerror;
+    if (!exception->runtime_class->descends_from(its_class::id)) return {};
+    const void* path = ob_get_ptr_field(session, exception, its_class::field::librarypath);
+    return path ? static_cast<const char16_t*>(path) : u"";
+}
+
 // What the pending exception tells, or the error that has none. It stays with the session.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->run->current_error;
@@ -63,6 +71,10 @@ rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin,
         error = place_of(session, origin);
         append_place(session, origin, text);
         error.number = rt_normalize_error_id(session, error::unhandled_exception);
+        error.text = text.c_str();
+    } else if (const std::u16string_view library = library_of(session, session->pending_exception);
+               !library.empty()) {
+        text = std::u16string(error.text).append(u"\nLibrary: ").append(library);
         error.text = text.c_str();
     }
     return error;

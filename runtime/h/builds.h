@@ -68,6 +68,9 @@ OV_EXPORT OB_REPORT_NODE* ob_create_object_report(COB_THIS* session, const char1
                                                   const char16_t* name, std::uint16_t kind);
 OV_EXPORT void ob_free_appl_report(COB_THIS* session, OB_REPORT_NODE* node);
 
+// Whether the file is one that has been built as a program.
+OV_EXPORT bool ob_is_executable(const char16_t* library);
+
 // Gives a session without libraries those of an executable, and makes its application the default one. The
 // class has the id no_class after a runtime error.
 OV_EXPORT ob_class_hndl ob_init_executable(COB_THIS* session, const char16_t* executable);

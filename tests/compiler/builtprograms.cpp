@@ -68,6 +68,8 @@ end type
     fs::remove_all(folder / "shop");
     fs::remove(folder / "shop.ovl");
     EXPECT_EQ(run("shop"), "here\n42 true\n[OK] \n");
+    EXPECT_NE(output_of(launcher() + " " + (alone / "shop").string()).find("start it by itself"),
+              std::string::npos);
 }
 
 TEST_F(BuiltPrograms, DoWhatTheExamplesDo) {

@@ -119,6 +119,11 @@ TEST_F(Programs, TellWhatIsWrong) {
     EXPECT_EQ(run(application("event open\nlong a\na = 5 / a\nend event\n")),
               "Orvant application execution error (R0001)\nApplication terminated.\n\n"
               "Error: Divide by zero at line 5 in open event of object test.\nexit code 1\n");
+    EXPECT_EQ(run(application("event open\nabsent it = create absent\nend event\n"
+                              "type absent from nonvisualobject native \"./absent.dll\"\nend type\n")),
+              "Orvant application execution error (R0100)\nApplication terminated.\n\n"
+              "Error: Error loading library containing OVNI object at line 4 in open event of object test.\n"
+              "Library: ./absent.dll\nexit code 1\n");
     const std::pair<const char*, const char*> refused[] = {
         {"missing", " does not exist"}, {"test/test.sra", " is neither a library nor a folder of sources"}};
     for (const auto& [name, reason] : refused)

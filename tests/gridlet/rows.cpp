@@ -206,7 +206,8 @@ TEST(GridletRows, DoWhatPlainRecordsDo) {
             rows.reset_update();
             plain.buffers[2].clear();
             for (auto& each : plain.buffers)
-                for (plain_row& kept : each) plain.set_status(kept, status::unchanged);
+                for (plain_row& kept : each)
+                    if (kept.status != status::new_) plain.set_status(kept, status::unchanged);
         }
         if (step % 50 == 0) {
             compare(rows, plain);

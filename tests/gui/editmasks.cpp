@@ -40,7 +40,8 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(phone), u"( 23) 456-7890");
 
     SetFocus(price);
-    user.press("Ctrl+A");
+    user.press("Ctrl+A X");
+    EXPECT_EQ(text_of(price), u"1,234.50") << "no letter takes the place of a number";
     user.type(u"9999.256");
     EXPECT_EQ(text_of(price), u"9,999.25");
     user.press("Home Delete End Backspace Backspace Backspace");
@@ -50,6 +51,9 @@ TEST(EditMasks, TakeKeys) {
     user.press("3 1 2 2 0 2 6");
     SetFocus(phone);
     EXPECT_EQ(text_of(due), u"28.02.2026") << "the nearest day that there is";
+    SetFocus(due);
+    user.press("Ctrl+A X 0 1");
+    EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }
 
 TEST(EditMasks, HaveButtons) {

@@ -1,5 +1,7 @@
 #include "gui/controls/editmask.h"
 
+#include <algorithm>
+
 #include "gui/controls/calendar.h"
 #include "gui/controls/common.h"
 #include "gui/controls/editcontrol.h"
@@ -93,6 +95,9 @@ masked_text masked_edit::erased() const {
 }
 
 void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
+    // What can't stand here doesn't take the place of what was chosen.
+    if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
+        return;
     const masked_text made = text.empty() ? erased() : mask_->replaced(own_text(), begin(), end(), text);
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);

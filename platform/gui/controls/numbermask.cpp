@@ -94,6 +94,9 @@ class number_mask final : public text_mask {
             below_.before.insert(0, 1, u'-');
     }
 
+    bool takes(char16_t letter) const override {
+        return is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',';
+    }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override;

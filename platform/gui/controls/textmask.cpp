@@ -41,6 +41,11 @@ class place_mask : public text_mask {
   public:
     explicit place_mask(std::vector<place> places) : places_(std::move(places)) {}
 
+    bool takes(char16_t letter) const override {
+        return std::ranges::any_of(places_, [letter](const place& each) {
+            return each.what == place::fixed ? each.letter == letter : each.take(letter) != 0;
+        });
+    }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override { return replaced({}, 0, 0, value).text; }

@@ -29,6 +29,8 @@ class text_mask {
   public:
     virtual ~text_mask() = default;
 
+    // False for a letter that can stand nowhere.
+    virtual bool takes(char16_t) const { return true; }
     // With something else in place of a part of the text, as far as it fits.
     virtual masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                  std::u16string_view with) const = 0;
