@@ -49,11 +49,10 @@ constexpr double half_right = 0.7071;  // of a text that stands askew
 
 bool has_room_for_words(const axis& of, int width) {
     const draw::text_options how{.wrap = true};
-    const int line = of.look.font->height();
+    constexpr std::size_t most_lines = 3;
     return std::ranges::all_of(of.labels, [&](const label& each) {
         const auto lines = draw::break_lines(*of.look.font, each.text, how, width);
-        return lines.size() * static_cast<std::size_t>(line) <= 3U * static_cast<unsigned>(line) &&
-               std::ranges::all_of(lines, [&](const draw::text_line& one) {
+        return lines.size() <= most_lines && std::ranges::all_of(lines, [&](const draw::text_line& one) {
                    const std::size_t end = one.begin + one.length;
                    // A word is not broken.
                    return one.width <= width && (end >= each.text.size() || !one.length ||

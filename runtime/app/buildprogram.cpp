@@ -59,18 +59,13 @@ bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
     return is_built;
 }
 
-std::u16string stored_text(COB_THIS* session, const char16_t* library, const std::u16string& entry) {
-    const libraries::open_library opened = libraries::open(library, SHR_LIB_READ);
-    char16_t* text = nullptr;
-    std::int32_t found;
-    if (opened) shr_lib_entry_read_text(opened.get(), entry.c_str(), session->heap, &text, &found);
-    const shr::heap_owner owner(session->heap, text);
-    return text ? text : u"";
-}
-
 // A class may have asked for a proxy of this name; else it is made for the class of the name.
 bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::u16string& name) {
-    std::u16string text = stored_text(session, request.source_library, name + u".srx");
+    const auto source_in = [&](const char16_t* library) {
+        return libraries::text_of(libraries::open(library, SHR_LIB_READ).get(), (name + u".srx").c_str(),
+                                  session->heap);
+    };
+    std::u16string text = source_in(request.source_library);
     if (text.empty()) {
         const libraries::new_library scratch(request.output);
         std::uint16_t group_id;
@@ -80,7 +75,7 @@ bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::
             return false;
         }
         ob_create_interface_class(session, its_class, name.c_str(), scratch.name(), nullptr, nullptr);
-        text = stored_text(session, scratch.name(), name + u".srx");
+        text = source_in(scratch.name());
     }
     return !text.empty() && win::save_file(request.output, win::to_utf8(text));
 }

@@ -163,18 +163,20 @@ std::uint32_t ob_create_consolidated_library(COB_THIS* session, const char16_t* 
                                              std::uint32_t object_count, const char16_t* const* objects,
                                              const char16_t* resource_file, char16_t*** created,
                                              std::uint32_t* created_count, const char16_t** duplicates) {
-    thread_local char16_t message[4096];
-    message[0] = 0;
-    if (duplicates) *duplicates = message;
+    // The text itself is no variable of the thread: programs that load the runtime late have little room for
+    // these.
+    constexpr std::uint32_t message_length = 4096;
+    thread_local std::unique_ptr<char16_t[]> message;
+    message = duplicates ? std::make_unique<char16_t[]>(message_length) : nullptr;
+    if (duplicates) *duplicates = message.get();
     if (created_count) *created_count = 0;
     std::vector<input> inputs;
     for (std::uint32_t i = 0; i < count; ++i) {
         if (!libraries::open(libraries[i], SHR_LIB_READ)) return 0;
         inputs.push_back({libraries[i], kinds[i]});
     }
-    consolidated_build build(
-        session, target, std::move(inputs),
-        duplicates ? builds::duplicate_message{message, sizeof message} : builds::duplicate_message{});
+    consolidated_build build(session, target, std::move(inputs),
+                             {message.get(), message_length * sizeof(char16_t)});
     if (!build.run({objects, objects + object_count}, resource_file)) return 0;
     if (created && created_count) give(build.created(), created, created_count);
     return 1;

@@ -54,23 +54,10 @@ class field_reader {
     builds::named_resources& found_;
 };
 
-std::u16string text_of(shr_heap* heap, const std::u16string& library, const std::u16string& entry) {
-    const libraries::open_library from = libraries::open(library.c_str(), SHR_LIB_READ);
-    char16_t* text = nullptr;
-    std::int32_t found;
-    if (from) shr_lib_entry_read_text(from.get(), entry.c_str(), heap, &text, &found);
-    const shr::heap_owner owner(heap, text);
-    return text ? text : u"";
-}
-
 bool write_file(shr_lib* to, const char16_t* entry, const std::u16string& path) {
     win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
     const std::optional<std::string> bytes = file ? file.read_rest() : std::nullopt;
-    return bytes && bytes->size() <= UINT32_MAX &&
-           shr_lib_entry_open(to, entry, SHR_LIB_WRITE, nullptr) == SHR_LIB_OK &&
-           shr_lib_entry_write(to, bytes->data(), static_cast<std::uint32_t>(bytes->size())) ==
-               bytes->size() &&
-           shr_lib_entry_close(to) == SHR_LIB_OK;
+    return bytes && libraries::write_entry(to, entry, bytes->data(), bytes->size());
 }
 
 }  // namespace
@@ -88,11 +75,10 @@ builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group)
         ob_group* its_group = group;
         const ob_class_id kind = ob_get_ancestor_system_class(session, &its_group, record->header->class_id);
         const ob_class_entry* system_class = ob_get_class_entry(session, &its_group, kind);
+        if (!fields || !system_class || !system_class->ext) continue;
         // The fields of the system class come first.
-        const bool is_usable = fields && system_class && system_class->ext;
-        count = is_usable
-                    ? std::min<std::uint32_t>(record->ext->image_length, system_class->ext->image_length)
-                    : 0;
+        count = std::min({count, std::uint32_t{record->ext->image_length},
+                          std::uint32_t{system_class->ext->image_length}});
         for (std::uint32_t number = 0; number < count; ++number)
             field_reader(session, group, found).read(fields.get()[number], record->instance_image[number]);
     }
@@ -138,7 +124,9 @@ bool builds::resource_set::add_gridlet(const std::u16string& name, ob_group* nam
     gridlet::external_functions* engine = FN_GTEngineLoad();
     if (!engine) return false;
     bool is_complete = true;
-    for (const std::u16string& each : engine->names_in(text_of(session_->heap, library, entry))) {
+    const std::u16string definition = libraries::text_of(libraries::open(library.c_str(), SHR_LIB_READ).get(),
+                                                         entry.c_str(), session_->heap);
+    for (const std::u16string& each : engine->names_in(definition)) {
         if (each.ends_with(u".fun"))
             functions_.push_back(each);
         else if (each.ends_with(u".gto"))

@@ -26,6 +26,7 @@ namespace fs = std::filesystem;
 using libraries::entries_of;
 using libraries::open;
 using libraries::open_library;
+using libraries::write_entry;
 
 namespace {
 
@@ -128,13 +129,6 @@ std::optional<std::string> read_entry(shr_lib* library, const char16_t* name) {
     return bytes;
 }
 
-bool write_entry(shr_lib* library, const char16_t* name, const void* bytes, std::size_t size) {
-    const auto length = static_cast<std::uint32_t>(size);
-    return shr_lib_entry_open(library, name, SHR_LIB_READ_WRITE, nullptr) == SHR_LIB_OK &&
-           shr_lib_entry_write(library, bytes, length) == length &&
-           shr_lib_entry_close(library) == SHR_LIB_OK;
-}
-
 bool suits_runtime(shr_lib* library) {
     return read_entry(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
@@ -176,8 +170,7 @@ std::u16string read_text(const fs::path& path) {
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     auto store = [&](const source_file& each) {
-        return write_entry(to.get(), each.source.c_str(), each.text.data(),
-                           each.text.size() * sizeof(char16_t));
+        return write_entry(to.get(), each.source.c_str(), each.text);
     };
     return to && shr_lib_begin(to.get()) == SHR_LIB_OK && std::ranges::all_of(files, store) &&
            shr_lib_commit(to.get()) == SHR_LIB_OK;

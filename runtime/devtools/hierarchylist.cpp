@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr std::uint32_t no_ancestor = 65535;
+
 class hierarchy {
   public:
     hierarchy(COB_THIS* session, std::uint16_t system_type)
@@ -39,7 +41,6 @@ class hierarchy {
   private:
     // The ancestor comes first.
     std::uint32_t visit(ob_group* group) {
-        constexpr std::uint32_t no_ancestor = 65535;
         const std::uint16_t id = group->id;
         if (const auto known = places_.find(id); known != places_.end()) return known->second;
         places_[id] = no_ancestor;  // for classes that descend from each other
@@ -62,7 +63,7 @@ class hierarchy {
         ob_global_class_search(session_, name, &group_id);
         ob_group* group =
             group_id == no_index || group_id == typedef_group_id ? nullptr : find_group(session_, group_id);
-        return group ? visit(group) : 65535;
+        return group ? visit(group) : no_ancestor;
     }
 
     COB_THIS* session_;

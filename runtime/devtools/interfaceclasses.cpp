@@ -107,14 +107,9 @@ class class_writer {
 ob_status store_and_compile(COB_THIS* session, const std::u16string& text, const char16_t* name,
                             const char16_t* library, const char16_t* comment) {
     const std::u16string entry = name + std::u16string(u".xxy"), source = name + std::u16string(u".srx");
-    const auto size = static_cast<std::uint32_t>(text.size() * sizeof(char16_t));
-    {
-        const libraries::open_library to = libraries::open(library, SHR_LIB_READ_WRITE);
-        if (!to || shr_lib_entry_open(to.get(), source.c_str(), SHR_LIB_WRITE, comment) != SHR_LIB_OK ||
-            shr_lib_entry_write(to.get(), text.data(), size) != size ||
-            shr_lib_entry_close(to.get()) != SHR_LIB_OK)
-            return status::fail;
-    }
+    if (!libraries::write_entry(libraries::open(library, SHR_LIB_READ_WRITE).get(), source.c_str(), text,
+                                comment))
+        return status::fail;
     if (!session->local_class && !ob_open_compiler(session)) return status::fail;
     return ob_compile_lib_entry(session, library, entry.c_str(), 1) == compile_failed ? status::fail
                                                                                       : status::ok;

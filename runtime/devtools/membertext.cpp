@@ -126,12 +126,8 @@ std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const 
         line += result.empty() ? u"event " : u"event type " + result;
     else
         line += result.empty() ? u"subroutine " : u"function " + result;
-    const char16_t* name = group->types->name_pool->text(prototype.name);
-    line.append(name + (prototype.is_event() && *name == u'+')).append(u" (");
-    auto* arguments = prototype.argument_count()
-                          ? reinterpret_cast<const ob_prototype_argument*>(
-                                group->types->prototype_pool->item(prototype.arguments))
-                          : nullptr;
+    line.append(objmgr::without_mark(objmgr::name_of(group, prototype))).append(u" (");
+    const ob_prototype_argument* arguments = objmgr::arguments_of(group, prototype);
     for (unsigned i = 0; i < prototype.argument_count(); ++i)
         line.append(i ? u", " : u"").append(argument_text(session, group, arguments[i]));
     return line + u")\r\n";

@@ -57,14 +57,8 @@ ob_flag ob_convert_to_ver2_source(COB_THIS* session, const char16_t* library, co
 
     const shr::heap_owner name(session->heap, ob_get_source_entry_name(session, entry));
     const libraries::open_library opened = libraries::open(library, SHR_LIB_READ_WRITE);
-    char16_t* text = nullptr;
-    std::int32_t found;
-    if (opened && name) shr_lib_entry_read_text(opened.get(), name.get(), session->heap, &text, &found);
-    const shr::heap_owner source(session->heap, text);
-    const std::optional<std::u16string> converted = source ? convert_function(text) : std::nullopt;
-    if (!converted) return 0;
-    const auto size = static_cast<std::uint32_t>(converted->size() * sizeof(char16_t));
-    return shr_lib_entry_open(opened.get(), name.get(), SHR_LIB_WRITE, nullptr) == SHR_LIB_OK &&
-           shr_lib_entry_write(opened.get(), converted->data(), size) == size &&
-           shr_lib_entry_close(opened.get()) == SHR_LIB_OK;
+    if (!name) return 0;
+    const std::optional<std::u16string> converted =
+        convert_function(libraries::text_of(opened.get(), name.get(), session->heap));
+    return converted && libraries::write_entry(opened.get(), name.get(), *converted);
 }

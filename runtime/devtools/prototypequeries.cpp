@@ -7,9 +7,9 @@
 #include "prototypes.h"
 #include "varinfo.h"
 
-namespace {
+using objmgr::without_mark;
 
-const char16_t* without_mark(const char16_t* name) { return name + (*name == u'+'); }
+namespace {
 
 // The prototype behind a slot, in the group of the class that it belongs to.
 struct found_prototype {
@@ -51,10 +51,7 @@ OB_ARGINFO describe(COB_THIS* session, ob_group* group, const ob_prototype_argum
 
 OB_ARGINFO* arguments_of(COB_THIS* session, const found_prototype& found, std::uint32_t* count) {
     std::vector<OB_ARGINFO> arguments;
-    const auto* first = found->argument_count()
-                            ? reinterpret_cast<const ob_prototype_argument*>(
-                                  found.group->types->prototype_pool->item(found->arguments))
-                            : nullptr;
+    const ob_prototype_argument* first = objmgr::arguments_of(found.group, *found.prototype);
     for (unsigned i = 0; i < found->argument_count(); ++i)
         arguments.push_back(describe(session, found.group, first[i]));
     return devtools::give_array(session, arguments, count);

@@ -13,16 +13,22 @@ value_record emptied(const value_record& value) {
     return {0, static_cast<std::uint16_t>((value.flags & kept) | value_flag::null), value.type};
 }
 
+// With the other's type.
+owned_value& copy_of(COV_Session& session, const place& source) {
+    owned_value& copy = session.keep(source.class_group());
+    if (const value_record* value = source.target()) copy.record = emptied(*value);
+    place(copy.shown.where()).set(source);
+    return copy;
+}
+
 }  // namespace
 
 // What is taken out of a variable leaves it null. Arrays are copied, and so is what may not be changed.
 IOV_Value* COV_Session::AcquireValue(IOV_Value* source) {
     if (!source) return nullptr;
     place from = static_cast<value*>(source)->where();
-    owned_value& taken = keep(from.class_group());
-    if (const value_record* value = from.target()) taken.record = emptied(*value);
-    place(taken.shown.where()).set(from);
-    if (!source->IsArray()) from.set_null();
+    owned_value& taken = copy_of(*this, from);
+    if (!source->IsArray() && !taken.record.is_null()) from.set_null();
     return &taken.shown;
 }
 
@@ -42,11 +48,13 @@ void COV_Session::SetValue(IOV_Value* target, IOV_Value* source) {
     if (!given || given == to.target()) return;
     const auto acquired = std::find_if(kept_.begin(), kept_.end(),
                                        [target](const owned_value& each) { return &each.shown == target; });
-    if (acquired != kept_.end()) {
-        acquired->clear();
-        acquired->record = emptied(*given);
-    }
-    to.set(from);
+    if (acquired == kept_.end()) return void(to.set(from));
+    // The source may lie in what the target lets go of.
+    const owned_value& copy = copy_of(*this, from);
+    acquired->clear();
+    acquired->record = emptied(copy.record);
+    to.set(copy.shown.where());
+    drop(&copy.shown);
 }
 
 void COV_Session::SetArrayItemValue(OVArray array, const std::int32_t* indexes, IOV_Value* source) {

@@ -101,7 +101,6 @@ void native_call::clear() {
     while (innermost()) end_innermost();
     has_outermost_ = true;
     local.clear();
-    result = nullptr;
 }
 
 void native_call::mark() {

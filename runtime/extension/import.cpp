@@ -63,10 +63,7 @@ bool write_sources(const std::u16string& library, const std::vector<extension::e
         // The source of x.udo is x.sru.
         const std::size_t dot = each.entry.rfind(u'.');
         written.push_back(each.entry.substr(0, dot) + u".sr" + each.entry[dot + 1]);
-        const auto length = static_cast<std::uint32_t>(each.text.size() * sizeof(char16_t));
-        return shr_lib_entry_open(to.get(), written.back().c_str(), SHR_LIB_WRITE, nullptr) == SHR_LIB_OK &&
-               shr_lib_entry_write(to.get(), each.text.data(), length) == length &&
-               shr_lib_entry_close(to.get()) == SHR_LIB_OK;
+        return libraries::write_entry(to.get(), written.back().c_str(), each.text);
     };
     return to && std::ranges::all_of(sources, write);
 }

@@ -18,7 +18,9 @@ class marshaler_side final : public ob_marshaler {
 
     bool invoke(COB_THIS* session, const ob_marshaled_call& call) override {
         COV_Session& seen = *ob_get_extension_session(session);
-        return in_its_kind(seen, *library_, call.name,
+        // The proxy may get another marshaler meanwhile.
+        const std::shared_ptr<library> its_library = library_;
+        return in_its_kind(seen, *its_library, call.name,
                            [&]<typename Session>(Session* its_session, typename Session::text name) {
                                auto* marshaler = static_cast<OVMarshaler<Session>*>(marshaler_);
                                return answered_call(seen, library_->is_wide, call.routine,

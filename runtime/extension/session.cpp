@@ -47,8 +47,11 @@ void COV_Session::end() {
             if (!tell(*left.back(), ov_session_ends))
                 raise_failure(session, error::native_library_not_left, left.back()->path.c_str(), u"", u"");
         }
-        prepared_.clear();
-        kept_.clear();
+        while (!prepared_.empty()) {
+            OVCallInfo first = prepared_.front().info();
+            FreeCallInfo(&first);
+        }
+        while (!kept_.empty()) drop(&kept_.front().shown);
         global_.clear();
         end_calls(1);
         call().clear();
@@ -83,6 +86,7 @@ void COV_Session::end_calls(std::size_t kept) {
         const auto ended = innermost_--;
         --depth_;
         ended->extension = nullptr;
+        ended->result = nullptr;
         if (ended->is_empty()) continue;
         // What ends may run scripts, which begin calls.
         std::list<native_call> clearing;

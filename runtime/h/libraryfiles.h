@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "shr/heap.h"
 #include "shr/library.h"
 
 namespace libraries {
@@ -23,6 +24,28 @@ inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* 
     };
     if (library) shr_lib_enum_entries(library, pattern, note, &names);
     return names;
+}
+
+// Empty when there is none.
+inline std::u16string text_of(shr_lib* library, const char16_t* entry, shr_heap* heap) {
+    char16_t* text = nullptr;
+    std::int32_t found;
+    if (library) shr_lib_entry_read_text(library, entry, heap, &text, &found);
+    const shr::heap_owner owner(heap, text);
+    return text ? text : u"";
+}
+
+// In place of what is there; without a comment that keeps its own.
+[[nodiscard]] inline bool write_entry(shr_lib* library, const char16_t* name, const void* bytes,
+                                      std::size_t size, const char16_t* comment = nullptr) {
+    return library && size <= UINT32_MAX &&
+           shr_lib_entry_open(library, name, SHR_LIB_READ_WRITE, comment) == SHR_LIB_OK &&
+           shr_lib_entry_write(library, bytes, static_cast<std::uint32_t>(size)) == size &&
+           shr_lib_entry_close(library) == SHR_LIB_OK;
+}
+[[nodiscard]] inline bool write_entry(shr_lib* library, const char16_t* name, const std::u16string& text,
+                                      const char16_t* comment = nullptr) {
+    return write_entry(library, name, text.data(), text.size() * sizeof(char16_t), comment);
 }
 
 // A library that is made under a name of its own, and takes its place when it is whole. Until then, and when

@@ -28,9 +28,9 @@ constexpr int moves_from = 4;
 
 draw::rectangle inside_on_screen(const ToolBarSet& set) {
     RECT inside{};
-    GetClientRect(set.window->window, &inside);
+    GetClientRect(set.frame, &inside);
     POINT corner{};
-    ClientToScreen(set.window->window, &corner);
+    ClientToScreen(set.frame, &corner);
     return draw::rectangle{0, 0, inside.right, inside.bottom}.moved(corner.x, corner.y);
 }
 
@@ -137,7 +137,7 @@ void drop(ToolBarSet& set, const toolbar_drag& drag, draw::point pointer) {
     if (found.begins_row)
         for (ToolBarGroup* each : groups)
             if (each != group && each->bar->row >= found.row) ++each->bar->row, pushed.push_back(each->id);
-    const kept_control window(set.window);
+    const kept_set window(set);
     dock_bar(set, drag.id, *side, found.row, found.offset);
     for (const std::uint16_t id : pushed)
         if (window) tell_moved(set, id);
@@ -148,10 +148,10 @@ void drop(ToolBarSet& set, const toolbar_drag& drag, draw::point pointer) {
 bool drags(const ToolBarSet& set, HWND bar) { return set.drag && set.drag->bar == bar; }
 
 void begin_drag(ToolBarSet& set, std::uint16_t id, HWND bar, draw::point place) {
-    if (!user_may_arrange(set.window->session)) return;
+    if (!user_may_arrange(set.session)) return;
     POINT pointer{place.x, place.y};
     ClientToScreen(bar, &pointer);
-    const kept_control window(set.window);
+    const kept_set window(set);
     tell_window(set, bar_code::drag_begins, id, bar);
     if (!window || !set.find(id) || !IsWindow(bar)) return;
     set.drag = std::make_unique<toolbar_drag>(id, bar, draw::point{pointer.x, pointer.y});
@@ -166,7 +166,7 @@ bool take_drag(ToolBarSet& set, HWND bar, std::uint32_t message, draw::point pla
         case WM_CANCELMODE:
         case WM_DESTROY: set.drag.reset(); return false;
         case WM_LBUTTONUP: {
-            const kept_control window(set.window);
+            const kept_set window(set);
             const std::unique_ptr<toolbar_drag> drag = std::move(set.drag);
             ReleaseCapture();
             if (window) drop(set, *drag, {pointer.x, pointer.y});

@@ -81,7 +81,7 @@ OV_EXPORT std::uint32_t fnSetToolbar(COB_THIS* session, std::uint32_t count) {
     if (!found || side < 0 || side > static_cast<std::int16_t>(tool_side::floating))
         return give_success(session, false);
     const std::uint16_t id = found.group->id;
-    const kept_control window(found.set->window);
+    const kept_set window(*found.set);
     toolbars::show_bar(*found.set, id, visible);
     if (window && has_side) toolbars::move_bar(*found.set, id, static_cast<tool_side>(side));
     if (window && has_title) toolbars::set_title(*found.set, id, title);

@@ -11,17 +11,25 @@
 
 namespace toolbars {
 
-namespace {
-
-using buttons_of_bars = std::array<std::vector<fn_toolitem>, toolbars_of_a_window>;
-
-// The label stands before the first comma, the tip behind it.
 void read_text(const std::u16string& text, fn_toolitem& button) {
     const std::size_t comma = text.find(u',');
     button.tip = comma == text.npos ? text : text.substr(comma + 1);
     button.label = text.substr(0, comma);
     std::erase(button.label, u'&');
 }
+
+void drop_group(ToolBarSet& set, std::uint16_t id) {
+    const auto found = std::ranges::find(set.groups, id, [](const auto& each) { return each->id; });
+    if (found == set.groups.end()) return;
+    const HWND window = (*found)->float_window;
+    --(*found)->bar->users;
+    set.groups.erase(found);
+    if (window) DestroyWindow(window);
+}
+
+namespace {
+
+using buttons_of_bars = std::array<std::vector<fn_toolitem>, toolbars_of_a_window>;
 
 bool is_cascade(COB_THIS* session, OB_OBJECT* item) {
     return ob_get_obinst_system_class(session, item) == system_type::menucascade::id;
@@ -154,15 +162,6 @@ ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t inde
     return group;
 }
 
-void drop_group(ToolBarSet& set, std::uint16_t id) {
-    const auto found = std::ranges::find(set.groups, id, [](const auto& each) { return each->id; });
-    if (found == set.groups.end()) return;
-    const HWND window = (*found)->float_window;
-    --(*found)->bar->users;
-    set.groups.erase(found);
-    if (window) DestroyWindow(window);
-}
-
 bool has_toolbars(const FN_CTLDATA& window) {
     const window_kind kind = window.as_window->kind;
     return kind == window_kind::main || window.as_window->is_frame() || window.as_window->is_sheet();
@@ -173,7 +172,7 @@ bool has_toolbars(const FN_CTLDATA& window) {
 void retitle(ToolBarSet& set, bool of_frame) {
     for (const auto& each : set.groups) {
         if (each->of_frame != of_frame) continue;
-        each->bar->title = title_of(set.window->session, of_frame, each->index);
+        each->bar->title = title_of(set.session, of_frame, each->index);
         if (each->float_window) SetWindowTextW(each->float_window, each->bar->title.c_str());
     }
 }
@@ -185,7 +184,7 @@ void make_toolbars(FN_CTLDATA& window) {
     const bool has_any = std::ranges::any_of(buttons, [](const auto& each) { return !each.empty(); });
     ToolBarSet* const set = has_any ? provide_set(window) : set_of(window);
     if (!set) return;
-    const kept_control holder(set->window);
+    const kept_set holder(*set);
     const std::optional<tool_colours> colours = colours_of(window);
     std::vector<std::uint16_t> emptied;
     for (std::uint16_t index = 0; index < buttons.size(); ++index) {
@@ -206,12 +205,12 @@ void make_toolbars(FN_CTLDATA& window) {
 void remove_toolbars(FN_CTLDATA& window) {
     ToolBarSet* const set = set_of(window);
     if (!set) return;
-    const kept_control holder(set->window);
+    const kept_set holder(*set);
     std::vector<std::uint16_t> ids;
     for (const auto& each : set->groups)
         if (each->owner == window.window) ids.push_back(each->id);
     for (const std::uint16_t id : ids) drop_group(*set, id);
-    if (!ids.empty() && holder && IsWindow(holder->window)) arrange(*set);
+    if (!ids.empty() && holder && IsWindow(set->frame)) arrange(*set);
 }
 
 namespace {

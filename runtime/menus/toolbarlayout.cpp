@@ -12,6 +12,7 @@ namespace {
 bool is_upright(tool_side side) { return side == tool_side::left || side == tool_side::right; }
 
 draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool upright) {
+    if (item.control && !upright) return {item.control_size.width + 2 * around_control, metrics.face.height};
     return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
 }
 

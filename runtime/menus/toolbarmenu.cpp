@@ -17,6 +17,7 @@ constexpr std::size_t own_texts = 7;
 std::array<std::u16string, own_texts> texts_of_menu(COB_THIS* session) {
     std::array<std::u16string, own_texts> texts{u"&Left",     u"&Top",       u"&Right",        u"&Bottom",
                                                 u"&Floating", u"Show Te&xt", u"Show &Hintlets"};
+    if (!session) return texts;
     const std::u16string all =
         FN_FieldGetAppString(session, system_type::application::field::toolbarmenutexts);
     std::size_t from = 0;
@@ -34,7 +35,7 @@ std::shared_ptr<gui::menu> context_menu(ToolBarSet& set, const ToolBarGroup& of)
         if (each->active)
             menu->insert(-1, {.text = each->bar->title, .command = each->id, .checked = each->bar->visible});
     menu->insert(-1, {.separator = true});
-    const auto texts = texts_of_menu(set.window->session);
+    const auto texts = texts_of_menu(set.session);
     for (std::uint16_t place = 0; place < texts.size(); ++place) {
         const auto command = static_cast<std::uint16_t>(dock + place);
         const bool checked = command == labels ? set.metrics.labels != nullptr
@@ -47,7 +48,7 @@ std::shared_ptr<gui::menu> context_menu(ToolBarSet& set, const ToolBarGroup& of)
 }
 
 void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
-    COB_THIS* const session = set.window->session;
+    COB_THIS* const session = set.session;
     if (!session->appl_object) return;
     ob_set_int_field(session, session->appl_object, field, value);
     FN_ToolBarApplicationAssigned(session, field);
@@ -57,7 +58,7 @@ void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
 
 void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen) {
     const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
-    if (groups.empty() || !user_may_arrange(set.window->session)) return;
+    if (groups.empty() || !user_may_arrange(set.session)) return;
     POINT place{on_screen.x, on_screen.y};
     ScreenToClient(bar, &place);
     const auto under = std::ranges::find_if(groups, [&](const ToolBarGroup* each) {
@@ -73,23 +74,25 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
     if (command >= dock && command < labels)
         return move_bar(set, set.context, static_cast<tool_side>(command - dock));
     if (command == labels)
-        return assign_to_application(set, field::toolbartext, set.metrics.labels == nullptr);
-    if (command == tips) return assign_to_application(set, field::toolbartips, !set.tips);
+        return set.session ? assign_to_application(set, field::toolbartext, set.metrics.labels == nullptr)
+                           : FN_ToolBarShowText(&set, set.metrics.labels == nullptr);
+    if (command == tips)
+        return set.session ? assign_to_application(set, field::toolbartips, !set.tips)
+                           : FN_ToolBarShowTips(&set, !set.tips);
     if (const ToolBarGroup* const group = set.find(command))
         return show_bar(set, command, !group->bar->visible);
     // An item that a button has dropped: the button shows it from now on.
-    COB_THIS* const session = set.window->session;
-    const rtmen* const chosen = FN_MenuDataFromId(session, command);
+    COB_THIS* const session = set.session;
+    const rtmen* const chosen = set.menu_item(command);
     ToolBarGroup* const group = chosen && chosen->object ? set.group_with(command) : nullptr;
     if (!group) return;
     const std::uint16_t parent = group->find(command)->parent;
-    if (const rtmen* const dropper = parent ? FN_MenuDataFromId(session, parent) : nullptr;
-        dropper && dropper->object) {
+    if (const rtmen* const dropper = set.menu_item(parent); dropper && dropper->object) {
         ob_set_obinst_field(session, dropper->object, system_type::menu::field::dropdownitem, chosen->object);
         group->find(parent)->child = command;
         InvalidateRect(bar, nullptr, true);
     }
-    PostMessageW(set.window->window, WM_COMMAND, command, 0);
+    PostMessageW(set.frame, WM_COMMAND, command, 0);
 }
 
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
@@ -103,10 +106,10 @@ void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
                               .enabled = each.enabled,
                               .checked = each.checked});
     // In several columns the pictures alone.
-    const rtmen* const dropper = FN_MenuDataFromId(set.window->session, command);
+    const rtmen* const dropper = set.menu_item(command);
     const std::int32_t columns =
         dropper && dropper->object
-            ? menus::fields_of(set.window->session, dropper->object).number(attribute::dropdowncolumns)
+            ? menus::fields_of(set.session, dropper->object).number(attribute::dropdowncolumns)
             : 0;
     if (columns > 1)
         menu->set_look({.columns = std::min(columns, static_cast<std::int32_t>(menu->items().size()))});

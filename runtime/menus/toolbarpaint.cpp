@@ -17,20 +17,6 @@ draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
     return face;
 }
 
-void paint_label(draw::painter& on, const ToolBarGroup& group, const tool_metrics& metrics,
-                 const fn_toolitem& shown, const draw::rectangle& face, theme::state how) {
-    if (!metrics.labels) return;
-    const bool is_own = group.colours && !(how & theme::state::disabled);
-    on.write({face.left + 1, face.top + metrics.picture.y + tool_metrics::picture_size, face.right - 1,
-              face.bottom},
-             shown.label, *metrics.labels,
-             is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how),
-             {.across = draw::align::centre,
-              .down = draw::level::middle,
-              .single = true,
-              .too_long = draw::shorten::end});
-}
-
 void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
     const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
     const fn_toolitem& shown = child ? *child : item;
@@ -50,7 +36,15 @@ void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const f
                {.area = {tool_metrics::picture_size, tool_metrics::picture_size},
                 .grey = !enabled,
                 .transparency = enabled ? 0 : 50});
-    paint_label(on, group, set.metrics, shown, face, how);
+    if (item.colour)
+        paint_colour(on,
+                     draw::rectangle::at(face.corner() + set.metrics.picture,
+                                         {tool_metrics::picture_size, tool_metrics::picture_size})
+                         .shrunk(1),
+                     *item.colour);
+    const bool is_own = group.colours && enabled;
+    paint_label(on, set.metrics, shown.label, face,
+                is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how));
     if (arrow.empty()) return;
     theme::paint(on, theme::part::arrow_down, how, arrow);
     if (how & theme::state::hot) {
@@ -64,7 +58,7 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
     const bool upright = side == tool_side::left || side == tool_side::right;
     const draw::rectangle& place = group.place;
     if (group.colours) on.fill(place, group.colours->background);
-    if (side != tool_side::floating && user_may_arrange(set.window->session)) {
+    if (side != tool_side::floating && user_may_arrange(set.session)) {
         constexpr int from = 3, width = 6, inset = 4;
         const int left = is_mirrored(set) ? place.right - from - width : place.left + from;
         theme::paint(on, theme::part::tool_grip, theme::state::normal,
@@ -82,12 +76,24 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
                          upright ? draw::rectangle{at.left, before.bottom, at.right, at.top}
                                  : draw::rectangle{std::min(before.right, at.right), at.top,
                                                    std::max(before.left, at.left), at.bottom});
-        paint_item(on, set, group, item);
+        if (!item.control || upright) paint_item(on, set, group, item);
         before = at;
     }
 }
 
 }  // namespace
+
+void paint_label(draw::painter& on, const tool_metrics& metrics, std::u16string_view label,
+                 const draw::rectangle& face, draw::colour colour) {
+    if (!metrics.labels) return;
+    on.write({face.left + 1, face.top + metrics.picture.y + tool_metrics::picture_size, face.right - 1,
+              face.bottom},
+             label, *metrics.labels, colour,
+             {.across = draw::align::centre,
+              .down = draw::level::middle,
+              .single = true,
+              .too_long = draw::shorten::end});
+}
 
 draw::rectangle arrow_of(const fn_toolitem& item, const tool_metrics& metrics, bool mirrored) {
     if (!item.drops || item.place.width() <= metrics.face.width) return {};

@@ -10,8 +10,8 @@
 namespace toolbars {
 
 void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar) {
-    SendMessageW(set.window->window, WM_COMMAND, below | static_cast<WPARAM>(code) << 16,
-                 reinterpret_cast<LPARAM>(bar ? bar : set.window->window));
+    SendMessageW(set.frame, WM_COMMAND, below | static_cast<WPARAM>(code) << 16,
+                 reinterpret_cast<LPARAM>(bar ? bar : set.frame));
 }
 
 void tell_moved(const ToolBarSet& set, std::uint16_t id) {
@@ -28,7 +28,7 @@ void tell_moved(const ToolBarSet& set, std::uint16_t id) {
 void show_bar(ToolBarSet& set, std::uint16_t id, bool visible) {
     ToolBarGroup* const group = set.find(id);
     if (!group || std::exchange(group->bar->visible, visible) == visible) return;
-    const kept_control window(set.window);
+    const kept_set window(set);
     arrange(set);
     if (window) tell_window(set, visible ? bar_code::shown : bar_code::hidden, id, nullptr);
 }
@@ -41,7 +41,7 @@ void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t ro
     bar.side = side;
     bar.row = row;
     bar.offset = offset;
-    const kept_control window(set.window);
+    const kept_set window(set);
     arrange(set);
     if (window) tell_moved(set, id);
 }
@@ -90,9 +90,8 @@ void note_moved(const ToolBarSet& set, const ToolBarGroup& moved) {
             if (const FN_CTLDATA* const owner = FN_CtlDataFromHwnd(each->owner);
                 owner && owner->object && each->bar == moved.bar)
                 store_place(*owner, *moved.bar);
-    if (set.window->as_window->constructed)
-        FN_EvtFireHwnd(set.window->window, !moved.of_frame, static_cast<LPARAM>(moved.bar->side),
-                       ovm_tbnmoved);
+    if (set.window && set.window->as_window->constructed)
+        FN_EvtFireHwnd(set.frame, !moved.of_frame, static_cast<LPARAM>(moved.bar->side), ovm_tbnmoved);
 }
 
 }  // namespace
@@ -139,7 +138,7 @@ void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed) {
     switch (changed) {
         case attribute::toolbarvisible: {
             const bool visible = fields.is_true(changed);
-            const kept_control holder(set->window);
+            const kept_set holder(*set);
             std::vector<std::uint16_t> all;
             for (const auto& each : set->groups)
                 if (each->owner == window.window) all.push_back(each->id);

@@ -37,6 +37,15 @@ ToolBarGroup* ToolBarSet::group_with(std::uint16_t command) {
     return found == groups.end() ? nullptr : found->get();
 }
 
+const rtmen* ToolBarSet::menu_item(std::uint16_t command) const {
+    return session && command ? FN_MenuDataFromId(session, command) : nullptr;
+}
+
+HWND ToolBarSet::window_of(const ToolBarGroup& group) const {
+    return group.bar->side == tool_side::floating ? group.float_window
+                                                  : docks[static_cast<std::size_t>(group.bar->side)];
+}
+
 std::vector<ToolBarGroup*> ToolBarSet::shown_on(tool_side side) {
     std::vector<ToolBarGroup*> found;
     for (const auto& each : groups)
@@ -68,8 +77,10 @@ FN_CTLDATA* frame_around(const FN_CTLDATA& sheet) {
 }
 
 draw::rectangle inside_of(const ToolBarSet& set) {
+    if (set.area) return {0, 0, set.area->width, set.area->height};
     RECT inside{};
-    GetClientRect(set.window->window, &inside);
+    GetClientRect(set.frame, &inside);
+    if (!set.window) return {0, 0, inside.right, std::max(0, inside.bottom - set.room_below)};
     int help_line = 0;
     for (const FN_CTLDATA* each : set.window->parts)
         if (each->class_id() == system_type::mdiclient::id)
@@ -107,7 +118,7 @@ arrangement lay_out(ToolBarSet& set) {
 }
 
 // Each step may end the window.
-void place_dock(const kept_control& window, ToolBarSet& set, std::size_t side, const draw::rectangle& area) {
+void place_dock(const kept_set& window, ToolBarSet& set, std::size_t side, const draw::rectangle& area) {
     if (area.empty()) {
         if (const HWND gone = std::exchange(set.docks[side], nullptr)) DestroyWindow(gone);
         return;
@@ -135,7 +146,7 @@ draw::rectangle area_for(const ToolBarSet& set, const draw::rectangle& wanted, d
                                size);
 }
 
-void place_floating(const kept_control& window, ToolBarSet& set, std::uint16_t id) {
+void place_floating(const kept_set& window, ToolBarSet& set, std::uint16_t id) {
     ToolBarGroup* group = set.find(id);
     if (!group) return;
     if (!group->is_shown() || group->bar->side != tool_side::floating) {
@@ -199,19 +210,39 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
 
 }  // namespace
 
-bool is_mirrored(const ToolBarSet& set) {
-    return gui::style_of(set.window->window).extended_style & WS_EX_RIGHT;
+namespace {
+
+void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& before) {
+    if (set.window && before != set.room) {
+        if (set.window->as_window->is_frame())
+            FN_WndUpdateFrame(*set.window);
+        else
+            move_inside(kept_control(set.window), set, before);
+    }
+    if (!alive || !set.content || set.area) return;
+    const draw::rectangle inside = inside_of(set);
+    MoveWindow(set.content, set.room.left, set.room.top,
+               std::max(0, inside.width() - set.room.left - set.room.right),
+               std::max(0, inside.height() - set.room.top - set.room.bottom), true);
+}
+
+}  // namespace
+
+bool is_mirrored(const ToolBarSet& set) { return gui::style_of(set.frame).extended_style & WS_EX_RIGHT; }
+
+std::shared_ptr<const draw::font> label_font() {
+    constexpr std::int32_t points = -8;
+    return FN_ResFont({.face = u"Tahoma"}, points);
 }
 
 void take_settings(ToolBarSet& set) {
     using field = system_type::application::field;
-    constexpr std::int32_t label_points = -8;
-    COB_THIS* const session = set.window->session;
+    COB_THIS* const session = set.session;
     OB_OBJECT* const application = session->appl_object;
     if (!application) return;
     set.tips = ob_get_int_field(session, application, field::toolbartips);
     set.metrics = ob_get_int_field(session, application, field::toolbartext)
-                      ? tool_metrics::with_labels(FN_ResFont({.face = u"Tahoma"}, label_points))
+                      ? tool_metrics::with_labels(label_font())
                       : tool_metrics();
     const std::u16string title = FN_FieldGetAppString(session, field::frametoolbartitle);
     if (set.groups.empty())
@@ -239,44 +270,43 @@ ToolBarSet* provide_set(FN_CTLDATA& window) {
     if (set) return set.get();
     set = std::make_unique<ToolBarSet>();
     set->window = holder;
+    set->frame = holder->window;
+    set->session = holder->session;
     take_settings(*set);
     return set.get();
 }
 
 void repaint(const ToolBarSet& set, const ToolBarGroup& group) {
-    const HWND bar = group.bar->side == tool_side::floating
-                         ? group.float_window
-                         : set.docks[static_cast<std::size_t>(group.bar->side)];
-    if (bar) InvalidateRect(bar, nullptr, true);
+    if (const HWND bar = set.window_of(group)) InvalidateRect(bar, nullptr, true);
 }
 
 ToolBarSet* set_of_bar(HWND bar) {
+    if (const std::intptr_t host = GetWindowLongPtrW(bar, GWLP_USERDATA))
+        return reinterpret_cast<ToolBarSet*>(host);
     FN_CTLDATA* const window = FN_CtlDataFromHwnd(GetParent(bar));
     return window && window->as_window ? set_of(*window) : nullptr;
 }
 
 bool user_may_arrange(COB_THIS* session) {
-    return !session->appl_object || ob_get_int_field(session, session->appl_object,
-                                                     system_type::application::field::toolbaruserarranged);
+    return !session || !session->appl_object ||
+           ob_get_int_field(session, session->appl_object,
+                            system_type::application::field::toolbaruserarranged);
 }
 
 void arrange(ToolBarSet& set) {
-    const kept_control window(set.window);
-    if (IsIconic(window->window)) return;
+    const kept_set window(set);
+    if (IsIconic(set.frame)) return;
     const arrangement made = lay_out(set);
     const toolbar_room before = std::exchange(set.room, made.room);
+    park_controls(window, set);
     for (std::size_t side = 0; side < made.docks.size() && window; ++side)
         place_dock(window, set, side, made.docks[side]);
     std::vector<std::uint16_t> ids;
     for (const auto& each : set.groups) ids.push_back(each->id);
     for (const std::uint16_t id : ids)
         if (window) place_floating(window, set, id);
-    if (window && before != made.room) {
-        if (window->as_window->is_frame())
-            FN_WndUpdateFrame(*window);
-        else
-            move_inside(window, set, before);
-    }
+    if (window) place_controls(window, set);
+    if (window) follow_room(window, set, before);
     for (const std::uint16_t id : made.moved)
         if (window) tell_moved(set, id);
 }

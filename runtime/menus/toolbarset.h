@@ -6,6 +6,8 @@
 //
 // Buttons are values, read anew from the objects of their items. Any message may run a script that changes
 // them all: whoever has sent one finds them again by their command.
+//
+// A host (`toolbars.h`) has a set of its own, without a session, and says itself what stands in it.
 #pragma once
 
 #include <array>
@@ -20,6 +22,7 @@
 #include "draw/geometry.h"
 #include "draw/picture.h"
 #include "menus.h"
+#include "toolbars.h"
 
 namespace draw {
 class painter;
@@ -37,7 +40,13 @@ struct fn_toolitem {
     std::int32_t order = 0, space = 0;  // separators before it
     std::u16string label, tip;
     std::shared_ptr<const draw::picture> picture, down_picture;
-    draw::rectangle place;  // in the window that shows it
+    draw::rectangle place;                // in the window that shows it
+    std::optional<std::uint32_t> colour;  // of a script; a button that chooses one
+
+    // A control that stands in a toolbar of a host. At the sides, a button stands for it.
+    HWND control = nullptr;
+    bool makes_control = false;  // else the host's
+    draw::size control_size;
 
     bool stands_in_bar() const { return visible && !parent; }
 };
@@ -69,10 +78,16 @@ struct ToolBarGroup {
     draw::rectangle place;  // in the window that shows it
     int end = 0;            // along its row, as it was laid out last
     HWND float_window = nullptr;
+    // Of a host: a button that was clicked stays down, and lets the others go.
+    bool stays_down = false, is_exclusive = false;
+    int space_behind = 0;  // separators that wait for the next button
+    std::uint32_t extra = 0;
 
     bool is_shown() const;
     fn_toolitem* find(std::uint16_t command);
 };
+
+inline constexpr int around_control = 2;
 
 struct tool_metrics {
     static constexpr int border = 1, arrow = 12, picture_size = 16, grip = 9, end = 3;
@@ -93,7 +108,17 @@ struct ToolBarSet {
     ToolBarSet();
     ~ToolBarSet();
 
-    FN_CTLDATA* window = nullptr;  // a main window or a frame
+    HWND frame = nullptr;  // a main window or a frame, which is told what happens
+    // Null for a host.
+    COB_THIS* session = nullptr;
+    FN_CTLDATA* window = nullptr;
+
+    // Of a host: what lies between the toolbars, the room that is kept below it, and the area that stands for
+    // the inside of the frame.
+    HWND content = nullptr;
+    int room_below = 0;
+    std::optional<draw::size> area;
+
     std::array<ToolBarBar, toolbars_of_a_window> frame_bars, sheet_bars;
     std::vector<std::unique_ptr<ToolBarGroup>> groups;
     std::array<HWND, 4> docks{};  // one for each side that has toolbars
@@ -111,9 +136,26 @@ struct ToolBarSet {
     ToolBarGroup* find(std::uint16_t id);
     ToolBarGroup* find(HWND owner, std::uint16_t index);
     ToolBarGroup* group_with(std::uint16_t command);
+    const rtmen* menu_item(std::uint16_t command) const;  // null for a host
+    HWND window_of(const ToolBarGroup& group) const;      // null when it is not there
     // Those that a window shows, in their order.
     std::vector<ToolBarGroup*> shown_in(HWND bar);
     std::vector<ToolBarGroup*> shown_on(tool_side side);
+
+    const std::shared_ptr<const int> lives = std::make_shared<int>();  // as long as the set
+};
+
+// Held while messages are sent: false once the window or the set has gone.
+class kept_set {
+  public:
+    explicit kept_set(const ToolBarSet& set)
+        : has_window_(set.window), window_(set.window), lives_(set.lives) {}
+    explicit operator bool() const { return !lives_.expired() && (!has_window_ || window_); }
+
+  private:
+    bool has_window_;
+    kept_control window_;
+    std::weak_ptr<const int> lives_;
 };
 
 namespace toolbars {
@@ -174,10 +216,30 @@ bool drags(const ToolBarSet& set, HWND bar);
 bool take_drag(ToolBarSet& set, HWND bar, std::uint32_t message, draw::point place);
 bool user_may_arrange(COB_THIS* session);
 void repaint(const ToolBarSet& set, const ToolBarGroup& group);
+void drop_group(ToolBarSet& set, std::uint16_t id);
+// The label stands before the first comma, the tip behind it.
+void read_text(const std::u16string& text, fn_toolitem& button);
+std::shared_ptr<const draw::font> label_font();
+
+// Of hosts: a button or its arrow is used, and controls go where their toolbars are.
+void use_button(ToolBarSet& set, HWND bar, std::uint16_t group, std::uint16_t command);
+void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_toolitem& item);
+void park_controls(const kept_set& alive, ToolBarSet& set);
+void place_controls(const kept_set& alive, ToolBarSet& set);
+// Of a button with this command, else its number on a card.
+std::shared_ptr<const draw::picture> picture_of(const ToolBarSet& set, std::uint16_t command);
+// What the colour of a script is besides its red, green and blue: "W" of the window, "T" of texts, ...; 0 for
+// a plain one.
+char16_t letter_of(std::uint32_t colour);
+// In black or white, whichever can be read.
+void paint_colour(draw::painter& on, const draw::rectangle& area, std::uint32_t colour);
 
 // Where the arrow of a button stands; empty for one without.
 draw::rectangle arrow_of(const fn_toolitem& item, const tool_metrics& metrics, bool mirrored);
 void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on);
+// Below the picture, where toolbars have labels.
+void paint_label(draw::painter& on, const tool_metrics& metrics, std::u16string_view label,
+                 const draw::rectangle& face, draw::colour colour);
 bool is_mirrored(const ToolBarSet& set);
 
 HWND make_bar_window(ToolBarSet& set, bool floats, std::u16string_view title);

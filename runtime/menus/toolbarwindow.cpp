@@ -37,12 +37,13 @@ bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
 }
 
 void show_help(const ToolBarSet& set, std::uint16_t command) {
-    const HWND owner = set.window->window;
-    const rtmen* const item = command ? FN_MenuDataFromId(set.window->session, command) : nullptr;
+    const HWND owner = set.frame;
+    const rtmen* const item = set.menu_item(command);
     if (item)
         SendMessageW(owner, WM_MENUSELECT, (MF_HILITE | MF_MOUSESELECT) << 16 | command, item->in->number());
     else
-        SendMessageW(owner, WM_MENUSELECT, nothing_selected, 0);
+        SendMessageW(owner, WM_MENUSELECT,
+                     command && !set.session ? MF_MOUSESELECT << 16 | command : nothing_selected, 0);
 }
 
 // Scripts are asked what holds for an item when the pointer comes to it.
@@ -57,7 +58,7 @@ void point_at(HWND bar, draw::point place) {
                    shows_tip ? std::u16string_view(found.item->tip) : std::u16string_view());
     if (set->pressed) return;
     const std::uint16_t meant = found.item ? meant_by(*found.item) : 0;
-    if (meant) menus::bring_up_to_date(set->window->window, meant);
+    if (meant) menus::bring_up_to_date(set->frame, meant);
     set = set_of_bar(bar);
     if (set && set->hot == command) show_help(*set, meant);
 }
@@ -69,12 +70,15 @@ void press(HWND bar, draw::point place) {
     if (!found.group) return;
     if (!found.item) return begin_drag(*set, found.group->id, bar, place);
     const std::uint16_t command = found.item->command;
-    menus::bring_up_to_date(set->window->window, meant_by(*found.item));
+    menus::bring_up_to_date(set->frame, meant_by(*found.item));
     set = set_of_bar(bar);
     found = set ? at(*set, bar, place) : spot{};
     if (!found.item || found.item->command != command) return;
-    if (arrow_of(*found.item, set->metrics, is_mirrored(*set)).contains(place) && found.item->enabled)
-        return drop_down(*set, bar, command);
+    // At the sides there is no room for an arrow, so all of the button does what it would do.
+    const draw::rectangle arrow = arrow_of(*found.item, set->metrics, is_mirrored(*set));
+    if (found.item->drops && found.item->enabled && (arrow.empty() || arrow.contains(place)))
+        return set->session ? drop_down(*set, bar, command)
+                            : ask_host_to_drop(*set, bar, *found.group, *found.item);
     if (!is_enabled(*found.group, *found.item)) {
         MessageBeep(0);
         return;
@@ -88,14 +92,15 @@ void release(HWND bar, draw::point place) {
     ToolBarSet& set = *set_of_bar(bar);
     const std::uint16_t command = std::exchange(set.pressed, 0);
     if (!command) return;
-    const HWND owner = set.window->window;
+    const HWND owner = set.frame;
     ReleaseCapture();
     if (set_of_bar(bar) != &set) return;
     InvalidateRect(bar, nullptr, true);
     const spot found = at(set, bar, place);
     if (!found.item || found.item->command != command) return show_help(set, 0);
     const std::uint16_t meant = meant_by(*found.item);
-    const rtmen* const item = FN_MenuDataFromId(set.window->session, meant);
+    if (!set.session) return use_button(set, bar, found.group->id, command);
+    const rtmen* const item = set.menu_item(meant);
     // An item that opens a menu only runs its script.
     if (item && item->below)
         SendMessageW(owner, WM_INITMENUPOPUP, item->below->number(), item->in->position_of(item->place));
@@ -135,13 +140,14 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
             break;
         case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;
         case WM_MENUSELECT:  // of what a button has dropped
-            if (const auto command = static_cast<std::uint16_t>(wparam);
-                !command || FN_MenuDataFromId(set->window->session, command))
-                return SendMessageW(set->window->window, message, wparam, lparam);
+            if (const auto command = static_cast<std::uint16_t>(wparam); !command || set->menu_item(command))
+                return SendMessageW(set->frame, message, wparam, lparam);
             break;
         case WM_COMMAND:
-            if (!lparam) run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
+            if (lparam) return SendMessageW(set->frame, message, wparam, lparam);  // of a control
+            run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
             return 0;
+        case WM_NOTIFY: return SendMessageW(set->frame, message, wparam, lparam);
         default: break;
     }
     return DefWindowProcW(bar, message, wparam, lparam);
@@ -187,7 +193,11 @@ HWND toolbars::make_bar_window(ToolBarSet& set, bool floats, std::u16string_view
     }();
     if (!are_known) return nullptr;
     const std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS | (floats ? WS_CAPTION | WS_SYSMENU : WS_VISIBLE);
-    return CreateWindowExW(floats ? WS_EX_TOOLWINDOW : 0, floats ? u"FNFLOATBAR190" : u"FNFIXEDBAR190",
-                           std::u16string(title).c_str(), style, 0, 0, 1, 1, set.window->window, nullptr,
-                           nullptr, nullptr);
+    const bool is_of_host = !set.window;
+    const kept_set alive(set);
+    const HWND made = CreateWindowExW(
+        floats ? WS_EX_TOOLWINDOW : 0, floats ? u"FNFLOATBAR190" : u"FNFIXEDBAR190",
+        std::u16string(title).c_str(), style, 0, 0, 1, 1, set.frame, nullptr, nullptr, nullptr);
+    if (is_of_host && alive) SetWindowLongPtrW(made, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(&set));
+    return made;
 }

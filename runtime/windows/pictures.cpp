@@ -66,7 +66,7 @@ std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
 }
 
 std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
-    const std::optional<std::u16string> path = sysfunc::find_file(session, name);
+    const std::optional<std::u16string> path = session ? sysfunc::find_file(session, name) : name;
     if (!path) return {};
     win::file file = CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING);
     return file ? file.read_rest().value_or(std::string()) : std::string();
@@ -75,7 +75,7 @@ std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
 shared_picture read_picture(COB_THIS* session, const std::u16string& name) {
     if (name.find(u'!') != name.npos)
         if (shared_picture found = stock_picture(name)) return found;
-    std::string bytes = bytes_of_entry(session, name);
+    std::string bytes = session ? bytes_of_entry(session, name) : std::string();
     if (bytes.empty()) bytes = bytes_of_file(session, name);
     return draw::read_picture(std::as_bytes(std::span(bytes)));
 }
@@ -88,7 +88,7 @@ bool is_name(std::u16string_view name, const char16_t* other) {
 
 shared_picture FN_ResPicture(COB_THIS* session, std::u16string_view name) {
     if (name.empty()) return nullptr;
-    session_windows* const windows = windows_of(session);
+    session_windows* const windows = session ? windows_of(session) : nullptr;
     if (!windows) return read_picture(session, std::u16string(name));
     auto& known = windows->attached.get<known_pictures>().by_name;
     if (const auto found = known.find(name); found != known.end())

@@ -1,6 +1,8 @@
 // What a development environment asks for: joined libraries, reports, lists of what is to be compiled, and
 // what classes have.
 #include <filesystem>
+#include <map>
+#include <set>
 
 #include "../folders.h"
 #include "builds.h"
@@ -142,6 +144,56 @@ TEST_F(BuildTools, ListWhatIsToBeCompiled) {
     EXPECT_LT(list.find("tool.sru"), list.find("till.sru"));
     EXPECT_LT(list.find("tool.sru"), list.find("spare.sru"));
     EXPECT_EQ(list.find("unused.sru"), list.npos);
+}
+
+// One without its source could not be made again.
+TEST_F(BuildTools, ForgetWhatIsCompiledAnew) {
+    {
+        const libraries::open_library to = libraries::open(tools.c_str(), SHR_LIB_READ_WRITE);
+        ASSERT_EQ(shr_lib_entry_delete(to.get(), u"spare.sru"), SHR_LIB_OK);
+    }
+    std::uint32_t count;
+    ob_compile_pair* list = ob_build_compile_list(session, &count);
+    std::set<std::string> sources;
+    for (std::uint32_t i = 0; i < count; ++i) sources.insert(narrow(list[i].source));
+    ob_free_ordered_compile_list(session, list, count);
+    EXPECT_EQ(sources,
+              (std::set<std::string>{"shop.sra", "unused.sru", "till.sru", "tool.sru", "twice.srf"}));
+    EXPECT_EQ(names_in(tools).find("tool.udo"), std::string::npos);
+    EXPECT_NE(names_in(tools).find("spare.udo"), std::string::npos);
+}
+
+TEST_F(BuildTools, GiveOldFunctionsTheirPrototypes) {
+    const auto write = [&](const char16_t* entry, std::string_view bytes) {
+        const libraries::open_library to = libraries::open(tools.c_str(), SHR_LIB_READ_WRITE);
+        ASSERT_EQ(shr_lib_entry_open(to.get(), entry, SHR_LIB_WRITE, nullptr), SHR_LIB_OK);
+        shr_lib_entry_write(to.get(), bytes.data(), static_cast<std::uint32_t>(bytes.size()));
+        ASSERT_EQ(shr_lib_entry_close(to.get()), SHR_LIB_OK);
+    };
+    const auto source = [&] {
+        const libraries::open_library from = libraries::open(tools.c_str(), SHR_LIB_READ);
+        char16_t* text = nullptr;
+        std::int32_t found;
+        shr_lib_entry_read_text(from.get(), u"twice.srf", session->heap, &text, &found);
+        const shr::heap_owner read(session->heap, text);
+        return text ? narrow(text) : std::string();
+    };
+    const std::string before = source();
+    EXPECT_EQ(ob_convert_to_ver2_source(session, tools.c_str(), u"twice.fun"), 1);
+    EXPECT_EQ(source(), before) << "it is no old one";
+
+    const std::u16string type = u"global type twice from function_object\r\nend type\r\n",
+                         head = u"global function long twice (long a)",
+                         body = u";return a * 2\r\nend function\r\n", old = type + head + body;
+    write(u"twice.srf", {reinterpret_cast<const char*>(old.data()), old.size() * 2});
+    write(u"twice.fun", std::string_view("\5\0\0\0\0\0\1\0", 8));
+    std::uint32_t is_readable;
+    EXPECT_EQ(ob_is_vers2_obj(session, tools.c_str(), u"twice.fun", &is_readable), 0);
+    EXPECT_EQ(is_readable, 1u);
+    EXPECT_EQ(ob_convert_to_ver2_source(session, tools.c_str(), u"twice.fun"), 1);
+    EXPECT_EQ(
+        source(),
+        narrow((type + u"forward prototypes\r\n" + head + u"\r\nend prototypes\r\n" + head + body).c_str()));
 }
 
 TEST_F(BuildTools, ListDescendantsBehindTheirAncestors) {

@@ -158,6 +158,9 @@ TEST_F(ExtensionCells, ValuesAreTakenOverAndCopied) {
     copy = taken->GetArray();
     EXPECT_NE(copy, session.GetArrayField(object, held, &is_null));
     EXPECT_EQ(session.GetArrayLength(copy), 4u);
+    session.SetStringArrayItem(copy, &fourth, u"from within");
+    session.SetValue(taken, session.GetAnyArrayItem(copy, &fourth, &is_null));
+    EXPECT_EQ(std::u16string_view(session.GetString(taken->GetString())), u"from within");
     session.ReleaseValue(taken);
     session.ReleaseValue(acquired);
     EXPECT_EQ(session.GetLongField(object, number, &is_null), 5);

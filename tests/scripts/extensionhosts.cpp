@@ -57,6 +57,14 @@ std::string greeted(Session* session, Text entry, Text function, Text name) {
     return told;
 }
 
+TEST_F(ExtensionHosts, LoadTheRuntimeLate) {
+    const std::string bin = std::filesystem::read_symlink("/proc/self/exe").parent_path().string(),
+                      command =
+                          "LD_LIBRARY_PATH=" + bin + " " + bin + "/hosttest " + program.library().string();
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(events(), "open late;open late;close;");
+}
+
 TEST_F(ExtensionHosts, WorkInSessionsOfTheirOwn) {
     const char16_t* libraries[] = {path.c_str()};
     IOV_Session* session = nullptr;

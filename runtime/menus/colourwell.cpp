@@ -1,0 +1,117 @@
+// Colours that drop down from a button: plain ones, those of the user, and those of the desktop.
+#include "draw/painter.h"
+#include "picker.h"
+#include "shr/profile.h"
+#include "windows.h"
+
+namespace toolbars {
+
+namespace {
+
+namespace theme = gui::theme;
+
+constexpr std::uint32_t of_user = 0x0100'0000, none = 0x2000'0000, by_number = 0x0800'0000;
+constexpr int users_colours = 16;
+
+struct named_colour {
+    std::uint32_t colour;
+    std::u16string_view name;
+};
+constexpr named_colour plain[]{
+    {0x000000, u"Black"},  {0xFFFFFF, u"White"},  {0x0000FF, u"Red"},   {0xFF00FF, u"Magenta"},
+    {0x00FF00, u"Lime"},   {0x00FFFF, u"Yellow"}, {0xFF0000, u"Blue"},  {0xFFFF00, u"Cyan"},
+    {0x000080, u"Maroon"}, {0x800080, u"Purple"}, {0x008000, u"Green"}, {0x008080, u"Olive"},
+    {0x800000, u"Navy"},   {0x808000, u"Teal"},   {0x808080, u"Gray"},  {0xC0C0C0, u"Silver"},
+    {0xC0DCC0, u"Mint"},   {0xF0CAA6, u"Sky"},    {0xF0FBFF, u"Cream"}, {0xA4A0A0, u"Medium Gray"},
+};
+constexpr named_colour of_desktop[]{
+    {0x40000000, u"Window Background"},
+    {0x02000000, u"Window Text"},
+    {0x10000000, u"Application Workspace"},
+    {0x04000000, u"Button Face"},
+    {by_number | 0, u"Scroll Bar"},
+    {by_number | 1, u"Desktop"},
+    {by_number | 2, u"Active Title Bar"},
+    {by_number | 3, u"Inactive Title Bar"},
+    {by_number | 4, u"Menu Bar"},
+    {by_number | 6, u"Window Frame"},
+    {by_number | 7, u"Menu Text"},
+    {by_number | 9, u"Active Title Bar Text"},
+    {by_number | 10, u"Active Border"},
+    {by_number | 11, u"Inactive Border"},
+    {by_number | 13, u"Highlight"},
+    {by_number | 14, u"Highlighted Text"},
+    {by_number | 16, u"Button Shadow"},
+    {by_number | 17, u"Disabled Text"},
+    {by_number | 18, u"Button Text"},
+    {by_number | 19, u"Inactive Title Bar Text"},
+    {by_number | 20, u"Button Highlight"},
+    {by_number | 21, u"Button Dark Shadow"},
+    {by_number | 22, u"Button Light Shadow"},
+    {by_number | 23, u"Tip Text"},
+    {by_number | 24, u"Tip"},
+    {by_number | 128, u"Link"},
+    {by_number | 129, u"Link under the Pointer"},
+    {by_number | 130, u"Active Link"},
+    {by_number | 131, u"Visited Link"},
+};
+
+std::uint32_t users_colour(int number) {
+    constexpr std::int32_t white = 0xFFFFFF;
+    std::u16string key = u"color";
+    for (const char digit : std::to_string(number)) key += static_cast<char16_t>(digit);
+    return of_user |
+           (static_cast<std::uint32_t>(shr_profile_get_int(u"colors", key.c_str(), white)) & 0xFFFFFF);
+}
+
+class well : public picker {
+    using picker::picker;
+
+    bool begin(void* record) override {
+        constexpr int columns = 10, swatch = 16, between = 4, around = 6;
+        auto& given = *static_cast<colour_well*>(record);
+        take(given);
+        if (!set()) return false;
+        given.colour = FN_ToolItemGetColor(set(), notified_, command_);
+        const std::uint32_t now = given.colour;
+        NMHDR asks{window(), static_cast<std::uintptr_t>(GetDlgCtrlID(window())), well_needs_no_none};
+        const bool needs_none =
+            !SendMessageW(notified_, WM_NOTIFY, asks.idFrom, reinterpret_cast<LPARAM>(&asks));
+        if (gone()) return false;
+        for (const named_colour& each : plain) add(each);
+        for (int number = 1; number <= users_colours; ++number) add({users_colour(number), u"Custom"});
+        for (const named_colour& each : of_desktop) add(each);
+        if (needs_none) add({none | 0xFFFFFF, u"None"});
+        const auto found = std::ranges::find(colours_, now);
+        if (found != colours_.end()) chosen_ = static_cast<int>(found - colours_.begin());
+        lay_out(columns, {swatch, swatch}, between, around);
+        return true;
+    }
+
+    void add(const named_colour& each) {
+        cells_.push_back({{}, std::u16string(each.name)});
+        colours_.push_back(each.colour);
+    }
+
+    void paint_cell(draw::painter& on, int place, theme::state how) override {
+        const draw::rectangle& area = cells_[static_cast<std::size_t>(place)].place;
+        theme::paint(on, theme::part::tool_button, how, area.shrunk(-2));
+        paint_colour(on, area, colours_[static_cast<std::size_t>(place)]);
+    }
+
+    void choose(int place) override {
+        const std::uint32_t colour = colours_[static_cast<std::size_t>(place)];
+        if (ToolBarSet* const its_set = set()) FN_ToolItemSetColor(its_set, notified_, command_, colour);
+        tool_colour_notice told{
+            {window(), static_cast<std::uintptr_t>(GetDlgCtrlID(window())), tool_colour_chosen}, colour};
+        SendMessageW(notified_, WM_NOTIFY, told.header.idFrom, reinterpret_cast<LPARAM>(&told));
+    }
+
+    std::vector<std::uint32_t> colours_;
+};
+
+}  // namespace
+
+std::unique_ptr<gui::control> make_colour_well(HWND window) { return std::make_unique<well>(window); }
+
+}  // namespace toolbars

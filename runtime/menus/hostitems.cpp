@@ -1,0 +1,279 @@
+// What stands in the toolbars of hosts: buttons, also with an arrow or a colour, and controls.
+#include "draw/painter.h"
+#include "gui/drawings.h"
+#include "gui/theme/theme.h"
+#include "toolbars.h"
+#include "toolbarset.h"
+#include "windows.h"
+
+using namespace toolbars;
+
+namespace {
+
+struct found_item {
+    ToolBarGroup* group = nullptr;
+    fn_toolitem* item = nullptr;
+    explicit operator bool() const { return item; }
+};
+
+found_item find(ToolBarSet* set, HWND owner, std::uint16_t command) {
+    if (set)
+        for (const auto& group : set->groups)
+            if (group->owner == owner)
+                for (fn_toolitem& each : group->items)
+                    if (each.command == command || each.child == command) return {group.get(), &each};
+    return {};
+}
+
+// Separators take part as the room before the next button.
+std::uint32_t add(ToolBarSet* set, std::uint16_t toolbar, const char16_t* text, fn_toolitem item) {
+    ToolBarGroup* const group = set ? set->find(toolbar) : nullptr;
+    if (!group) return 0;
+    if (item.command == tool_separator) {
+        ++group->space_behind;
+        return 1;
+    }
+    item.space = std::exchange(group->space_behind, 0);
+    read_text(text ? text : u"", item);
+    group->items.push_back(std::move(item));
+    arrange(*set);
+    return 1;
+}
+
+// A new control has no place yet, and stays hidden until its toolbar has one for it.
+HWND make_control(const ToolBarSet& set, const toolbar_control& described) {
+    constexpr int usual_buttons = 6;
+    const int width = described.width > 0 ? described.width : usual_buttons * set.metrics.face.width;
+    const int height = described.height > 0 ? described.height : set.metrics.face.height;
+    const HWND made = CreateWindowExW(0, reinterpret_cast<const char16_t*>(described.control), u"",
+                                      (described.style & ~WS_VISIBLE) | WS_CHILD | WS_CLIPSIBLINGS, -width, 0,
+                                      width, height, set.frame, nullptr, nullptr, nullptr);
+    if (!made) return nullptr;
+    SetWindowLongPtrW(made, GWLP_ID, described.command);
+    gui::set_look(made, {.text = gui::theme::colours().text, .background = gui::theme::colours().window});
+    return made;
+}
+
+draw::size size_of(HWND window) {
+    RECT area{};
+    GetWindowRect(window, &area);
+    return {area.right - area.left, area.bottom - area.top};
+}
+
+std::uint32_t state_of(const fn_toolitem& item) {
+    return (item.down ? tool_is_down : 0) | (item.enabled ? 0 : tool_is_disabled) |
+           (item.checked ? tool_is_checked : 0);
+}
+
+bool shows_controls(const ToolBarGroup& group) {
+    return group.is_shown() && group.bar->side != tool_side::left && group.bar->side != tool_side::right;
+}
+
+}  // namespace
+
+namespace toolbars {
+
+std::shared_ptr<const draw::picture> picture_of(const ToolBarSet& set, std::uint16_t command) {
+    for (const auto& group : set.groups)
+        for (const fn_toolitem& each : group->items)
+            if (each.command == command && each.picture) return each.picture;
+    return gui::drawing_of(command);
+}
+
+void park_controls(const kept_set& alive, ToolBarSet& set) {
+    std::vector<HWND> leaving;
+    for (const auto& group : set.groups)
+        for (const fn_toolitem& each : group->items)
+            if (each.control && GetParent(each.control) != set.frame &&
+                (!shows_controls(*group) || GetParent(each.control) != set.window_of(*group)))
+                leaving.push_back(each.control);
+    for (HWND each : leaving) {
+        if (!alive) return;
+        ShowWindow(each, SW_HIDE);
+        SetParent(each, set.frame);
+    }
+}
+
+void place_controls(const kept_set& alive, ToolBarSet& set) {
+    struct control_place {
+        HWND control, bar;
+        draw::point corner;
+    };
+    std::vector<control_place> all;
+    for (const auto& group : set.groups)
+        if (shows_controls(*group))
+            for (const fn_toolitem& each : group->items)
+                if (each.control && each.visible)
+                    all.push_back({each.control, set.window_of(*group),
+                                   each.place.corner() +
+                                       draw::point{around_control,
+                                                   (each.place.height() - each.control_size.height) / 2}});
+    for (const control_place& each : all) {
+        if (!alive) return;
+        if (GetParent(each.control) != each.bar) SetParent(each.control, each.bar);
+        SetWindowPos(each.control, HWND_TOP, each.corner.x, each.corner.y, 0, 0,
+                     SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    }
+}
+
+void use_button(ToolBarSet& set, HWND bar, std::uint16_t toolbar, std::uint16_t command) {
+    ToolBarGroup& group = *set.find(toolbar);
+    const fn_toolitem& item = *group.find(command);
+    const HWND frame = set.frame;
+    if (item.colour) {
+        tool_colour_notice told{{bar, command, tool_colour_chosen}, *item.colour};
+        SendMessageW(frame, WM_NOTIFY, command, reinterpret_cast<LPARAM>(&told));
+        return;
+    }
+    const std::uint16_t meant = item.child ? item.child : command;
+    if (group.stays_down)
+        FN_ToolItemSetState(
+            &set, group.owner, command,
+            group.is_exclusive ? state_of(item) | tool_is_down : state_of(item) ^ tool_is_down);
+    PostMessageW(frame, WM_COMMAND, meant, 0);
+}
+
+void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_toolitem& item) {
+    POINT corner{item.place.left, item.place.top};
+    ClientToScreen(bar, &corner);
+    tool_arrow_notice told{
+        {bar, group.id, tool_arrow_pressed},
+        group.owner,
+        group.id,
+        item.command,
+        {corner.x, corner.y, corner.x + item.place.width(), corner.y + item.place.height()},
+        static_cast<std::uint16_t>(group.bar->side)};
+    SendMessageW(set.frame, WM_NOTIFY, group.id, reinterpret_cast<LPARAM>(&told));
+}
+
+char16_t letter_of(std::uint32_t colour) {
+    constexpr struct {
+        std::uint32_t flag;
+        char16_t letter;
+    } flags[] = {{0x0100'0000, u'C'}, {0x4000'0000, u'W'}, {0x0200'0000, u'T'},
+                 {0x1000'0000, u'A'}, {0x0400'0000, u'B'}, {0x2000'0000, u'N'}};
+    constexpr std::uint32_t by_number = 0x0800'0000, number = 0x00FF'FFFF, links = 128;
+    for (const auto& each : flags)
+        if (colour & each.flag) return each.letter;
+    if (!(colour & by_number)) return 0;
+    constexpr std::u16string_view letters = u"SDTTM FT TBB HT BTTTBBBTT";
+    const std::uint32_t which = colour & number;
+    if (which >= links && which < links + 4) return u'L';
+    return which < letters.size() && letters[which] != u' ' ? letters[which] : u'\0';
+}
+
+void paint_colour(draw::painter& on, const draw::rectangle& area, std::uint32_t colour) {
+    constexpr int light = 128;
+    const draw::colour shown = colour_of_script(static_cast<std::int32_t>(colour));
+    on.fill(area, gui::theme::colours().line);
+    on.fill(area.shrunk(1, 1), shown);
+    const char16_t letter = letter_of(colour);
+    if (!letter) return;
+    static const std::shared_ptr<const draw::font> tiny = FN_ResFont({.face = u"Small Fonts"}, -6);
+    on.write(area, {&letter, 1}, *tiny,
+             std::max({shown.red, shown.green, shown.blue}) > light ? draw::black : draw::white,
+             {.across = draw::align::centre, .down = draw::level::middle, .single = true, .beyond = true});
+}
+
+}  // namespace toolbars
+
+std::uint32_t FN_ToolItemAddBitmap(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
+                                   const char16_t* text, const draw::picture* picture) {
+    fn_toolitem item{.command = command};
+    if (set && command != tool_separator)
+        item.picture = picture ? std::make_shared<draw::picture>(*picture) : picture_of(*set, command);
+    return add(set, toolbar, text, std::move(item));
+}
+
+std::uint32_t FN_ToolItemAddBitmapByPath(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
+                                         const char16_t* text, const char16_t* picture) {
+    const std::shared_ptr<const draw::picture> found = picture ? FN_ResPicture(nullptr, picture) : nullptr;
+    return FN_ToolItemAddBitmap(set, toolbar, command, text, found.get());
+}
+
+std::uint32_t FN_ToolItemAddControl(ToolBarSet* set, std::uint16_t toolbar, const toolbar_control* described,
+                                    const char16_t* text) {
+    if (!set || !set->find(toolbar)) return 0;
+    fn_toolitem item{.command = described->command};
+    const kept_set alive(*set);
+    switch (described->kind) {
+        case tool_new_control:
+            item.control = make_control(*set, *described);
+            item.makes_control = true;
+            if (!item.control) return 0;
+            break;
+        case tool_control:
+            item.control = reinterpret_cast<HWND>(described->control);
+            if (!IsWindow(item.control)) return 0;
+            break;
+        case tool_drops:
+            item.drops = true;
+            item.child = described->shown;
+            break;
+        case tool_colour:
+            item.drops = true;
+            item.colour = 0;
+            break;
+        default: return 0;
+    }
+    if (!alive) return 0;
+    if (item.control) item.control_size = size_of(item.control);
+    if (!item.colour) item.picture = picture_of(*set, item.child ? item.child : item.command);
+    return add(set, toolbar, text, std::move(item));
+}
+
+HWND FN_ToolItemHwndFirst(ToolBarSet* set, HWND owner, std::uint16_t command) {
+    return FN_ToolItemHwndNext(set, owner, command, nullptr);
+}
+
+HWND FN_ToolItemHwndNext(ToolBarSet* set, HWND owner, std::uint16_t command, HWND before) {
+    bool is_behind = !before;
+    if (set)
+        for (const auto& group : set->groups)
+            for (const fn_toolitem& each : group->items) {
+                if (group->owner != owner || each.command != command || !each.control) continue;
+                if (is_behind) return each.control;
+                is_behind = each.control == before;
+            }
+    return nullptr;
+}
+
+std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t command) {
+    const found_item found = find(set, owner, command);
+    return found ? state_of(*found.item) : no_tool;
+}
+
+std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint32_t state) {
+    const found_item found = find(set, owner, command);
+    if (!found) return no_tool;
+    const std::uint32_t before = state_of(*found.item);
+    if (found.group->is_exclusive && state & tool_is_down)
+        for (fn_toolitem& each : found.group->items) each.down = false;
+    found.item->down = state & tool_is_down;
+    found.item->enabled = !(state & tool_is_disabled);
+    found.item->checked = state & tool_is_checked;
+    repaint(*set, *found.group);
+    return before;
+}
+
+std::uint32_t FN_ToolItemGetColor(ToolBarSet* set, HWND owner, std::uint16_t command) {
+    const found_item found = find(set, owner, command);
+    return found ? found.item->colour.value_or(0) : no_tool;
+}
+
+void FN_ToolItemSetColor(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint32_t colour) {
+    const found_item found = find(set, owner, command);
+    if (!found) return;
+    found.item->colour = colour;
+    repaint(*set, *found.group);
+}
+
+void FN_ToolItemSetItem(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint16_t shown,
+                        const char16_t* text) {
+    const found_item found = find(set, owner, command);
+    if (!found) return;
+    found.item->child = shown;
+    found.item->picture = picture_of(*set, shown);
+    if (text) read_text(text, *found.item);
+    repaint(*set, *found.group);
+}

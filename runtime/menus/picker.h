@@ -1,0 +1,83 @@
+// What drops down from a button to choose from: cells in rows.
+//
+// A window of a picker's class has the focus and no area. What people see is its sheet, a window in front of
+// all that holds the pointer. Both end when focus or pointer go to another window. A press or release outside
+// ends them without a choice. Arrows, return and escape do what they do in menus.
+#pragma once
+
+#include <vector>
+
+#include "gui/control.h"
+#include "gui/theme/theme.h"
+#include "pickers.h"
+#include "toolbarset.h"
+
+namespace toolbars {
+
+void register_pickers();
+
+class picker : public gui::control {
+  public:
+    using control::control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+    void paint_sheet(draw::painter& on);
+    // What the sheet gets from the pointer; false when it is to do the usual.
+    bool take_pointer(std::uint32_t number, draw::point place);
+    void close();
+
+  protected:
+    struct cell {
+        draw::rectangle place;  // in the sheet
+        std::u16string tip;
+        bool enabled = true;
+    };
+
+    // Takes the record and lays out the cells; false when there is nothing to drop down.
+    virtual bool begin(void* record) = 0;
+    virtual void paint_cell(draw::painter& on, int place, gui::theme::state how) = 0;
+    virtual void press(int) {}  // -1: the button has been let go
+    virtual void choose(int place) = 0;
+
+    template <class Record>
+    void take(const Record& record) {
+        set_ = record.set;
+        lives_ = record.set ? record.set->lives : nullptr;
+        notified_ = record.notified;
+        command_ = static_cast<std::uint16_t>(record.command);
+        button_ = {record.button.left, record.button.top, record.button.right, record.button.bottom};
+        side_ = record.side;
+    }
+    // Null once it has gone.
+    ToolBarSet* set() const { return lives_.expired() ? nullptr : set_; }
+    // Rows of cells from the corner on, with some room between and around them.
+    void lay_out(int columns, draw::size cell, int between, int around);
+
+    std::vector<cell> cells_;
+    int chosen_ = -1;  // as it stands now
+    HWND notified_ = nullptr;
+    std::uint16_t command_ = 0;
+
+  private:
+    bool open();
+    void point_at(int place);
+    void take_key(std::uintptr_t key);
+    void finish(int place);
+    int at(draw::point place) const;
+
+    ToolBarSet* set_ = nullptr;
+    std::weak_ptr<const int> lives_;
+    draw::rectangle button_;
+    std::uint16_t side_ = 0;
+    int columns_ = 1;
+    draw::size size_;
+    HWND sheet_ = nullptr;
+    int current_ = -1;
+    bool is_pressed_ = false;
+};
+
+std::unique_ptr<gui::control> make_button_picker(HWND window);
+std::unique_ptr<gui::control> make_palette(HWND window);
+std::unique_ptr<gui::control> make_colour_well(HWND window);
+
+}  // namespace toolbars
