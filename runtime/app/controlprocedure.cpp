@@ -99,7 +99,8 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             return false;
         case WM_KEYDOWN: return FN_CtlPressKey(record, wparam, lparam);
         case WM_CHAR:
-            return !record->family.takes_text() && press_letter(*record, static_cast<char16_t>(wparam));
+            return !record->family.takes_text(*record) &&
+                   press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:
             windows.drops_menu_key = false;
             return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0;

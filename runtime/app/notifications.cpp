@@ -5,6 +5,7 @@
 #include "gui/keys.h"
 #include "menus.h"
 #include "toldmessage.h"
+#include "visualextensions.h"
 
 namespace {
 
@@ -24,14 +25,26 @@ notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return {sender, static_cast<std::int16_t>(message == WM_COMMAND ? wparam >> 16 : wparam)};
 }
 
+// Extensions name the events of their controls themselves, but for those of dragging.
+std::uint16_t event_of(const FN_CTLDATA& sender, std::int32_t code, HWND told, std::uint32_t message,
+                       WPARAM wparam, LPARAM lparam) {
+    const control_kind& kind = *sender.its_class.kind;
+    void* extension = ob_visual_extension(sender.object);
+    if (!extension || code == kind.drag_enter || code == kind.drag_within || code == kind.drag_leave ||
+        code == kind.drag_drop)
+        return kind.event_of_code(code);
+    return static_cast<std::uint16_t>(ObHvppGetEventID(extension, told, message, wparam, lparam));
+}
+
 }  // namespace
 
-LRESULT FN_EvtRouteNotify(HWND, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const notification told = read(message, wparam, lparam);
     const kept_control sender(FN_CtlDataFromHwnd(told.sender));
     if (!sender || sender->as_window) return FN_ToolBarHandleNotify(told.sender, told.code, wparam);
     if (!sender->its_class.kind) return 0;
-    std::uint16_t event = sender->its_class.kind->event_of_code(told.code);
+    std::uint16_t event = event_of(*sender, told.code, window, message, wparam, lparam);
+    if (!sender) return 0;
     event = sender->family.tells(*sender, told.code, event, lparam);
     if (!sender || event == no_event) return 0;
     event_result result;

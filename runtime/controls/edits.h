@@ -7,7 +7,7 @@ class edit_family : public control_family {
   public:
     void made(FN_CTLDATA& edit) const override;
     void assigned(FN_CTLDATA& edit, attribute changed) const override;
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
     bool wants_key(FN_CTLDATA& edit, std::uint32_t key) const override;
     std::optional<LRESULT> take(FN_CTLDATA& edit, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override;

@@ -36,7 +36,7 @@ const struct : control_family {
     void assigned(FN_CTLDATA& list, attribute changed) const override {
         if (changed == attribute::tabstops) set_tab_stops(list, LB_SETTABSTOPS);
     }
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
     std::int32_t chosen_item(FN_CTLDATA& list) const override {
         const LRESULT row = SendMessageW(list.window, LB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
@@ -87,7 +87,7 @@ const struct : control_family {
         const event_result modified = FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
         if (modified && modified.answer) result = modified;
     }
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
     std::int32_t chosen_item(FN_CTLDATA& list) const override {
         const LRESULT row = SendMessageW(list.window, CB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);

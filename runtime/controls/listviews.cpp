@@ -57,7 +57,7 @@ const struct : control_family {
         // The control takes the new label when it is answered so; a script answers when it refuses.
         if (code == LVN_ENDLABELEDITW) result.answer = !result.answer;
     }
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
     std::int32_t pointed_item(FN_CTLDATA& view) const override { return FN_ListViewItemAtCursor(view); }
 
     void tell_arguments(FN_CTLDATA& view, std::uint16_t event, LPARAM lparam,

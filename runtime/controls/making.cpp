@@ -11,6 +11,7 @@
 #include "gui/tips.h"
 #include "linker.h"
 #include "sessionwindows.h"
+#include "visualextensions.h"
 #include "windows.h"
 
 namespace {
@@ -43,9 +44,15 @@ HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
     const char16_t* const class_name = record.class_id() == system_type::mdiclient::id
                                            ? FN_WndSheetAreaClass(holder)
                                            : record.its_class.control;
+    const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
+    if (void* extension = ob_visual_extension(record.object)) {
+        const HWND made =
+            ObHvppCreateControl(extension, styles.extended_style, fields.text(shown).c_str(), styles.style,
+                                place.left, place.top, place.width(), place.height(), parent, nullptr);
+        return IsWindow(made) ? made : nullptr;
+    }
     WNDCLASSEXW known{};
     if (!GetClassInfoExW(nullptr, class_name, &known)) return make_substitute(record, styles, place, parent);
-    const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
     return CreateWindowExW(styles.extended_style, class_name, fields.text(shown).c_str(), styles.style,
                            place.left, place.top, place.width(), place.height(), parent, nullptr, nullptr,
                            nullptr);

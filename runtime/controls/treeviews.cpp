@@ -47,7 +47,7 @@ const struct : control_family {
         if (changed == attribute::indent) set_indent(tree);
         if (changed == attribute::sorttype) FN_TreeViewSortByType(tree);
     }
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
 
     std::uint16_t tells(FN_CTLDATA& tree, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {

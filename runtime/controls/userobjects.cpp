@@ -1,10 +1,12 @@
 // User objects: areas with controls of their own. Those whose holder is a tab are its pages. Programs may
 // name window classes of other libraries for them; there are none here, which shows as a white area.
+// Extensions make the windows of their classes themselves.
 #include "controls.h"
 #include "ctlmethods.h"
 #include "draw/painter.h"
 #include "gui/window.h"
 #include "innercontrols.h"
+#include "visualextensions.h"
 #include "windows.h"
 
 namespace {
@@ -65,7 +67,9 @@ const struct : control_family {
 
     std::optional<LRESULT> take(FN_CTLDATA& area, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
-        if (const auto answer = hand_on(area, message, wparam, lparam)) return answer;
+        // What lies in an extension's window is for the extension.
+        if (!ob_visual_extension(area.object))
+            if (const auto answer = hand_on(area, message, wparam, lparam)) return answer;
         switch (message) {
             case WM_HSCROLL:
             case WM_VSCROLL: FN_WndOnScroll(area, message, wparam); break;
@@ -79,6 +83,7 @@ const struct : control_family {
         return {};
     }
 
+    bool takes_text(const FN_CTLDATA& area) const override { return ob_visual_extension(area.object); }
     bool takes_event(FN_CTLDATA& area, std::uint16_t event) const override {
         return !FN_TabHasPage(area) || FN_TabPageTakesEvent(area, event);
     }

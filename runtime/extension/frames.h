@@ -10,6 +10,8 @@
 
 #include "value.h"
 
+struct ob_native_class;
+
 namespace extension {
 
 // Objects that are kept, each until it is removed as often as it was added.
@@ -103,7 +105,7 @@ class native_call {
     // as its outermost call, also when a script destroys the object meanwhile.
     owned_value* result = nullptr;
     void* extension = nullptr;
-    bool ends_extension = false;
+    const ob_native_class* ended_as = nullptr;  // the class of what ends with the call
 
   private:
     void end_innermost();

@@ -5,6 +5,7 @@
 // Objects without a window also get their events `constructor` and `destructor` here, unless a script in an
 // ancestor fires them.
 #include "answer.h"
+#include "controldata.h"
 #include "errornumbers.h"
 #include "loader.h"
 #include "pendingexception.h"
@@ -146,20 +147,6 @@ OVStatus invoke_method(COV_Session& session, const ob_native_class& its_class, O
         ->Invoke(session.narrow(), object, method, call);
 }
 
-bool ask_object(COV_Session& session, const ob_called_routine& routine, const ob_native_class& its_class,
-                OB_OBJECT* object, answered_call& answer) {
-    native_call& running = session.call();
-    running.extension = object->underlying;
-    running.ends_extension = false;
-    const bool is_done = answer.run([&](OVCallInfo* call) {
-        return invoke_method(session, its_class, object, routine.prototype(), call);
-    });
-    void* extension = std::exchange(running.extension, nullptr);
-    if (running.ends_extension)
-        end_extension(session, its_class, extension, objmgr::plain_name(routine.group, routine.prototype()));
-    return is_done;
-}
-
 // An object can only be asked by the library that has made it.
 bool run_method(COV_Session& session, const ob_called_routine& routine, const ob_native_class& its_class,
                 OB_OBJECT* object, std::uint32_t count) {
@@ -168,7 +155,10 @@ bool run_method(COV_Session& session, const ob_called_routine& routine, const ob
     if (object) {
         const ob_native_class* maker = objmgr::native_class_of(object);
         if (!object->underlying || !maker || maker->library != its_class.library) return false;
-        return ask_object(session, routine, its_class, object, answer);
+        const extension_at_work at_work(session, object->underlying);
+        return answer.run([&](OVCallInfo* call) {
+            return invoke_method(session, its_class, object, routine.prototype(), call);
+        });
     }
     if (!its_library.invoke_global_function) return false;
     return in_its_kind(
@@ -230,10 +220,19 @@ void extension::end_native_object(COV_Session& session, const ob_native_class& i
                                   const char16_t* routine) {
     void* ended = std::exchange(object->underlying, nullptr);
     if (!ended) return;
+    if (its_class.is_visual) {
+        if (session.session->rtdata) FN_CtlObjectEnds(session.session, object);
+        end_windows(ended);
+    }
     if (native_call* running = session.call_on(ended))
-        running->ends_extension = true;
+        running->ended_as = &its_class;
     else
         end_extension(session, its_class, ended, routine);
+}
+
+extension_at_work::~extension_at_work() {
+    void* extension = std::exchange(call_.extension, nullptr);
+    if (call_.ended_as) end_extension(session_, *call_.ended_as, extension, u"destroy");
 }
 
 void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object) {

@@ -57,5 +57,23 @@ void raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* libra
 // Ends what stands behind the object, if there is something.
 void end_native_object(COV_Session& session, const ob_native_class& its_class, OB_OBJECT* object,
                        const char16_t* routine);
+// Those that the extension has made and that are still there.
+void end_windows(const void* extension);
+
+// While what stands behind an object answers the innermost call. When a script destroys the object meanwhile,
+// it ends with the outermost of these.
+class extension_at_work {
+  public:
+    extension_at_work(COV_Session& session, void* extension) : session_(session), call_(session.call()) {
+        call_.extension = extension;
+        call_.ended_as = nullptr;
+    }
+    extension_at_work(const extension_at_work&) = delete;
+    ~extension_at_work();
+
+  private:
+    COV_Session& session_;
+    native_call& call_;
+};
 
 }  // namespace extension

@@ -15,12 +15,14 @@ IOVX_VisualExtensionObject* visual(void* extension) {
 
 // What the call has given before a crash does not count.
 template <typename Result, typename Call>
-Result guarded(const char* place, Result otherwise, Call call) {
+Result guarded(void* extension, const char* place, Result otherwise, Call call) {
+    COV_Session& seen = *ob_get_extension_session(rt_get_current_this());
+    const void* const its_code = **static_cast<void***>(extension);
+    const std::shared_ptr<library> its_library = library::find(its_code);
+    outward_call outward(seen, !its_library || its_library->is_wide);
+    const extension_at_work at_work(seen, extension);
     Result result = otherwise;
-    const std::optional<win_exception> crash = win::guard([&] { result = call(); });
-    if (!crash) return result;
-    shr_log_exception(&*crash, place);
-    return otherwise;
+    return outward.run(place, [&] { result = call(); }) ? result : otherwise;
 }
 
 }  // namespace
@@ -31,7 +33,7 @@ void* ob_visual_extension(OB_OBJECT* object) {
 }
 
 std::u16string ob_extension_window_class(void* extension) {
-    return guarded("GetWindowClass", std::u16string(), [=] {
+    return guarded(extension, "GetWindowClass", std::u16string(), [=] {
         const char16_t* name = visual(extension)->GetWindowClass();
         return std::u16string(name ? name : u"");
     });
@@ -40,15 +42,17 @@ std::u16string ob_extension_window_class(void* extension) {
 HWND ObHvppCreateControl(void* extension, std::uint32_t extended_style, const char16_t* text,
                          std::uint32_t style, std::int32_t x, std::int32_t y, std::int32_t width,
                          std::int32_t height, HWND parent, HMODULE module) {
-    return guarded("ObHvppCreateControl", HWND{}, [=] {
+    const HWND made = guarded(extension, "ObHvppCreateControl", HWND{}, [=] {
         return static_cast<HWND>(visual(extension)->CreateControl(extended_style, text, style, x, y, width,
                                                                   height, parent, module));
     });
+    if (!made) end_windows(extension);
+    return made;
 }
 
 std::int32_t ObHvppGetEventID(void* extension, HWND window, std::uint32_t message, std::uintptr_t wparam,
                               std::intptr_t lparam) {
-    return guarded("ObHvppGetEventID", -1,
+    return guarded(extension, "ObHvppGetEventID", -1,
                    [=] { return visual(extension)->GetEventID(window, message, wparam, lparam); });
 }
 

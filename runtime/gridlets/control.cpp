@@ -70,7 +70,7 @@ const struct : control_family {
             default: return {};
         }
     }
-    bool takes_text() const override { return true; }
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
 
     // Of something that is dragged over it.
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,

@@ -79,7 +79,7 @@ class control_family {
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
     // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
     // underlined.
-    virtual bool takes_text() const { return false; }
+    virtual bool takes_text(const FN_CTLDATA&) const { return false; }
 
     // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
     // answer is the event to fire, no_event for none. Then what belongs behind the event.

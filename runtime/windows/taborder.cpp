@@ -4,6 +4,7 @@
 #include "controls.h"
 #include "gui/window.h"
 #include "systemtypes.h"
+#include "visualextensions.h"
 #include "windows.h"
 
 namespace {
@@ -37,8 +38,10 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
     }
     exchange_sort(all);
     for (const candidate& each : all) {
-        // A tab is reached itself, a user object only through what it holds.
-        if (each.control->class_id() != userobject::id) order.push_back(each.control->window);
+        // A tab is reached itself, and so is what an extension shows; other user objects only through what
+        // they hold.
+        if (each.control->class_id() != userobject::id || ob_visual_extension(each.control->object))
+            order.push_back(each.control->window);
         if (holds_others(*each.control)) collect(*each.control, order);
     }
 }
