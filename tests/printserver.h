@@ -46,11 +46,12 @@ class print_server {
             << "/spool\nAccessLog " << in << "/log/access\nErrorLog " << in << "/log/error\nPageLog " << in
             << "/log/page\n";
         // What carries the bytes to the printer. Its arguments are job, user, title, copies, options and
-        // file.
+        // file. It waits until the last job has been looked at.
         const fs::path backend = folder_ / "bin/backend/keep";
         std::ofstream(backend) << "#!/bin/sh\n[ $# -lt 5 ] && exit 0\numask 0\necho $4 >" << in
-                               << "/out/copies\ncat ${6:+\"$6\"} >" << in << "/out/part && mv " << in
-                               << "/out/part " << in << "/out/printed\n";
+                               << "/out/copies\ncat ${6:+\"$6\"} >" << in << "/out/part\nwhile [ -e " << in
+                               << "/out/printed ]; do sleep 0.05; done\nmv " << in << "/out/part " << in
+                               << "/out/printed\n";
         fs::permissions(backend, fs::perms::owner_all | fs::perms::group_read | fs::perms::group_exec |
                                      fs::perms::others_read | fs::perms::others_exec);
         fs::create_symlink("/usr/lib/cups/daemon", folder_ / "bin/daemon");
