@@ -1,10 +1,11 @@
-// Programs with windows that run at once in one process, each on a thread of its own.
+// Programs with windows that run at once in one process, each on a thread of its own. The thread sanitizer
+// takes the pools of cairo for races, so it does not run them.
 #include <thread>
 
 #include "gui/user.h"
 #include "run.h"
 
-TEST(ProgramThreads, UseMenusToolbarsAndFiftyWindowsEach) {
+TEST(ProgramsAtOnce, UseMenusToolbarsAndFiftyWindowsEach) {
     const script_program program("windows/twins");
     ASSERT_TRUE(program);
     const tests::user opens_the_screen;
