@@ -2,6 +2,7 @@
 
 #include "gui/accessible.h"
 #include "gui/controls/scrolling.h"
+#include "gui/windowclass.h"
 
 namespace gridlet {
 
@@ -35,21 +36,11 @@ LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM 
     return 0;
 }
 
-void register_kind(const char16_t* name, WNDPROC procedure) {
-    constexpr std::uint32_t double_clicks = 0x0008;
-    WNDCLASSEXW described{};
-    described.cbSize = sizeof described;
-    described.style = CS_GLOBALCLASS | double_clicks;
-    described.lpfnWndProc = procedure;
-    described.lpszClassName = name;
-    RegisterClassExW(&described);
-}
-
 }  // namespace
 
 void register_view() {
-    static const bool is_known =
-        (register_kind(u"ovgt190", view_procedure), register_kind(u"ovgt190wakes", wake_procedure), true);
+    static const bool is_known = (gui::register_kind(u"ovgt190", view_procedure),
+                                  gui::register_kind(u"ovgt190wakes", wake_procedure), true);
     static_cast<void>(is_known);
 }
 

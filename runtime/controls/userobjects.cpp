@@ -5,6 +5,7 @@
 #include "ctlmethods.h"
 #include "draw/painter.h"
 #include "gui/window.h"
+#include "gui/windowclass.h"
 #include "innercontrols.h"
 #include "visualextensions.h"
 #include "windows.h"
@@ -26,16 +27,6 @@ LRESULT area_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM
     if (is_external(*area)) (*on).fill((*on).clipped(), draw::colour::of_number(0xFFFFFF));
     FN_DrawObjectsPaint(*area, *on);
     return 0;
-}
-
-void register_class() {
-    constexpr std::uint32_t double_clicks = 0x0008;
-    WNDCLASSEXW described{};
-    described.cbSize = sizeof described;
-    described.style = CS_GLOBALCLASS | double_clicks;
-    described.lpfnWndProc = area_procedure;
-    described.lpszClassName = find_visible_class(system_type::userobject::id)->control;
-    RegisterClassExW(&described);
 }
 
 const struct : control_family {
@@ -92,7 +83,8 @@ const struct : control_family {
 }  // namespace
 
 const control_family& user_objects() {
-    static const bool is_known = (register_class(), true);
+    static const bool is_known =
+        (gui::register_kind(find_visible_class(system_type::userobject::id)->control, area_procedure), true);
     static_cast<void>(is_known);
     return family;
 }

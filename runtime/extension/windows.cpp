@@ -4,6 +4,7 @@
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
 #include "gui/window.h"
+#include "gui/windowclass.h"
 #include "outwardcall.h"
 #include "ovxwindows.h"
 #include "systemtypes.h"
@@ -52,16 +53,6 @@ LRESULT guarded_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPA
     return message == WM_CREATE ? -1 : 0;
 }
 
-void register_class() {
-    constexpr std::uint32_t double_clicks = 0x0008;
-    WNDCLASSEXW described{};
-    described.cbSize = sizeof described;
-    described.style = CS_GLOBALCLASS | double_clicks;
-    described.lpfnWndProc = guarded_procedure;
-    described.lpszClassName = class_name;
-    RegisterClassExW(&described);
-}
-
 HWND handle(OVWindow window) { return static_cast<HWND>(window); }
 
 draw::painter* painter(OVPainter number) {
@@ -84,7 +75,7 @@ void extension::end_windows(const void* extension) {
 OVWindow ovx_create_window(OVWindowProcedure procedure, void* owner, std::uint32_t extended_style,
                            const char16_t* text, std::uint32_t style, std::int32_t x, std::int32_t y,
                            std::int32_t width, std::int32_t height, OVWindow parent) {
-    static const bool is_known = (register_class(), true);
+    static const bool is_known = (gui::register_kind(class_name, guarded_procedure), true);
     static_cast<void>(is_known);
     COB_THIS* session = rt_get_current_this();
     if (!session || !procedure) return nullptr;
