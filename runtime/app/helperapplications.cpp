@@ -8,8 +8,8 @@
 #include "app.h"
 #include "applicationruns.h"
 #include "gui/window.h"
+#include "postedrequest.h"
 #include "processmanager.h"
-#include "request.h"
 #include "requestqueue.h"
 #include "sessionwindows.h"
 
@@ -37,20 +37,8 @@ slots::counted<OB_ILOCAL_SESSION> take_off(const COB_THIS* session) {
     return taken;
 }
 
-class helper_request : public OB_REQUEST {
-  public:
-    ob_status abort(COB_THIS*) override { return status::ok; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 0; }
-    std::uint32_t isLocalAsync() override { return 1; }
-    std::uint32_t isReply() override { return 0; }
-
-  protected:
-    ~helper_request() = default;
-};
-
 // The whole run, on the helper's thread. Its session ends with it.
-class opening final : public helper_request {
+class opening final : public posted_request {
   public:
     explicit opening(const char16_t* command_line) : command_line_(command_line ? command_line : u"") {}
 
@@ -67,7 +55,7 @@ class opening final : public helper_request {
     std::u16string command_line_;
 };
 
-class showing final : public helper_request {
+class showing final : public posted_request {
   public:
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {

@@ -5,6 +5,7 @@
 #include "classes.h"
 #include "events.h"
 #include "linker.h"
+#include "postedrequest.h"
 #include "prototypes.h"
 #include "routineexec.h"
 #include "sessionwindows.h"
@@ -81,7 +82,7 @@ class event_call {
 };
 
 // Runs after what was posted before, when no script runs any more.
-class posted_event final : public OB_REQUEST {
+class posted_event final : public posted_request {
   public:
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
 
@@ -91,20 +92,13 @@ class posted_event final : public OB_REQUEST {
         call_.reset();
         return status::ok;
     }
-    ob_status abort(COB_THIS*) override {
-        call_.reset();
-        return status::ok;
-    }
     void cancel(COB_THIS*) override { call_.reset(); }
-    std::uint32_t isSynchronous() override { return 0; }
-    std::uint32_t isLocalAsync() override { return 1; }
-    std::uint32_t isReply() override { return 0; }
 
   private:
     std::unique_ptr<event_call> call_;
 };
 
-class posted_message final : public OB_REQUEST {
+class posted_message final : public posted_request {
   public:
     posted_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam)
         : window_(window), message_(message), wparam_(wparam), lparam_(lparam) {}
@@ -114,11 +108,6 @@ class posted_message final : public OB_REQUEST {
         if (IsWindow(window_)) SendMessageW(window_, message_, wparam_, lparam_);
         return status::ok;
     }
-    ob_status abort(COB_THIS*) override { return status::ok; }
-    void cancel(COB_THIS*) override {}
-    std::uint32_t isSynchronous() override { return 0; }
-    std::uint32_t isLocalAsync() override { return 1; }
-    std::uint32_t isReply() override { return 0; }
 
   private:
     HWND window_;

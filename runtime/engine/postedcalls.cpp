@@ -2,14 +2,14 @@
 // drops it.
 #include "engine.h"
 #include "objects.h"
-#include "request.h"
+#include "postedrequest.h"
 #include "routineexec.h"
 #include "runstate.h"
 #include "tracecategories.h"
 
 namespace {
 
-class RT_POSTED_CALL_INFO final : public OB_REQUEST {
+class RT_POSTED_CALL_INFO final : public posted_request {
   public:
     RT_POSTED_CALL_INFO(COB_THIS* session, const rt_call_target& target, value_record* arguments,
                         std::uint16_t slot, std::uint32_t is_event, std::uint32_t count, std::uint32_t strict)
@@ -38,14 +38,7 @@ class RT_POSTED_CALL_INFO final : public OB_REQUEST {
         session->run->runs_posted_call = outer;
         return result == routine_failed ? status::fail : status::ok;
     }
-    ob_status abort(COB_THIS*) override {
-        release();
-        return status::ok;
-    }
     void cancel(COB_THIS*) override { release(); }
-    std::uint32_t isSynchronous() override { return 0; }
-    std::uint32_t isLocalAsync() override { return 1; }
-    std::uint32_t isReply() override { return 0; }
     void markObjects(COB_THIS* session) override {
         for (std::uint32_t i = 0; i < count_; ++i) ob_mark_value_references(session, &arguments_[i]);
     }
