@@ -204,13 +204,14 @@ plot paint_axes(draw::painter& on, const draw::rectangle& room, const graph& sho
     made.area.top += beside.look.font->height() / 2;
 
     categories.labels = labels_of(shown, made);
-    if (made.lies) {
+    if (is_in_shares(shown.kind)) {
+        made.amounts = scale_of_shares(lowest, amounts.told);
+    } else if (made.lies) {
         made.amounts = scale_across(lowest, highest, amounts, made.area.width() * 2 / 3);
     } else {
         made.amounts = scale_of(lowest, highest, amounts.told,
                                 std::max(2, made.area.height() * 5 / 9 / beside.look.font->height() + 1));
     }
-    if (is_in_shares(shown.kind)) made.amounts = scale_of_shares(lowest, amounts.told);
     amounts.show(made.amounts);
     const int width = std::min(beside.widest(), room.width() / 3);
     made.area.left += width ? width + gap : 0;

@@ -87,9 +87,9 @@ builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group)
 
 std::u16string builds::library_with(COB_THIS* session, const std::u16string& entry) {
     for (const ob_liblist_entry* each : objmgr::elements<ob_liblist_entry>(session->liblist)) {
+        if (each->kind != library_listed) continue;
         const libraries::open_library library = libraries::open(each->name, SHR_LIB_READ);
-        if (each->kind == library_listed && library && !shr_lib_entry_missing(library.get(), entry.c_str()))
-            return each->name;
+        if (library && !shr_lib_entry_missing(library.get(), entry.c_str())) return each->name;
     }
     return {};
 }

@@ -4,6 +4,7 @@
 #include "classes.h"
 #include "engine.h"
 #include "errornumbers.h"
+#include "libraryfiles.h"
 #include "librarylist.h"
 #include "loader.h"
 #include "names.h"
@@ -16,8 +17,7 @@ using builds::program_entry;
 namespace {
 
 std::u16string stored_program_entry(const char16_t* executable) {
-    const std::unique_ptr<shr_lib, decltype(&shr_lib_close)> library(
-        shr_lib_open(nullptr, executable, SHR_LIB_READ), shr_lib_close);
+    const libraries::open_library library = libraries::open(executable, SHR_LIB_READ);
     shr_lib_entry_data entry;
     if (!library ||
         shr_lib_entry_open(library.get(), builds::program_entry_name, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||

@@ -165,7 +165,7 @@ class accessor_result final : public IOV_ResultSet {
         return done < 0 || given.is_null() || read_number(given, type, *result) ? done : OVRESULT_FAIL;
     }
 
-    OVRESULT CopyFrom(IOV_ResultSet*) override { return OVRESULT_FAIL; }  // it can only be read
+    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{0}); }
 
   private:

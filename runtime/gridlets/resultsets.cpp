@@ -76,7 +76,7 @@ class gridlet_result final : public interop::object<interop::answers<IOV_ResultS
         return 0;
     }
 
-    OVRESULT CopyFrom(IOV_ResultSet*) override { return OVRESULT_FAIL; }  // it can only be read
+    OVRESULT CopyFrom(IOV_ResultSet*) override { return 0; }
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{0}); }
 
   private:

@@ -167,7 +167,8 @@ void FN_ToolGroupInfo(ToolBarSet* set, std::uint16_t toolbar, toolbar_descriptio
                   .width = bar.floating.width(),
                   .height = bar.floating.height(),
                   .title = bar.title.c_str(),
-                  .flags = 0,
+                  .flags = static_cast<std::uint16_t>((group->stays_down ? 0 : toolbar_pushes) |
+                                                      (group->is_exclusive ? toolbar_chooses_one : 0)),
                   .extra = group->extra};
 }
 
