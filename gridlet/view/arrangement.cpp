@@ -103,10 +103,7 @@ class arranger {
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
-        if (can_be_edited(given_, of)) {
-            const edit_kind kind = edit_kind_of(of, facts_.type(of));
-            if (kind == edit_kind::list || kind == edit_kind::date) width += button_width;
-        }
+        if (can_be_edited(given_, of) && has_button(edit_kind_of(of, facts_.type(of)))) width += button_width;
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 

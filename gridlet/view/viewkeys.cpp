@@ -167,7 +167,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool edits = static_cast<bool>(editor_);
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
-        case VK_TAB: return !control && leave_by_tab(shift);
+        case VK_TAB:
+            if (editor_.take_choice()) typed();
+            return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
             if (!of_->forget_text() && !edits) return 0;
             return end_edit(), 1;

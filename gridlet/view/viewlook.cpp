@@ -127,8 +127,7 @@ bool view_control::paint_element(draw::painter& on, const band_place& band, cons
         kind != edit_kind::radio)
         gui::theme::paint(on, part::field, of_control, element.area);
     if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
-    const bool drops = kind == edit_kind::list || kind == edit_kind::date;
-    if (edits && is_now && drops && element.area.width() > 60)
+    if (edits && is_now && has_button(kind) && element.area.width() > 60)
         gui::theme::paint(
             on, part::drop_button, state::normal,
             {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});

@@ -61,6 +61,44 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
     EXPECT_EQ(tests::run("windows/ledger"), 0);
 }
 
+TEST(Gridlets, OfferTheRowsOfAnother) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Bills");
+        // What its scripts have told since the last time.
+        auto told = [&, seen = std::size_t{0}]() mutable {
+            const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
+            return all.substr(std::exchange(seen, all.size()));
+        };
+        user.press("Tab F4");
+        show(user, "offered");
+        user.press("Down Up Up Enter");
+        EXPECT_EQ(told(), u"open closed client1=167 ");
+
+        // Typed letters find a name, whatever is stored; the Tab key takes it, and Escape nothing.
+        user.press("Down");
+        user.type(u"cleo 9");
+        show(user, "found");
+        user.press("Tab");
+        EXPECT_EQ(told(), u"open closed client2=9 ");
+        user.press("Left F4 End Escape Escape");
+        EXPECT_EQ(told(), u"open closed ");
+
+        // By pointer: the list scrolls, and a click beside it changes nothing.
+        user.click({window, {100, 80}});
+        user.click({window, {414, 280}});
+        show(user, "scrolled");
+        user.click({window, {100, 180}});
+        EXPECT_EQ(told(), u"open closed client3=146 ");
+        user.click({window, {100, 80}});
+        user.click({window, {480, 250}});
+        show(user, "closed");
+        EXPECT_EQ(told(), u"open closed ");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/offers"), 0);
+}
+
 TEST(Gridlets, KeepTheInvoicesOfTheExample) {
     const temporary_folder folder;
     const auto before = std::filesystem::current_path();
