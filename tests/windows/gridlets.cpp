@@ -136,7 +136,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             show(user, "missed");  // the events that never came
             return user.press("Enter");
         }
-        if (++steps < 300) user.then(use);
+        if (++steps < 1000) user.then(use);
         const HWND window = user.find(u"Victim");
         const std::function<void()> tries[] = {
             [&] { user.press("Right Down"); },
@@ -162,6 +162,37 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] {
                 user.resize(window, {500, 200});
             },
+            [&] { user.press("Escape Escape Ctrl+Home Up"); },
+            [&] { user.press("Ctrl+End Down"); },
+            [&] { user.press("Ctrl+Home Home Shift+Tab"); },
+            [&] {
+                user.click({window, {10, 12}});  // the sign of a group, its button, and the group itself
+            },
+            [&] {
+                user.click({window, {10, 12}});
+            },
+            [&] {
+                user.click({window, {130, 12}});
+            },
+            [&] {
+                user.click({window, {300, 12}});
+            },
+            [&] {
+                user.right_click({window, {60, 80}});
+            },
+            [&] {
+                user.right_click({window, {60, 80}});
+            },
+            [&] {
+                user.hold({window, {114, 168}});  // "Carried", but no second click there
+                user.point_at({window, {60, 80}});
+                user.point_at({window, {70, 80}});
+                user.point_at({window, {300, 190}});
+                user.let_go();
+            },
+            [&] {
+                user.drag(u"Carried", {window, {60, 80}});
+            },
             [&] { user.click(u"Other"); },
             [&] { user.close(window); },
         };
@@ -169,6 +200,6 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(tests::run("windows/fadinggridlet"), 154154);
+    EXPECT_EQ(tests::run("windows/fadinggridlet"), 477477);
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
