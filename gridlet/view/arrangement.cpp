@@ -109,7 +109,7 @@ class arranger {
 
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
-        const std::size_t kind = std::u16string_view(u"header detail summary footer").find(from.kind) / 7;
+        const auto kind = std::ranges::find(band_words, from.kind) - band_words;
         arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
                            std::clamp(from.height, 0, longest)};
         std::int32_t next = 0;

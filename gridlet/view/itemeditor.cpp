@@ -19,11 +19,16 @@ WNDPROC usual_procedure(HWND editor) {
     return reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
 }
 
+// As messages of the pointer have it.
+LPARAM pack(POINT place) {
+    return static_cast<LPARAM>(static_cast<std::uint32_t>(place.y) << 16 |
+                               (static_cast<std::uint32_t>(place.x) & 0xFFFF));
+}
+
 LPARAM place_in(HWND to, HWND from, LPARAM place) {
     POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
     MapWindowPoints(from, to, &point, 1);
-    return static_cast<LPARAM>(static_cast<std::uint32_t>(point.y) << 16 |
-                               (static_cast<std::uint32_t>(point.x) & 0xFFFF));
+    return pack(point);
 }
 
 bool is_of_pointer(std::uint32_t message) {
@@ -179,12 +184,10 @@ void item_editor::place(const draw::rectangle& area) {
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
 
-void item_editor::press(std::int32_t x, std::int32_t y) {
-    const HWND view = GetParent(window_);
-    const LPARAM place =
-        static_cast<LPARAM>(static_cast<std::uint32_t>(y) << 16 | (static_cast<std::uint32_t>(x) & 0xFFFF));
+void item_editor::press(draw::point place) {
+    const LPARAM in_view = pack({place.x, place.y});
     CallWindowProcW(usual_procedure(window_), window_, WM_LBUTTONDOWN, MK_LBUTTON,
-                    place_in(window_, view, place));
+                    place_in(window_, GetParent(window_), in_view));
 }
 
 bool item_editor::take_choice() {
@@ -198,6 +201,7 @@ bool item_editor::take_choice() {
 
 void item_editor::drop_down() {
     if (is_list()) SendMessageW(window_, CB_SHOWDROPDOWN, 1, 0);
+    if (kind_ == edit_kind::date) CallWindowProcW(usual_procedure(window_), window_, WM_KEYDOWN, VK_F4, 0);
 }
 
 }  // namespace gridlet

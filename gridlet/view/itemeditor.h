@@ -40,7 +40,7 @@ class item_editor {
     // Closes an open list. False when another row has not been chosen there.
     bool take_choice();
     // The caret stands where the user has pressed in the view.
-    void press(std::int32_t x, std::int32_t y);
+    void press(draw::point place);
     // It changes its own text, which nobody has typed.
     bool is_at_work() const { return is_at_work_; }
 

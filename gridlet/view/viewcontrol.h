@@ -8,7 +8,7 @@
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
 //
 // Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
-// viewpointer.cpp, the look in viewlook.cpp.
+// viewpointer.cpp, the look in viewlook.cpp. The list that an item drops down is another one (childfield.h).
 #pragma once
 
 #include "gridlet/operations/object.h"
@@ -100,6 +100,7 @@ class view_control : public gui::control, private screen_look {
 
     // viewkeys.cpp
     std::intptr_t press_key(std::uintptr_t key);
+    bool press_key_on_item(std::uintptr_t key, bool control);
     bool leave_by_tab(bool backwards);
     bool move_line(int by, bool tells);
     bool move_item(int by);
@@ -127,6 +128,9 @@ class view_control : public gui::control, private screen_look {
                        std::u16string_view text) override;
     draw::colour ink(const band_place& band, draw::colour usual) override;
     void paint_heading(draw::painter& on, const element_place& element, std::u16string_view text);
+    void paint_button(draw::painter& on, const band_place& band, const element_place& element,
+                      std::u16string_view text);
+    bool paint_item(draw::painter& on, const band_place& band, const element_place& element);
     void paint_choices(draw::painter& on, const band_place& band, const element_place& element);
     void paint_refusal(draw::painter& on);
     bool is_current(const band_place& band, const element_place& element);

@@ -109,7 +109,7 @@ void view_control::press_item(const spot& where, draw::point place) {
     }
     if (!begin_edit()) return;
     if (editor_.is_list()) return editor_.drop_down();
-    editor_.press(place.x, place.y);
+    editor_.press(place);
 }
 
 // The first click may have opened an editor, which gets the second one.
