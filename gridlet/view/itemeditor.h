@@ -46,6 +46,7 @@ class item_editor {
 
   private:
     HWND make(HWND view, const element_place& over, type its_type);
+    void fill_list(HWND list, std::int32_t text_height) const;
 
     HWND window_ = nullptr;
     edit_kind kind_ = edit_kind::field;

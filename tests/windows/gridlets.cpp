@@ -50,6 +50,10 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.type(u"-1");
         user.press("Down");
         show(user, "refused");
+        user.press("Escape Escape Home Right Right F2 Ctrl+A");
+        user.type(u"33");
+        user.press("F9");
+        show(user, "date-refused");
         user.click(u"Save");
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
