@@ -150,14 +150,14 @@ char16_t letter_of(std::uint32_t colour) {
     constexpr struct {
         std::uint32_t flag;
         char16_t letter;
-    } flags[] = {{0x0100'0000, u'C'}, {0x4000'0000, u'W'}, {0x0200'0000, u'T'},
-                 {0x1000'0000, u'A'}, {0x0400'0000, u'B'}, {0x2000'0000, u'N'}};
-    constexpr std::uint32_t by_number = 0x0800'0000, number = 0x00FF'FFFF, links = 128;
+    } flags[] = {{mixed_colour, u'C'},     {window_colour, u'W'},      {window_text_colour, u'T'},
+                 {workspace_colour, u'A'}, {button_face_colour, u'B'}, {transparent_colour, u'N'}};
+    constexpr std::uint32_t links = 128;
     for (const auto& each : flags)
         if (colour & each.flag) return each.letter;
-    if (!(colour & by_number)) return 0;
+    if (!(colour & numbered_colour)) return 0;
     constexpr std::u16string_view letters = u"SDTTM FT TBB HT BTTTBBBTT";
-    const std::uint32_t which = colour & number;
+    const std::uint32_t which = colour & colour_below_flags;
     if (which >= links && which < links + 4) return u'L';
     return which < letters.size() && letters[which] != u' ' ? letters[which] : u'\0';
 }
