@@ -1,5 +1,6 @@
 // The windows of toolbars: one for each side of a window, and one for each that floats. What the pointer does
 // there becomes the commands of menu items.
+#include "gui/accessible.h"
 #include "gui/gui.h"
 #include "gui/tips.h"
 #include "sessionwindows.h"
@@ -117,12 +118,40 @@ draw::point place_in(LPARAM message) {
     return {static_cast<std::int16_t>(message), static_cast<std::int16_t>(message >> 16)};
 }
 
+// For screen readers: its buttons are its parts.
+void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
+    std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
+    for (ToolBarGroup* group : set.shown_in(bar))
+        for (const fn_toolitem& each : group->items)
+            if (each.stands_in_bar()) buttons.emplace_back(group, &each);
+    if (part == OBJID_CLIENT) {
+        what.role = gui::accessible_role::tool_bar;
+        what.parts = static_cast<int>(buttons.size());
+    } else if (part > 0 && part <= static_cast<LPARAM>(buttons.size())) {
+        const auto [group, item] = buttons[static_cast<std::size_t>(part - 1)];
+        const fn_toolitem* const child = item->child ? group->find(item->child) : nullptr;
+        const fn_toolitem& shown = child ? *child : *item;
+        POINT corner{item->place.left, item->place.top};
+        ClientToScreen(bar, &corner);
+        what.role = gui::accessible_role::button;
+        what.name = shown.label;
+        what.description = shown.tip;
+        what.place = draw::rectangle::at({corner.x, corner.y}, item->place.area());
+        what.enabled = is_enabled(*group, *item);
+        what.checked = what.checkable = shown.checked;
+        what.expandable = item->drops;
+    }
+}
+
 LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     ToolBarSet* const set = set_of_bar(bar);
     if (!set) return DefWindowProcW(bar, message, wparam, lparam);
     if (drags(*set, bar) && take_drag(*set, bar, message, place_in(lparam))) return 0;
     switch (message) {
         case WM_ERASEBKGND: return 1;
+        case WM_GETOBJECT:
+            if (gui::accessible* const what = gui::asked_by(wparam)) describe(*set, bar, *what, lparam);
+            break;
         case WM_PAINT: {
             const gui::painting on(bar);
             paint_bars(*set, bar, *on);
