@@ -16,6 +16,10 @@
 #include "gridlet/view/layout.h"
 #include "gridletgraph.h"
 
+namespace gui {
+class long_work;
+}
+
 namespace gridlet {
 
 class object;
@@ -173,8 +177,11 @@ class object final : public semantic_functions {
     void take_definition(gridlet::definition given);
     void take_data(std::shared_ptr<row_data> taken);
     std::int32_t show_crosstab();
-    std::int32_t print_pages(draw::size room, const next_page& next, std::int32_t first, std::int32_t last);
-    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice);
+    // Up to a last page below the first one: all that follow.
+    std::int32_t print_pages(draw::size room, const next_page& next, gui::long_work& work,
+                             std::int32_t first = 1, std::int32_t last = 0);
+    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice,
+                           HWND dialog_over = nullptr);
     std::int32_t print_pdf(std::u16string_view file, std::string* bytes);
     void change_definition();  // after each change of it
     std::u16string name_of_group(std::int32_t level, std::size_t place);
