@@ -91,9 +91,10 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         // By pointer: the list scrolls, and a click beside it changes nothing.
         user.click({window, {100, 80}});
         user.click({window, {414, 280}});
+        user.wheel({window, {200, 180}}, -1);
         show(user, "scrolled");
         user.click({window, {100, 180}});
-        EXPECT_EQ(told(), u"open closed client3=146 ");
+        EXPECT_EQ(told(), u"open closed client3=16 ");
         user.click({window, {100, 80}});
         user.click({window, {480, 250}});
         show(user, "closed");
