@@ -155,10 +155,11 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             },
             [&] { user.type(u"x"); },
             [&] { user.press("Up Escape Left"); },
+            // A list of values, or another Gridlet.
             [&] {
-                user.click({window, {480, 60}});
-            },  // opens a list
-            [&] { user.press("Down Enter"); },
+                user.click({window, {steps % 2 ? 480 : 830, 60}});
+            },
+            [&] { user.press(steps % 2 ? "Down Enter" : "Down Tab"); },
             [&] { user.press("Escape Home"); },
             [&] { user.type(u"x"); },
             [&] { user.press("Enter"); },
