@@ -1,5 +1,8 @@
 // Menus of programs, used as a person uses them.
 #include "menus.h"
+
+#include <malloc.h>
+
 #include "gui/menu.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
@@ -160,12 +163,22 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
     EXPECT_GT(ended, 30) << "windows by scripts";
 }
 
-TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfWindows) {
+// A thousand, each with a menu of 61 items and a toolbar.
+TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfSheets) {
     user.then([&] {
-        window = user.find(u"Last");
+        window = user.find(u"250");
+        const auto memory = [] { return mallinfo2().uordblks; };
+        user.press("Ctrl+M");
+        const std::size_t before = memory();
+        user.press("Ctrl+M Ctrl+M");
+        EXPECT_EQ(tests::text_of(window), u"1000");
+        EXPECT_LT(memory(), before + 100'000);
+        const HWND sheet = user.find(u"Listed");
         user.press("Alt+N Down Down");
         choose(u"Item 3");
-        EXPECT_EQ(tests::text_of(window), u"Item 3");
+        EXPECT_EQ(tests::text_of(sheet), u"Item 3");
+        user.click({window, {10 + 23 + 12, 14}});
+        EXPECT_EQ(tests::text_of(sheet), u"Item 40") << "the second button";
         DestroyWindow(window);
     });
     EXPECT_EQ(tests::run("windows/manymenus"), 0);
