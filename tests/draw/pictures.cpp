@@ -123,7 +123,9 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
         ++drawn;
         on.fill({0, 0, pixels, pixels / 2}, red);
     });
-    EXPECT_EQ(&stripes.for_size({4, 4}), &stripes);
+    EXPECT_EQ(drawn, 0) << "nobody has looked";
+    EXPECT_EQ(stripes.at({0, 1}), red);
+    EXPECT_EQ(stripes.pixels().data(), stripes.for_size({4, 4}).pixels().data());
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([&stripes] {
