@@ -297,7 +297,7 @@ TEST(Components, TakeNoObjectsOfAnotherSession) {
 TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
     const std::string bank = source_folder("/examples/bank"), first = "public subroutine withdraw";
     const script_program before(bank), program("reflection/components"),
-        after(bank, {{first, "public subroutine more ()\n    rate += 0.01\nend subroutine\n\n" + first}});
+        after(bank, {{first, "public subroutine more ()\n    owner = \"\"\nend subroutine\n\n" + first}});
     ASSERT_TRUE(before && after && program);
     script_run run(program);
     ASSERT_TRUE(run);
