@@ -86,6 +86,8 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 // ---- the connection
 
 failure client_connection::open_session() {
+    if (server_ && server_->is_open() && server_->talk().is_lost())
+        server_->abandon(fail(failures::connection_lost));
     if (is_local_ || (server_ && server_->is_open())) return fail(failures::already_connected);
     if (same_name(properties.text(property::driver), u"Local")) {
         is_local_ = true;
