@@ -4,6 +4,8 @@
 #include "callscopes.h"
 #include "engine.h"
 #include "objectsinmessages.h"
+#include "prototypes.h"
+#include "queries.h"
 #include "remoteobject.h"
 #include "replies.h"
 #include "routineexec.h"
@@ -50,6 +52,12 @@ class client_end final : public conversation {
 failure not_when_local() { return fail(failures::not_when_local); }
 
 }  // namespace
+
+client_connection::client_connection(COB_THIS* session, OB_OBJECT* object)
+    : session_(session),
+      object_(object),
+      has_error_script_(ob_does_event_script_exist(session, ob_get_obinst_class_hndl(session, object),
+                                                   system_type::connection::slot::error) != 0) {}
 
 void client_connection::leave_object() {
     object_ = nullptr;
