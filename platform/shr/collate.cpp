@@ -40,6 +40,13 @@ const UCollator* open_collator(UCollationStrength strength) {
     return collator;
 }
 
+// Of characters that count, and are not two cases of one letter. Undecided for all others.
+inline int compare_first(const char16_t* a, const char16_t* b) {
+    if (!*a || !*b || !is_ascii(*a | *b | a[1] | b[1])) return undecided;
+    const int left = ranks[*a], right = ranks[*b];
+    return !left || !right || left == right ? undecided : left < right ? -1 : 1;
+}
+
 }  // namespace
 
 int compare_ascii(const char16_t* a, const char16_t* b, case_rule rule) {
@@ -77,7 +84,8 @@ int compare_by_icu(const char16_t* a, const char16_t* b, case_rule rule) {
 
 namespace {
 
-int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
+// Most texts differ in letters or digits, of which one comes first whatever follows.
+inline int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
     std::size_t same = 0;
@@ -87,7 +95,11 @@ int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
         units |= a[same];
     }
     // An equal start plays no part when all of it is ASCII.
-    const int order = units < 0x80 ? shr::compare_ascii(a + same, b + same, rule) : shr::undecided;
+    int order = shr::undecided;
+    if (units < 0x80) {
+        order = shr::compare_first(a + same, b + same);
+        if (order == shr::undecided) order = shr::compare_ascii(a + same, b + same, rule);
+    }
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }
 
