@@ -40,6 +40,8 @@ inline std::uint64_t reciprocal(std::uint32_t divisor) { return ~std::uint64_t{0
 
 // The decimal at a, rounded to as many places as the int at b says, to c.
 step round_decimal_to;
+// Lets a division of decimals do that, which takes less than dividing in full. False for other instructions.
+bool round_quotient(rt_instruction& division, std::uint32_t places);
 
 // OR of booleans that may be null.
 step either_holds;

@@ -93,8 +93,11 @@ bool translator::translate_assignment(const std::uint16_t* words) {
         protect(taken);
     begin_assignment(top(taken));
     if (by_one) push_constant(one_of(type), type, flags_of_number(type));
+    need_value(top());
     if (variable >= 0 && top().may_be_null()) may_be_null(index);
     // A decimal is rounded as its variable is declared.
+    if (variable >= 0 && type == type_decimal && !operation)
+        rounds_quotient(top(), value_record{0, variables_[index].flags, type}.detail());
     bool is_in_slot = variable >= 0 && lies_in_slot(index) && type != type_decimal;
     if (operation && is_in_slot)
         compute_in_place(index, *operation);

@@ -45,6 +45,8 @@ bool translator::translate_constant(const std::uint16_t* words) {
 bool translator::take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form) {
     b = pop();
     a = pop();
+    need_number(a);
+    need_number(b);
     bool plain = !((a.flags | b.flags) & value_flag::null);
     if (!plain) {
         need_flags(a);
@@ -58,6 +60,8 @@ bool translator::take_operands(std::uint16_t type, operand& a, operand& b, opera
 }
 
 void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
+    need_value(top(2));
+    need_value(top());
     // The instruction has room for a constant on the right.
     bool commutes = opcode == op_add_long || opcode == op_mult_long || opcode == op_add_longlong ||
                     opcode == op_mult_longlong || opcode == op_add_double || opcode == op_mult_double ||
@@ -78,6 +82,7 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
 }
 
 void translator::apply(const function_steps& steps) {
+    need_value(top());
     operand a = pop();
     bool is_plain = !a.may_be_null();
     read(a, stack_.size());
@@ -109,12 +114,26 @@ bool translator::is_floor() const {
     return last && *last == op_negate_double;
 }
 
+// Whether the number has just been made by a division, which now rounds it.
+bool translator::rounds_quotient(operand& number, std::uint64_t places) {
+    if (number.type != type_decimal || number.may_be_null() || !is_last_made(number) ||
+        places > shr::small_decimal::max_scale ||
+        !round_quotient(out_.instructions.back(), static_cast<std::uint32_t>(places)))
+        return false;
+    number.complete = nullptr;
+    return true;
+}
+
 // Of the operands of a call. False for other functions than Round.
 bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
     if (count != 2 || top(2).type != type_decimal ||
         objmgr::plain_name(called.group, called.prototype()) != std::u16string_view(u"round"))
         return false;
     operand places = pop(), number = pop();
+    if (places.is == operand_note::constant && rounds_quotient(number, places.bits)) {
+        push_number(type_decimal, !out_.expects_values);
+        return true;
+    }
     need_flags(number);
     need_flags(places);
     read(number, stack_.size());
@@ -124,6 +143,10 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
 }
 
 bool translator::translate_number(const std::uint16_t* words) {
+    if (*words == op_or) {
+        need_number(top());
+        need_number(top(2));
+    }
     if (*words == op_or && (top().may_be_null() || top(2).may_be_null())) {
         operand b = pop(), a = pop();
         need_flags(a);

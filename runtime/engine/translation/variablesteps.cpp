@@ -86,14 +86,34 @@ bool make_text(COB_THIS* session, const value_record& declared, expr_stack_slot&
     return true;
 }
 
+using later_variable = rt_translation::later_variable;
+
+bool make_structure(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const value_record& declared,
+                    expr_stack_slot& variable) {
+    OB_OBJECT* made = its_class ? OB_OBJECT_LOCAL::create_plain(session, its_class) : nullptr;
+    if (!made) return false;
+    ++made->on_stack.variables;
+    variable.value.set_pointer(made);
+    put_type(variable, declared.type, declared.flags & ~value_flag::null);
+    return true;
+}
+
+OB_RUNTIME_CLASS* plain_structure_in(COB_THIS* session, const value_record& value) {
+    if (!holds_object(value) || !(value.flags & value_flag::autoinstantiated) || !value.bits) return nullptr;
+    OB_RUNTIME_CLASS* its_class = value.pointer<OB_OBJECT>()->runtime_class;
+    return its_class && OB_OBJECT_LOCAL::is_plain(session, its_class) ? its_class : nullptr;
+}
+
 // Making objects may run script.
 [[gnu::noinline]] position make_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at,
-                                                const std::uint16_t* first) {
+                                                const later_variable* first) {
     complete(session, ip, at);
-    const std::vector<std::uint16_t>& all = ip->owner->made_later;
-    for (const std::uint16_t* each = first; each != all.data() + all.size() && !session->pending_exception;
-         ++each)
-        objmgr::init_parameter(session, at, *each);
+    const std::vector<later_variable>& all = ip->owner->made_later;
+    for (const later_variable* each = first; each != all.data() + all.size() && !session->pending_exception;
+         ++each) {
+        objmgr::init_parameter(session, at, each->index);
+        each->structure = plain_structure_in(session, at->variables[each->index].value);
+    }
     return proceed(session, ip + 1, at);
 }
 
@@ -177,7 +197,7 @@ void describe_variables(rt_translation& code) {
             put_first_number(code, first);
         } else {
             first.value = {0, value_word::heap | value_flag::null, type_void};
-            code.made_later.push_back(static_cast<std::uint16_t>(i));
+            code.made_later.push_back({static_cast<std::uint16_t>(i), nullptr});
         }
         code.initial.push_back(first);
     }
@@ -197,9 +217,12 @@ position open_variables(COB_THIS* session, const rt_instruction* ip, frame* at) 
 position make_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const rt_translation& code = *ip->owner;
     expr_stack_slot* variables = reinterpret_cast<expr_stack_slot*>(at) - code.variable_count;
-    for (const std::uint16_t& index : code.made_later)
-        if (!make_text(session, code.routine->locals.names->entries[index].value, variables[index]))
-            return make_other_variables(session, ip, at, &index);
+    for (const later_variable& each : code.made_later) {
+        const value_record& declared = code.routine->locals.names->entries[each.index].value;
+        if (!make_text(session, declared, variables[each.index]) &&
+            !make_structure(session, each.structure, declared, variables[each.index]))
+            return make_other_variables(session, ip, at, &each);
+    }
     NEXT(ip + 1, at);
 }
 
