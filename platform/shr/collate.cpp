@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include "shr/icu.h"
+#include "shr/sametext.h"
 #include "shr/text.h"
 
 namespace shr {
@@ -88,15 +89,15 @@ namespace {
 inline int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (!a) a = u"";
     if (!b) b = u"";
-    std::size_t same = 0;
-    int units = 0;
+    std::uint64_t units = 0;
+    std::size_t same = shr::length_of_same(a, b, units);
     for (; a[same] == b[same]; same++) {
         if (!a[same]) return 0;
         units |= a[same];
     }
     // An equal start plays no part when all of it is ASCII.
     int order = shr::undecided;
-    if (units < 0x80) {
+    if (!(units & shr::beyond_ascii)) {
         order = shr::compare_first(a + same, b + same);
         if (order == shr::undecided) order = shr::compare_ascii(a + same, b + same, rule);
     }

@@ -412,6 +412,44 @@ step* remainder_step(null_form null) {
 
 namespace {
 
+// The quotient of a negative number is found among the others: it is turned round before and after.
+template <std::uint16_t type, null_form null>
+position divide_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
+    const std::int32_t a = number_in<type_long>(slot(at, ip->a)), turn = a >> 31;
+    const auto size = static_cast<std::uint32_t>(a ^ turn);
+    const auto whole = static_cast<std::int32_t>(static_cast<unsigned __int128>(ip->bits) * size >> 64);
+    put_outcome<type, null>(slot(at, ip->c), {static_cast<numbers::number<type>>(whole ^ turn)}, 0);
+    NEXT(ip + 1, at);
+}
+
+}  // namespace
+
+step* whole_quotient(std::uint16_t type, null_form null) {
+    if (type == type_long)
+        return null == plain ? divide_whole<type_long, plain> : divide_whole<type_long, marked>;
+    return null == plain ? divide_whole<type_double, plain> : divide_whole<type_double, marked>;
+}
+
+bool join_quotient(std::vector<rt_instruction>& instructions) {
+    constexpr step* becomes_double = apply<type_long, type_double, conversion_to<type_double>, plain>;
+    constexpr step* divides = compute<type_double, division, from_instruction, plain>;
+    constexpr step* multiplies = compute<type_double, multiplication, from_instruction, plain>;
+    if (instructions.size() < 2) return false;
+    rt_instruction &first = *(instructions.end() - 2), &second = instructions.back();
+    const double divisor = second.run == divides                                      ? second.real
+                           : second.run == multiplies && is_power_of_two(second.real) ? 1 / second.real
+                                                                                      : 0;
+    if (first.run != becomes_double || second.a != first.c || second.c != first.c || !(divisor >= 2) ||
+        divisor > INT32_MAX || divisor != std::floor(divisor))
+        return false;
+    first.run = whole_quotient(type_double, plain);
+    first.bits = reciprocal(static_cast<std::uint32_t>(divisor));
+    instructions.pop_back();
+    return true;
+}
+
+namespace {
+
 // Other places than these may be too many.
 bool rounds(const rt_instruction* ip, frame* at) {
     expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);

@@ -3,6 +3,7 @@
 #include "../operands.h"
 #include "assign.h"
 #include "convert.h"
+#include "shr/sametext.h"
 #include "shr/text.h"
 #include "steps.h"
 #include "textcuts.h"
@@ -219,16 +220,22 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
 
 constexpr int no_order = INT_MIN;  // beside a null text
 
+template <typename Relation>
 inline int order_of(COB_THIS* session, const rt_instruction* texts, frame* at) {
+    constexpr bool by_equality = std::is_same_v<Relation, equal> || std::is_same_v<Relation, unequal>;
     const char16_t *a = units_at(session, texts, at), *b = units_at(session, texts + 1, at);
-    int order = a && b ? shr_text_compare(a, b) : no_order;
+    int order = no_order;
+    if (a && b) [[likely]] {
+        int is_equal = by_equality ? shr::tell_equality(a, b) : -1;
+        order = is_equal >= 0 ? !is_equal : shr_text_compare(a, b);
+    }
     release(session, texts, 2, at);
     return order;
 }
 
 template <typename Relation>
 position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = order_of(session, ip + 1, at);
+    int order = order_of<Relation>(session, ip + 1, at);
     expr_stack_slot& to = slot(at, ip->c);
     to.value.bits = order != no_order && Relation::of(order, 0);
     put_type(to, type_boolean, value_word::inline16 | (order == no_order ? value_flag::null : 0));
@@ -237,7 +244,7 @@ position compare(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 template <typename Relation, bool when>
 position compare_and_jump(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    int order = order_of(session, ip + 1, at);
+    int order = order_of<Relation>(session, ip + 1, at);
     if ((order != no_order && Relation::of(order, 0)) != when) NEXT(ip + 3, at);
     NEXT(jump_target(ip), at);
 }

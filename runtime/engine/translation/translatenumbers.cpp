@@ -77,6 +77,13 @@ void translator::compute(std::uint16_t opcode, const operation_steps& steps) {
         b.place = static_cast<std::int32_t>(b.bits);
         b.bits = reciprocal(static_cast<std::uint32_t>(b.bits));
     }
+    if (opcode == op_div_double && form == from_instruction &&
+        is_power_of_two(std::bit_cast<double>(b.bits))) {
+        const operation_steps& multiplication = *find_operation(op_mult_double);
+        run = multiplication.run[form][is_plain];
+        with_flags = multiplication.run[form][marked];
+        b.bits = std::bit_cast<std::uint64_t>(1 / std::bit_cast<double>(b.bits));
+    }
     std::uint32_t made = emit(run, a.place, b.place, next_place(), b.bits);
     push_number(steps.type, !is_plain, static_cast<std::int32_t>(made), is_plain ? with_flags : nullptr);
 }
@@ -142,6 +149,13 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return true;
 }
 
+void translator::replace_by_quotient(std::uint16_t type) {
+    pop();
+    out_.instructions.back().run = whole_quotient(type, plain);
+    push_number(type, false, static_cast<std::int32_t>(out_.instructions.size()) - 1,
+                whole_quotient(type, marked));
+}
+
 bool translator::translate_number(const std::uint16_t* words) {
     if (*words == op_or) {
         need_number(top());
@@ -161,7 +175,13 @@ bool translator::translate_number(const std::uint16_t* words) {
     } else if (*words == op_negate_double && is_floor()) {
         skip();
         skip();
-        apply(steps_of_floor());
+        if (is_last_made(top()) && join_quotient(out_.instructions))
+            replace_by_quotient(type_double);
+        else
+            apply(steps_of_floor());
+    } else if (*words == op_cnv_double_to_long && words[1] == 1 && is_last_made(top()) &&
+               out_.instructions.back().run == whole_quotient(type_double, plain)) {
+        replace_by_quotient(type_long);
     } else if (const operation_steps* operation = find_operation(*words)) {
         compute(*words, *operation);
     } else if (const comparison_steps* comparison = find_comparison(*words)) {

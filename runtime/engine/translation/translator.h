@@ -132,6 +132,7 @@ class translator {
     bool translate_constant(const std::uint16_t* words);
     bool translate_number(const std::uint16_t* words);
     bool is_floor() const;
+    void replace_by_quotient(std::uint16_t type);
     bool rounds_quotient(operand& number, std::uint64_t places);
     bool call_on_numbers(const ob_called_routine& called, std::size_t count);
     bool take_operands(std::uint16_t type, operand& a, operand& b, operand_form& form);
