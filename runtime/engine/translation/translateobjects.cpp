@@ -35,6 +35,10 @@ bool translator::translate_object(const std::uint16_t* words) {
             emit(link_class, field_number(out_, words[1] | std::uint32_t{words[2]} << 16), 0, next_place());
             push_whole();
             return true;
+        case op_copy_array_instance:
+            // An argument may be lent.
+            return words[1] == 1 && !stack_.empty() && is_given_away(top()) &&
+                   variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters);
         case op_copy_structure_instance: {
             if (words[1] != 1 || stack_.empty()) return false;
             bool is_given = is_given_away(top());

@@ -20,6 +20,7 @@
 #include <memory>
 
 #include "../opcodes.h"
+#include "arrays.h"
 #include "calls.h"
 #include "engine.h"
 
@@ -91,11 +92,12 @@ struct rt_instruction {
 static_assert(sizeof(rt_instruction) == 32);
 
 struct rt_translation {
-    // A variable that needs data or an object. A structure's class is known here once it has been made, if
-    // that can run no script.
+    // A variable that needs data or an object. When it has been made for the first time, it is known here how
+    // to do that without running a script.
     struct later_variable {
         std::uint16_t index;
         mutable OB_RUNTIME_CLASS* structure;
+        mutable std::optional<ob_array> array;  // an empty one like it
     };
 
     static constexpr std::uint32_t no_entry = 0xFFFFFFFF;
