@@ -85,7 +85,7 @@ class script_compiler {
     void check_as(expression& value, const value_type& wanted);
     void check_conversion(const expression& value, const value_type& wanted);
     bool is_variable(const expression& value) const;
-    // Of the variable or field that the target is, or lies in as an item or a part of a structure; else null.
+    // The variable or field that the target is, or lies in as an item or a part of a structure; else null.
     std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
     void analyse_condition(expression* condition);

@@ -222,7 +222,7 @@ void script_compiler::compile_assignment(assignment_statement& each) {
     emit_assignment(type, each.value->type, form);
 }
 
-// Of s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
+// For s + a + b, where the target is the local text s: a + b. Null for anything else. Computing that first
 // spares a copy of s, which a loop would make longer and longer.
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
@@ -544,7 +544,7 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
-// Of an event that names none. It also takes the place of one that an exception has cancelled.
+// The result of an event that names none. It also takes the place of one that an exception has cancelled.
 void script_compiler::emit_null_result() {
     if (has_failed_ || script_.result.code == type_void) return;
     code_.emit(op_push_null, {script_.result.code});

@@ -317,7 +317,7 @@ void serving_marshaler::release_references() {
     references_.clear();
 }
 
-// Of a call that did not run.
+// For a call that did not run.
 void serving_marshaler::release_arguments() {
     for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
         if (arguments_[i].reference_mode() != value_flag::reference_packet)

@@ -94,7 +94,7 @@ OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name) {
     if (!ob_instantiate_system_object(session, system_type::gridletobject::id, &element)) return nullptr;
     value_record text{0, value_word::heap, type_string};
     text.set_pointer(ob_dup_string(session, std::u16string(name).c_str()));
-    element->setField(system_type::gridletobject::field::name, &text);
+    ob_set_field(session, element, system_type::gridletobject::field::name, &text);
     return element;
 }
 
@@ -176,7 +176,7 @@ const gridlet::function* session_host::find_in(ob_group* group, ob_class_id clas
     return &functions_.back();
 }
 
-// Of the application first, as in scripts; of the system only those that compute.
+// Functions of the application come first, as in scripts; of the system only those that compute.
 const gridlet::function* session_host::find_function(std::u16string_view name,
                                                      std::span<const gridlet::type> types,
                                                      bool only_computing) {
@@ -222,7 +222,7 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     return is_given;
 }
 
-// Of the first library that has the entry.
+// Reads that of the first library that has the entry.
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     std::uint32_t count = 0;
     const shr::heap_owner libraries(session_->heap, ob_get_liblist(session_, &count));

@@ -71,7 +71,7 @@ class arguments {
     // Whether the script has passed another one.
     bool has_more() const { return left_ != 0; }
     bool has_null() const { return has_null_; }
-    // Of that one; type_void when there is none.
+    // The type of that one; type_void when there is none.
     std::uint16_t next_type() const {
         const value_record* next = left_ ? values::next_argument(session_) : nullptr;
         if (!next) return type_void;
@@ -101,7 +101,7 @@ class arguments {
     double double_number() { return number(ot_get_double_value); }
     shr_dec decimal();
     shr_datetime datetime();
-    // Of an enumeration or a boolean: as it stands.
+    // An enumeration or a boolean, as it stands.
     std::int16_t enumerated() {
         const value_record* argument = take();
         return argument ? argument->as_int() : std::int16_t{0};

@@ -68,7 +68,7 @@ struct ob_array {
         return item_group == no_index ? otherwise : item_group;
     }
     std::uint32_t size() const { return is_unbounded() ? elements->used : count; }
-    // Of a bounded array, one for each dimension.
+    // Bounds of a bounded array, one for each dimension.
     ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
     const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
 

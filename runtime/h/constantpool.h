@@ -68,7 +68,7 @@ struct ob_conpool {
     std::uint32_t mapping_used;
     shr_subpool subpool;
     ob_pool_index* strings;  // null in a pool read from an entry
-    // Of the names that the pool holds for a table: made when one is first looked up, see namedtable.h.
+    // Index of the names that the pool holds for a table: made when one is first looked up, see namedtable.h.
     std::atomic<ob_symtab*> symbols;
 
     std::byte* item(std::uint32_t offset) const { return data + (offset & ~group_pool_reference); }

@@ -134,7 +134,6 @@ void ob_io_stats_print(COB_THIS* session);
 
 // Life of a group.
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry);
-void ob_group_init(COB_THIS* session);
 std::uint32_t ob_group_get_next_index();
 OV_EXPORT ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                  std::uint32_t lock_state, std::uint32_t load_state);

@@ -85,7 +85,6 @@ enum class looksym_use { variables, fields };
 // 0, or 1 when the section is damaged or memory runs out.
 std::uint32_t ob_looksym_read(COB_THIS* session, ob_looksym* table, shr_subpool subpool, looksym_use use);
 void ob_looksym_free_values(COB_THIS* session, ob_looksym* table);
-const char16_t* ob_looksym_keyfunc(const void* node, const void* pool);
 
 namespace objmgr {
 

@@ -142,7 +142,7 @@ ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t*
 // Binds the event to a system event.
 ob_flag ob_modify_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                         const char16_t* system_event);
-// Of the class or the nearest ancestor that has the event.
+// The token of the class or the nearest ancestor that has the event.
 OV_EXPORT ob_index ob_get_event_token_id(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                                          std::uint16_t* slot);
 // The slot that handles a token.

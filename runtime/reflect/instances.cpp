@@ -46,9 +46,9 @@ thread_local std::optional<error_info> last_error;
 // In place of the exception that the caller's variable names.
 void tell(OVIException** exception, const std::u16string& message) {
     OVIString* text = nullptr;
-    OVIException* made = nullptr;
+    OVIException* made;
     if (!exception || CreateOVIString(message.c_str(), &text)) return;
-    CreateOVIException(text, &made);
+    if (CreateOVIException(text, &made) < 0) made = nullptr;
     text->Release();
     if (OVIException* former = std::exchange(*exception, made)) former->Release();
 }
@@ -247,8 +247,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
 
     // Runs the function. What it throws becomes the thread's error, and the exception if there is one to
     // fill.
-    ob_status run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
-                  value_record* result, OVIException** exception) {
+    OVRESULT run(COB_THIS* runtime, const char16_t* name, value_record* arguments, std::uint32_t count,
+                 value_record* result, OVIException** exception) {
         objmgr::nesting_scope nesting(runtime);
         ob_status done =
             object_->runtime_class->invoke(runtime, object_, {no_index, name}, count, arguments, result);
@@ -282,7 +282,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         if (!record) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, record, 1);
-        ob_status done = OVRESULT_FAIL;
+        OVRESULT done = OVRESULT_FAIL;
         if (known->field != no_index)
             done = ot_set_obinst_var(runtime, object_, known->field, &copy) ? 0 : OVRESULT_FAIL;
         else if (!known->writer.empty())
@@ -303,7 +303,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
             return OVRESULT_FAIL;
         }
         value_record told{};
-        ob_status done = run(runtime, name, arguments.data(), count, &told, exception);
+        OVRESULT done = run(runtime, name, arguments.data(), count, &told, exception);
         if (done < 0) {
             if (done != OVRESULT_FAIL) tell(exception, u"No matching method");
             return OVRESULT_FAIL;

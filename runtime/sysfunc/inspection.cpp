@@ -71,7 +71,7 @@ OV_EXPORT std::uint32_t fnObjClassName(COB_THIS* session, std::uint32_t) {
     return object ? give_class_name(session, object) : give_null(session, type_string);
 }
 
-// Of a value of a simple type it is the name of that type.
+// For a value of a simple type it is the name of that type.
 OV_EXPORT std::uint32_t fnClassName(COB_THIS* session, std::uint32_t) {
     const value_record* value = ot_get_next_evaled_arg_no_convert(session);
     if (value->is_null()) return give_null(session, type_string);

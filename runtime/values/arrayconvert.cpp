@@ -1,3 +1,5 @@
+// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
+// holds.
 #include "arrayconvert.h"
 
 #include "any.h"
@@ -9,9 +11,6 @@
 #include "loader.h"
 #include "nocollection.h"
 #include "objects.h"
-
-// Conversion of arrays: to other bounds, to an array that grows, or to other items. The result owns all it
-// holds.
 
 namespace values {
 namespace {

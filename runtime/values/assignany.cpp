@@ -167,7 +167,7 @@ void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record*
     } else if (holds_object(value) && target->bits) {
         // One that it holds already stays held.
         if (holds_object(old) && old.bits == value.bits) return;
-        ob_add_reference_entry(value.pointer<OB_OBJECT>(), target, 1, nullptr, 0);
+        ob_add_reference_entry(value.pointer<OB_OBJECT>(), target, 1);
     }
     values::let_go(session, target, old);
 }

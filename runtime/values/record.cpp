@@ -1,3 +1,4 @@
+// Reading a value's data, and freeing what a record owns.
 #include "arrays.h"
 #include "calls.h"
 #include "objects.h"
@@ -6,11 +7,9 @@
 #include "tracecategories.h"
 #include "variables.h"
 
-// Reading a value's data, and freeing what a record owns.
-
 namespace {
 
-// Of a cursor's or a procedure's copy in the heap.
+// Size of a cursor's or a procedure's copy in the heap.
 constexpr std::uint32_t statement_cell_size = 64;
 
 // Whether the address lies in the record's own slot or anywhere in the expression stack, its end included.

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "../../runtime/objmgr/types/declared.h"
 #include "sections.h"
 #include "testsession.h"
 
@@ -52,7 +53,7 @@ TEST(NamedTable, FindsNamesInAnyCase) {
     EXPECT_EQ(names.declare(u"név\x4E07"), 7) << "declared already";
     EXPECT_FALSE(names.table.names->entries[names.table.names->count].is_declared());
 
-    session->refuse_duplicate_symbols = 1;
+    session->declared->refuse_duplicate_symbols = 1;
     std::uint32_t status;
     EXPECT_EQ(ob_looksym_declare(session, &names.table, u"név\x4E07", &status), no_index);
     EXPECT_EQ(status, looksym_duplicate);

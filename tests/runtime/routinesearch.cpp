@@ -320,7 +320,7 @@ TEST_F(RoutineSearch, FindsByNameAlone) {
             EXPECT_EQ(slot, each.slot);
         }
     }
-    object->destroy(1, 1);
+    object->end_unheld(1);
 }
 
 TEST_F(RoutineSearch, OfFunctionsGoesFromTheApplicationToTheSystem) {

@@ -7,7 +7,7 @@
 
 namespace gui {
 
-// Of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
+// Fields of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
 inline constexpr std::uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4;
 inline constexpr std::uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr std::uint32_t ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
@@ -22,7 +22,7 @@ inline std::u16string kept_text(HWND window) {
     return text;
 }
 
-// Of a message that tells where the pointer is.
+// The place in a message that tells where the pointer is.
 constexpr draw::point place_in(std::intptr_t second) {
     return {static_cast<std::int16_t>(second), static_cast<std::int16_t>(second >> 16)};
 }

@@ -120,7 +120,7 @@ const call_target* find_in_class(COB_THIS* session, const frame* at, std::uint16
                          : nullptr;
 }
 
-// Of PUSH_FUNC_CLASS and the call behind it.
+// The function that PUSH_FUNC_CLASS and the call behind it mean.
 const call_target* find_function(COB_THIS* session, const rt_instruction* ip, const rt_translation& caller) {
     const std::uint16_t* words = caller.code->code + ip->pc;
     std::uint16_t index = words[1], slot = words[1 + 2 + 1];

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::int32_t first_operand = sizeof(frame);
 
-// Of an operand's slot: its value field is the address of its note.
+// A flag of an operand's slot: its value field is the address of its note.
 constexpr std::uint16_t is_waiting = 0x0040;
 
 inline objmgr::told_call call_of(const frame& at) {

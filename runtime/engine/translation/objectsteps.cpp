@@ -46,7 +46,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     NEXT(ip + 1, at);
 }
 
-// Of a class whose create event is that of all runtime errors: a new one tells where it was made.
+// For a class whose create event is that of all runtime errors: a new one tells where it was made.
 position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     OB_OBJECT* made = OB_OBJECT_LOCAL::create_plain(session, its_class);

@@ -75,7 +75,7 @@ inline void copy_record(value_record& to, const value_record& from) {
     to.bits = from.bits;
     copy_type(to, from);
 }
-// Of these flags the null bit, and nothing else.
+// Takes the null bit of these flags, and nothing else.
 inline void take_null(value_record& to, std::uint16_t flags) {
     std::uint32_t word;
     std::memcpy(&word, &to.flags, sizeof word);

@@ -27,7 +27,7 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
 inline bool is_owned(const rt_instruction* ip, frame* at) {
     return ip->b == text_operand && slot(at, ip->a).flags & expr_stack_slot::owns_value;
 }
-// Of a text in a block of a heap.
+// Length of a text in a block of a heap.
 inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);

@@ -142,7 +142,7 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);
         if (has_new_exception(session, earlier)) {
-            // Of the constructor of a variable: the routine ends with it as with one of its own.
+            // In the constructor of a variable the routine ends with it as with one of its own.
             ot_set_null_return_val(session, type_any);
             result = status::ok;
         } else {

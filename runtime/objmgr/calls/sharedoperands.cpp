@@ -11,7 +11,7 @@ std::span<ob_shared_operand> shared_operands(const COB_THIS* session) {
     return {stacks->shared, session->shared_operands};
 }
 
-// Of a variable's slot, the argument that a read-only parameter borrows.
+// Whether a variable's slot has the argument that a read-only parameter borrows.
 bool shares_data(const expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_value)) return false;
     bool shares = slot.flags & expr_stack_slot::variable

@@ -8,6 +8,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "sessiongroups.h"
 #include "shr/library.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
@@ -168,7 +169,7 @@ declaration search_classes(COB_THIS* session, const char16_t* name) {
 }  // namespace
 
 void objmgr::forget_found_classes(COB_THIS* session) {
-    delete std::exchange(session->found_classes, nullptr);
+    delete std::exchange(session->groups->found_classes, nullptr);
 }
 
 ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
@@ -188,8 +189,8 @@ ob_index ob_global_func_decl_search(COB_THIS* session, const char16_t* name, std
 }
 
 ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
-    if (session->found_classes) {
-        const auto& known = session->found_classes->handles;
+    if (session->groups->found_classes) {
+        const auto& known = session->groups->found_classes->handles;
         auto found = known.find(name);
         if (found != known.end() && find_group(session, group_of(found->second))) {
             *group_id = group_of(found->second);
@@ -200,8 +201,9 @@ ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std:
     *group_id = found.group_id;
     if (!found) return no_class;
     if (session->runtime_flag) {
-        if (!session->found_classes) session->found_classes = new ob_found_classes;
-        session->found_classes->handles.insert_or_assign(name, class_handle(found.group_id, found.id));
+        if (!session->groups->found_classes) session->groups->found_classes = new ob_found_classes;
+        session->groups->found_classes->handles.insert_or_assign(name,
+                                                                 class_handle(found.group_id, found.id));
     }
     return found.id;
 }

@@ -69,7 +69,9 @@ const char16_t* find_value(COB_THIS* session, ob_class_hndl handle, const char16
 }
 
 struct string_object {
-    explicit string_object(const char16_t* text) { CreateOVIString(text, &string); }
+    explicit string_object(const char16_t* text) {
+        if (CreateOVIString(text, &string) < 0) string = nullptr;
+    }
     ~string_object() {
         if (string) string->Release();
     }

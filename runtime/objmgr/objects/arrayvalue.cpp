@@ -1,11 +1,10 @@
+// Arrays as values: their initial form, the data of their items, and their way into a constant pool and back.
 #include "arrays.h"
 #include "calls.h"
 #include "constantpool.h"
 #include "convert.h"
 #include "group.h"
 #include "variables.h"
-
-// Arrays as values: their initial form, the data of their items, and their way into a constant pool and back.
 
 namespace {
 

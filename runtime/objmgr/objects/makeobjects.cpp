@@ -38,8 +38,7 @@ ob_status make_named(COB_THIS* session, ob_group* group, ob_class_id class_id, O
     if (ob_is_type_enum(session, group, class_id)) return is_enumeration;
     const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
     if (record && record->header->is_autoinstantiated()) return is_autoinstantiated;
-    OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object);
-    return *object ? status::ok : not_made;
+    return OB_OBJECT_LOCAL::create(session, group, class_id, nullptr, object) < 0 ? not_made : status::ok;
 }
 
 // Those of the group itself that hold an object, or will.
@@ -62,16 +61,15 @@ void make_object(COB_THIS* session, ob_group* group, value_record& value) {
     if (value.bits || OB_OBJECT_LOCAL::create(session, group, value.type, nullptr, &object) < 0) return;
     value.set_pointer(object);
     value.flags &= ~value_flag::null;
-    ob_add_reference_entry(object, &value, 1, nullptr, 0);
+    ob_add_reference_entry(object, &value, 1);
 }
 
 }  // namespace
 
 OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle) {
-    OB_OBJECT* object = nullptr;
-    OB_OBJECT_LOCAL::create(session, find_group(session, group_of(handle)), class_of(handle), nullptr,
-                            &object);
-    return object;
+    OB_OBJECT* object;
+    ob_group* group = find_group(session, group_of(handle));
+    return OB_OBJECT_LOCAL::create(session, group, class_of(handle), nullptr, &object) < 0 ? nullptr : object;
 }
 
 std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
@@ -109,7 +107,7 @@ ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_cla
                                     std::uint32_t field, OB_OBJECT** object) {
     if (!ob_instantiate_system_object(session, class_id, object)) return 0;
     if (ob_set_obinst_field(session, parent, field, *object)) return 1;
-    (*object)->destroy(1, 1);
+    (*object)->end_unheld(1);
     *object = nullptr;
     return 0;
 }
@@ -123,7 +121,7 @@ ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_I
 OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->holder_count() == 0) return object;
     OB_OBJECT* copy;
-    static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy);
+    if (static_cast<OB_OBJECT_SYSTEM*>(object)->clone(&copy) < 0) copy = nullptr;
     trace_line(session, trace::classes,
                "In ob_copy_rtinst, Class:     %s\n%I                 From Obinst id: %#08lX\n%I              "
                "     To "

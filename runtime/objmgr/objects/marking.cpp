@@ -32,11 +32,11 @@ void mark_references(COB_THIS* session, OB_OBJECT_WITH_FIELDS* object) {
 
 }  // namespace
 
-ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
+void OB_OBJECT_WITH_FIELDS::markUsed() {
     if (used) {
         trace_line(session, trace::marking, "Already used object is: %#08lX of class %s\n",
                    trace_address(this), runtime_class->class_name);
-        return status::ok;
+        return;
     }
     shr::trace_scope trace(session->trace, trace::marking, "ob_mark_rtinst_used");
     trace_line(session, trace::marking, "New used object is: %#08lX of class %s\n", trace_address(this),
@@ -44,14 +44,13 @@ ob_status OB_OBJECT_WITH_FIELDS::markUsed() {
     used = 1;
     next_marked = session->lifetimes->marked_objects;
     session->lifetimes->marked_objects = this;
-    if (session->lifetimes->is_marking) return status::ok;
+    if (session->lifetimes->is_marking) return;
     session->lifetimes->is_marking = 1;
     while (OB_OBJECT_WITH_FIELDS* object = session->lifetimes->marked_objects) {
         session->lifetimes->marked_objects = object->next_marked;
         mark_references(session, object);
     }
     session->lifetimes->is_marking = 0;
-    return status::ok;
 }
 
 void ob_mark_value_references(COB_THIS* session, value_record* value) {

@@ -7,6 +7,7 @@
 #include "linker.h"
 #include "objectparts.h"
 #include "tracecategories.h"
+#include "types/declared.h"
 #include "variables.h"
 #include "variabletables.h"
 
@@ -109,7 +110,8 @@ value_record* ob_get_unupdated_var(COB_THIS* session, ob_group** group, ob_looks
     if (!value || value->reference_mode() == 0) return value;
     if (names_other_group(*value)) return ob_get_unupdated_global_var(session, group, value->as_uint());
     if (session->run_mode != mode_minimal) return variable_behind(session, group, value);
-    if (session->compiler_message) session->compiler_message(session->local_class, no_value_yet, nullptr);
+    if (session->declared->compiler_message)
+        session->declared->compiler_message(session->local_class, no_value_yet, nullptr);
     return nullptr;
 }
 

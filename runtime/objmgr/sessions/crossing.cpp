@@ -70,7 +70,7 @@ OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle) {
 void hold_received(value_record* place, OB_OBJECT* object, bool is_item) {
     place->set_pointer(object);
     place->type = ob_get_obinst_record(object)->class_id;
-    ob_add_reference_entry(object, place, is_item, nullptr, 0);
+    ob_add_reference_entry(object, place, is_item);
 }
 
 // The items begin empty: initial ones would be made only to be replaced.

@@ -47,7 +47,8 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
         return status::ok;
     }
     ob_status setRoutineName(const char16_t* name, std::uint32_t wants_reply) override {
-        setRoutineId(no_index, wants_reply);
+        routine_id_ = no_index;
+        wants_reply_ = wants_reply;
         routine_name_ = name;
         return status::ok;
     }

@@ -22,13 +22,14 @@ exported_object export_of(COB_THIS* session, OB_OBJECT* object) {
     OB_IREMOTE_REFERENCE* reference = nullptr;
     OB_OBJECT_REMOTE* proxy = as_proxy(object);
     if (proxy) exported.owner = proxy->home();
+    ob_status found = status::fail;
     if (exported.owner) {
-        exported.owner->getExportedReference(proxy->getRemoteObjectId(), &reference);
+        found = exported.owner->getExportedReference(proxy->getRemoteObjectId(), &reference);
     } else {
         exported.owner = slots::counted<OB_ILOCAL_SESSION>(ob_get_local_session(session));
-        if (exported.owner) exported.owner->exportObject(object, &reference);
+        if (exported.owner) found = exported.owner->exportObject(object, &reference);
     }
-    exported.reference = slots::counted<OB_IREMOTE_REFERENCE>::adopt(reference);
+    if (found >= 0) exported.reference = slots::counted<OB_IREMOTE_REFERENCE>::adopt(reference);
     return exported;
 }
 

@@ -66,10 +66,9 @@ void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id)
 }
 
 // Unless the failure has raised an error of its own.
-ob_status report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
+void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
     if (done < 0 && !session->pending_exception && !session->run->current_error)
         rt_formatted_error(session, message, name ? name : u"<unknown>");
-    return done;
 }
 
 }  // namespace
@@ -126,7 +125,8 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
     auto setup = [this](auto& request) { return request.setup(this); };
     ob_status done = release_only ? exchange<OB_OREQ_RELEASE>(*this).run(setup)
                                   : exchange<OB_OREQ_DESTROY>(*this).run(setup);
-    return is_silent ? done : report(session, done, error::object_call_failed, u"destroy");
+    if (!is_silent) report(session, done, error::object_call_failed, u"destroy");
+    return done;
 }
 
 // ---- calls
@@ -189,7 +189,8 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
-    return report(caller, done, error::object_call_failed, name);
+    report(caller, done, error::object_call_failed, name);
+    return done;
 }
 
 ob_status OB_OBJECT_REMOTE::invokeDynamic(OB_RUNTIME_CLASS*, std::uint32_t mode, const char16_t* name,
@@ -221,16 +222,14 @@ void OB_OBJECT_REMOTE::remember(std::uint32_t field, const value_record& value) 
     value_record& place = read_fields_[field];
     value_record old = std::exchange(place, value);
     if (holds_object(old) && holds_object(value) && old.bits == value.bits) return;
-    if (value.bits && holds_object(value))
-        ob_add_reference_entry(value.pointer<OB_OBJECT>(), &place, 1, nullptr, 0);
+    if (value.bits && holds_object(value)) ob_add_reference_entry(value.pointer<OB_OBJECT>(), &place, 1);
     if (old.kind() != storage_kind::heap || !old.bits) return;
     kept_operands kept(owner);
     values::let_go(owner, &place, old);
 }
 
-ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** value) {
+value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     COB_THIS* caller = session;
-    *value = nullptr;
     object_in_use in_use(caller, this);
     exchange<OB_OREQ_GET_PROP> read(*this);
     ob_status done = read.run([&](OB_OREQ_GET_PROP& request) {
@@ -242,14 +241,14 @@ ob_status OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field, value_record** v
         remember(field, result);
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
-    if (done >= 0 && in_use.exists()) *value = &read_fields_[field];
-    report(caller, *value ? done : status::fail, error::property_access_failed, nullptr);
-    return *value != nullptr;
+    value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;
+    report(caller, value ? done : status::fail, error::property_access_failed, nullptr);
+    return value;
 }
 
 ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
-    value_record* read;
-    if (!getFieldLvalue(field, &read)) return status::fail;
+    const value_record* read = getFieldLvalue(field);
+    if (!read) return status::fail;
     *value = *read;
     return status::ok;
 }
@@ -263,7 +262,8 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
-    return report(caller, done, error::property_access_failed, nullptr);
+    report(caller, done, error::property_access_failed, nullptr);
+    return done;
 }
 
 ob_status OB_OBJECT_REMOTE::setField(std::uint32_t field, value_record* value) {

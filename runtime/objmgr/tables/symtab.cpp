@@ -2,6 +2,7 @@
 
 #include "create.h"
 #include "tracecategories.h"
+#include "types/declared.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ ob_symbol_node ob_sym_declare(COB_THIS* session, ob_symtab* table, const char16_
     shr::trace_scope trace(session->trace, trace::tables, "ob_sym_declare");
     const ob_symtab::node* present = table->find(name);
     if (!present) return declare(session, table, name, status);
-    *status = session->refuse_duplicate_symbols ? looksym_duplicate : looksym_ok;
+    *status = session->declared->refuse_duplicate_symbols ? looksym_duplicate : looksym_ok;
     if (*status != looksym_ok) return no_node;
     return symbol(present);
 }
@@ -124,9 +125,4 @@ ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t
 
 ob_flag ob_sym_insert_node(COB_THIS* session, ob_symtab* table, std::uint32_t name_offset, ob_index index) {
     return insert(session, table, name_offset, index);
-}
-
-const char16_t* ob_looksym_keyfunc(const void* node, const void* pool) {
-    auto* symbol = static_cast<const ob_symbol_node*>(node);
-    return static_cast<const ob_conpool*>(pool)->text(symbol->name_offset);
 }

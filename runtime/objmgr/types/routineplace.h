@@ -30,7 +30,7 @@ inline slot_routine routine_behind(COB_THIS* session, const ob_vtable_entry& ent
     return {place, record, entry.prototype};
 }
 
-// Of a resolved class; none when it has no such slot.
+// The routine of a resolved class; none when it has no such slot.
 inline slot_routine routine_at(COB_THIS* session, const class_place& place, std::uint16_t slot) {
     const ob_class_entry* record = place.record();
     bool has_slot = record && record->ext && record->vtable && slot < record->ext->vtable_count;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "compilercontext.h"
+#include "declared.h"
 #include "routineplace.h"
 #include "tables/create.h"
 
@@ -69,7 +70,8 @@ class table_builder {
     }
 
     bool run() {
-        bool warns = session_->compiler_message && session_->local_class && warns_of_missing_declarations();
+        bool warns =
+            session_->declared->compiler_message && session_->local_class && warns_of_missing_declarations();
         for (std::uint16_t i = 0; i < record_->ext->prototype_count; ++i) {
             ob_prototype& prototype = record_->prototypes[i];
             prototype.slot = overridden_slot(prototype);
@@ -79,8 +81,8 @@ class table_builder {
                 slots_.push_back(empty_entry);
                 ++(prototype.is_event() ? event_slots_ : function_slots_);
                 if (warns && !prototype.is_declared())
-                    session_->compiler_message(session_->local_class, message_not_declared,
-                                               plain_name(place_.group, prototype));
+                    session_->declared->compiler_message(session_->local_class, message_not_declared,
+                                                         plain_name(place_.group, prototype));
             }
             slots_[prototype.slot] = {prototype.routine_id, i, place_.group->id, place_.id};
             bind_token(prototype);
