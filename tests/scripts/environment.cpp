@@ -208,14 +208,16 @@ class test_host final : public OB_ICONTEXT,
         AddRef();
         if (name[0] == u'I') {
             rt_create_obinst(session, u"Inet", made);
-            return ob_set_longptr_field(session, *made, 3,
-                                        reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+            ob_set_longptr_field(session, *made, 3,
+                                 reinterpret_cast<std::int64_t>(static_cast<OB_IINTERNET*>(this)));
+            return status::ok;
         }
         bool keywords = name[0] == u'K';
         rt_create_obinst(session, keywords ? u"ContextKeyword" : u"ContextInformation", made);
         void* own = keywords ? static_cast<void*>(static_cast<OB_ICONTEXTKEYWD*>(this))
                              : static_cast<OB_ICONTEXTINFO*>(this);
-        return ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
+        ob_set_longptr_field(session, *made, 2, reinterpret_cast<std::int64_t>(own));
+        return status::ok;
     }
     ob_status getName(COB_THIS* session, char16_t** text) override {
         *text = ob_dup_string_in_subpool(session, u"Test Host", 0);
