@@ -1,5 +1,6 @@
 #include "viewcontrol.h"
 
+#include "childfield.h"
 #include "gui/accessible.h"
 #include "gui/controls/scrolling.h"
 #include "gui/windowclass.h"
@@ -39,7 +40,7 @@ LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM 
 }  // namespace
 
 void register_view() {
-    static const bool is_known = (gui::register_kind(u"ovgt190", view_procedure),
+    static const bool is_known = (gui::register_kind(u"ovgt190", view_procedure), register_child_fields(),
                                   gui::register_kind(u"ovgt190wakes", wake_procedure), true);
     static_cast<void>(is_known);
 }
@@ -121,9 +122,14 @@ void view_control::reveal(std::int32_t row) {
     if (is_lost() || !band.height) return;
     const draw::rectangle room = rows_area();
     std::int64_t top = band.top, bottom = band.top + band.height;
-    if (band.height > room.height() && item) bottom = top + item->area.bottom, top += item->area.top;
-    std::int64_t down = std::max(down_, bottom - room.height()), across = across_;
-    down = std::min(down, top);
+    const bool fits = band.height <= room.height();
+    if (!fits && item) bottom = top + item->area.bottom, top += item->area.top;
+    std::int64_t down = std::min(std::max(down_, bottom - room.height()), top), across = across_;
+    // What stands before the first row, or behind the last one, comes into view with it.
+    if (fits && row == 1)
+        down = std::max<std::int64_t>(bottom - room.height(), 0);
+    else if (fits && row == of_->row_count())
+        down = std::min(std::max(down, of_->layout().height() - room.height()), top);
     if (item) across = std::max<std::int64_t>(across, item->area.right - room.width());
     if (item) across = std::min<std::int64_t>(across, item->area.left);
     scroll_to(across, down);
@@ -201,7 +207,10 @@ void view_control::look_again() {
         update_bars();
         if (!is_lost() && is_other_item) reveal(row);
     }
-    if (is_lost() || !editor_) return;
+    if (is_lost()) return;
+    if (const std::u16string refusal = of_->refusal(); std::exchange(refusal_, refusal) != refusal)
+        invalidate();
+    if (!editor_) return;
     if (of_->get_row_id(row, 0) != static_cast<std::int32_t>(edited_row_) || column != edited_column_)
         return end_edit();
     if (const std::u16string text = of_->get_text(); text != text_) {
@@ -211,22 +220,11 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
-// The Gridlets that columns name are retrieved when somebody first wants to choose from them.
-std::vector<offered_item> view_control::offered_by(const element_place& item) {
-    std::vector<offered_item> offered;
-    for (const value_pair& each : read_pairs((*item.of)[property::values]))
-        offered.push_back({each.shown, each.shown});
+// Retrieved when somebody first wants to choose from it.
+std::shared_ptr<object> view_control::child_of(const element_place& item) {
     const std::shared_ptr<object> child = find_gridlet(of_->child_of(item.of->name));
-    if (!child) return offered;
-    if (!child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
-    const std::int32_t count = child->row_count(), shown = child->type_of({2}) ? 2 : 1;
-    for (std::int32_t row = 1; row <= count; ++row) {
-        offered_item each;
-        (void)child->get_text_of(row, {1}, buffer::main, false, false, each.typed);
-        (void)child->get_text_of(row, {shown}, buffer::main, false, true, each.shown);
-        offered.push_back(std::move(each));
-    }
-    return offered;
+    if (child && !child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
+    return child;
 }
 
 std::optional<element_place> view_control::item_to_edit() {
@@ -240,7 +238,7 @@ bool view_control::begin_edit() {
     const std::int32_t row = of_->get_row(), column = of_->get_column();
     auto item = item_to_edit();
     if (editor_ || !item) return false;
-    const bool drops = kind_of(*item) == edit_kind::list;
+    const bool drops = drops_list(kind_of(*item));
     reveal(row);
     if (drops && !is_lost()) notify(event::dropdown, {});
     if (is_lost() || of_->get_row() != row || of_->get_column() != column) return false;
@@ -250,13 +248,13 @@ bool view_control::begin_edit() {
     const element its_column = *item->of;
     item->of = &its_column;
     const type its_type = of_->type_of({column}).value_or(type::text);
-    std::vector<offered_item> offered;
-    if (kind_of(*item) == edit_kind::list) offered = offered_by(*item);
+    std::shared_ptr<object> child;
+    if (kind_of(*item) == edit_kind::child) child = child_of(*item);
     if (is_lost()) return false;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
     text_ = of_->get_text();
-    if (!editor_.open(window(), *item, its_type, std::move(offered), text_)) return false;
+    if (!editor_.open(window(), *item, its_type, std::move(child), text_)) return false;
     place_editor();
     if (!is_lost() && editor_) SetFocus(editor_.window());
     return !is_lost() && editor_;
@@ -308,7 +306,7 @@ void view_control::answer_editor(std::uint16_t code) {
     if (code == (editor_.is_list() ? CBN_KILLFOCUS : EN_KILLFOCUS)) return focus_left();
     if (!editor_.is_list()) {
         if (code == EN_CHANGE) typed();
-    } else if (code == CBN_SELCHANGE) {
+    } else if (code == CBN_SELCHANGE && !editor_.is_at_work()) {
         typed();
         if (!is_lost() && accept()) end_edit();
     } else if (code == CBN_CLOSEUP) {

@@ -56,6 +56,7 @@ class display {
     std::optional<assistance> readers;  // some time after the first window
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
+    void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
@@ -85,7 +86,7 @@ class display {
 
     keyboard keyboard_;
     xcb_window_t leader_ = XCB_WINDOW_NONE;
-    bool managed_ = false, lost_ = false, reads_in_place_ = false;
+    bool managed_ = false, lost_ = false, reads_in_place_ = false, has_started_ = false;
     std::uint8_t memory_event_ = 0;
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
@@ -94,6 +95,7 @@ class display {
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;
+    std::vector<loop::job> after_start_;
 
     std::atomic<std::uint64_t> pointer_{0};
     std::atomic<bool> asking_pointer_{false};

@@ -56,15 +56,8 @@ class x11_surface final : public gui::surface {
     void title(std::u16string_view text) override {
         post([text = win::to_utf8(text)](toplevel& window) { window.title(text); });
     }
-    void icon(std::span<const std::shared_ptr<const draw::picture>> sizes) override {
-        std::vector<std::uint32_t> all;
-        for (const auto& one : sizes) {
-            if (!one || one->area().empty() || one->area().width > 256 || one->area().height > 256) continue;
-            all.push_back(static_cast<std::uint32_t>(one->area().width));
-            all.push_back(static_cast<std::uint32_t>(one->area().height));
-            for (const std::uint32_t pixel : one->pixels()) all.push_back(straight(pixel));
-        }
-        post([all = std::move(all)](toplevel& window) { window.icon(all); });
+    void icon(std::shared_ptr<const draw::picture> picture) override {
+        post_late([picture = std::move(picture)](toplevel& window) { window.icon(picture.get()); });
     }
     void owner(HWND other) override {
         post([=](toplevel& window) { window.owner(other); });
@@ -82,7 +75,7 @@ class x11_surface final : public gui::surface {
         post([=](toplevel& window) { window.opacity(part); });
     }
     void pointer(int stock) override {
-        post([=](toplevel& window) { window.pointer(stock); });
+        post_late([=](toplevel& window) { window.pointer(stock); });
     }
     void pointer(const draw::picture& picture, draw::point hot_spot) override {
         pixel_block block{scaled(picture.area(), scale()), {}};
@@ -94,7 +87,8 @@ class x11_surface final : public gui::surface {
                 block.pixels.push_back(pixels[static_cast<std::size_t>(row) * picture.area().width + column]);
             }
         hot_spot = {static_cast<int>(hot_spot.x * scale()), static_cast<int>(hot_spot.y * scale())};
-        post([block = std::move(block), hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
+        post_late(
+            [block = std::move(block), hot_spot](toplevel& window) { window.pointer(block, hot_spot); });
     }
     void grab_pointer(bool grab) override {
         post([=](toplevel& window) { window.grab_pointer(grab); });
@@ -110,14 +104,14 @@ class x11_surface final : public gui::surface {
     void post(Job job) {
         display_->jobs.post([window = window_, job = std::move(job)] { job(*window); });
     }
-    // Icons are not premultiplied.
-    static std::uint32_t straight(std::uint32_t pixel) {
-        const std::uint32_t alpha = pixel >> 24;
-        if (alpha == 0 || alpha == 255) return alpha ? pixel : 0;
-        std::uint32_t result = alpha << 24;
-        for (const int shift : {0, 8, 16})
-            result |= std::min<std::uint32_t>(255, (pixel >> shift & 0xFF) * 255 / alpha) << shift;
-        return result;
+    // What the first window can do without.
+    template <class Job>
+    void post_late(Job job) {
+        post([owner = display_.get(), job = std::move(job)](toplevel& window) {
+            owner->after_start([kept = window.shared_from_this(), job] {
+                if (kept->number()) job(*kept);
+            });
+        });
     }
 
     const std::shared_ptr<display> display_;

@@ -30,7 +30,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void activate();
     void stack_above(HWND other);
     void title(const std::string& text);
-    void icon(const std::vector<std::uint32_t>& sizes);  // width, height, colours; and again
+    void icon(const draw::picture*);
     void owner(HWND window);
     void modal(bool is_modal);
     void topmost(bool is_topmost);

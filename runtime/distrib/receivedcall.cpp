@@ -288,6 +288,7 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
     if (is_awaited()) {
         message reply = session_reply(result ? reply_kind::result : reply_kind::done, sequence_);
         if (result) {
+            reply.borrow();
             value_writer writer(reply, objects_);
             error = writer.write(*result, result_class_.c_str());
             reply.write_uint32(static_cast<std::uint32_t>(references_.size()));
@@ -337,26 +338,28 @@ received_call::received_call(std::shared_ptr<conversation> from, request_kind ki
                              const message_reader& body, slots::counted<OB_IREMOTE_REFERENCE> target)
     : from_(std::move(from)),
       kind_(kind),
+      sequence_(request->header().sequence),
       request_(std::move(request)),
       body_(body),
       target_(std::move(target)) {}
 
 ob_status received_call::abort(COB_THIS*) {
-    from_->answer_error(fail(failures::call_aborted), request_->header().sequence);
+    from_->answer_error(fail(failures::call_aborted), sequence_);
     return status::fail;
 }
 
 ob_status received_call::execute(COB_THIS* session) {
     const slots::counted<serving_marshaler> marshaler(
-        slots::make<serving_marshaler>(*from_, session, kind_, request_->header().sequence, target_.get()));
+        slots::make<serving_marshaler>(*from_, session, kind_, sequence_, target_.get()));
     if (!marshaler) return abort(session);
     failure error;
     {
         const collection_pause pause(session);
         error = marshaler->read(body_);
+        request_.reset();
     }
     if (error) {
-        from_->answer_error(error, request_->header().sequence);
+        from_->answer_error(error, sequence_);
         return status::fail;
     }
     switch (kind_) {

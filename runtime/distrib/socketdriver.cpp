@@ -4,9 +4,9 @@
 // Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
 // the system would drop what is still on its way if he left earlier.
 //
-// Each link has a thread that reads, while nobody does who waits for what arrives. Senders hand the system
-// what it takes at once; a second thread comes for the rest, and goes when all has been written. Threads and
-// link share what they need, so none waits for another to end.
+// Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
+// as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
+// written. Threads and link share what they need, so none waits for another to end.
 #include <condition_variable>
 #include <cstring>
 #include <deque>
@@ -27,13 +27,14 @@ namespace distrib {
 namespace {
 
 constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
+constexpr std::uint32_t patience_of_senders = 2;
 
 struct outgoing {
     record head;
     message_pointer content;  // null for records alone
 
     std::string_view head_bytes() const { return {reinterpret_cast<const char*>(&head), sizeof head}; }
-    std::string_view bytes() const { return content ? content->bytes() : std::string_view(); }
+    std::size_t size() const { return sizeof head + (content ? content->size() : 0); }
 };
 
 class socket_end final : public win::waiting_reader, public std::enable_shared_from_this<socket_end> {
@@ -49,17 +50,22 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         return run([self = shared_from_this()] { self->receive(); });
     }
     bool send(message_pointer sent) {
-        const record head{static_cast<std::uint32_t>(sent->bytes().size()), 1};
-        const std::scoped_lock guard(lock_);
-        return !is_closed_ && put({head, std::move(sent)});
+        const record head{static_cast<std::uint32_t>(sent->size()), 1};
+        std::unique_lock guard(lock_);
+        if (has_writer_) sent = without_lent_parts(std::move(sent));
+        if (is_closed_ || !put({head, std::move(sent)})) return false;
+        if (has_writer_ || waiting_.empty()) return true;
+        has_writer_ = true;
+        write_while_taken(guard, patience_of_senders);
+        has_writer_ = false;
+        return leave_rest();
     }
     void close() {
         const std::scoped_lock guard(lock_);
         if (std::exchange(is_closed_, true)) return;
         put({{0, 0, say::farewell, farewell_number}, nullptr});
         turn_.close();
-        // It sees to it that the other end takes no longer than it may.
-        if (!start_writer()) stream_->stop();
+        leave_rest();
     }
 
     int begin() override { return turn_.try_take() ? stream_->descriptor() : -1; }
@@ -89,7 +95,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     // Under the lock.
     bool put(outgoing added);
     bool write_what_fits();
-    bool start_writer();
+    void write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience);
+    bool leave_rest();
     void write_rest();
 
     const std::unique_ptr<win::stream> stream_;
@@ -116,18 +123,17 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 bool socket_end::put(outgoing added) {
     if (is_broken_) return false;
     waiting_.push_back(std::move(added));
-    if (has_writer_) return true;
-    return write_what_fits() && (waiting_.empty() || start_writer());
+    return has_writer_ || write_what_fits();
 }
 
 bool socket_end::write_what_fits() {
     while (!waiting_.empty()) {
         const outgoing& first = waiting_.front();
-        std::string_view head = first.head_bytes(), bytes = first.bytes();
-        const std::size_t size = head.size() + bytes.size(), of_head = std::min(written_, head.size());
+        std::string_view head = first.head_bytes();
+        const std::size_t of_head = std::min(written_, head.size());
         head.remove_prefix(of_head);
-        bytes.remove_prefix(written_ - of_head);
-        const std::int64_t count = stream_->write_some(head, bytes);
+        const std::int64_t count = stream_->write_some(
+            head, first.content ? first.content->from(written_ - of_head) : std::string_view());
         if (count < 0) {
             trace_failure(21003);
             is_broken_ = true;
@@ -136,29 +142,41 @@ bool socket_end::write_what_fits() {
         }
         if (!count) return true;
         written_ += static_cast<std::size_t>(count);
-        if (written_ < size) continue;
+        if (written_ < first.size()) continue;
         written_ = 0;
         waiting_.pop_front();
     }
     return true;
 }
 
-bool socket_end::start_writer() {
-    if (!has_writer_) has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
-    return has_writer_;
+// For the one writer, who leaves the lock to others while he waits for the other end.
+void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience) {
+    while (!is_broken_ && !waiting_.empty()) {
+        guard.unlock();
+        const bool has_room = stream_->wait_for_room(patience);
+        guard.lock();
+        if (!has_room) return;
+        write_what_fits();
+    }
+}
+
+// To a thread, which also sees to it that the other end takes no longer than it may when this one has closed.
+bool socket_end::leave_rest() {
+    if (!has_writer_ && (is_closed_ || !waiting_.empty())) {
+        for (outgoing& each : waiting_)
+            if (each.content) each.content = without_lent_parts(std::move(each.content));
+        has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
+        if (!has_writer_) return stream_->stop(), false;
+    }
+    return !is_broken_;
 }
 
 // An end that has closed gives the other one some time for each step, and then goes.
 void socket_end::write_rest() {
     std::unique_lock guard(lock_);
-    while (!is_broken_ && !waiting_.empty()) {
-        guard.unlock();
-        const bool has_room = stream_->wait_for_room(patience_);
-        guard.lock();
-        if (has_room)
-            write_what_fits();
-        else if (is_closed_)
-            break;
+    for (bool was_closed = false; !was_closed && !is_broken_ && !waiting_.empty();) {
+        was_closed = is_closed_;
+        write_while_taken(guard, was_closed ? patience_ : usual_patience);
     }
     has_writer_ = false;
     if (!is_closed_) return;
@@ -191,6 +209,7 @@ bool socket_end::read_on() {
         } else if (head.said == say::farewell) {
             const std::scoped_lock guard(lock_);
             put({{0, 0, say::farewell_answer, head.number}, nullptr});
+            leave_rest();
             return false;
         } else if (head.said == say::farewell_answer) {
             return false;
@@ -201,7 +220,14 @@ bool socket_end::read_on() {
 }
 
 void socket_end::receive() {
-    while (turn_.take() && read_on()) turn_.leave();
+    bool goes_on = true;
+    while (goes_on && turn_.wait_for_need()) {
+        stream_->wait_for_bytes();
+        if (!turn_.take()) continue;
+        do goes_on = read_on();
+        while (goes_on && arriving_.is_inside());
+        if (goes_on) turn_.leave();
+    }
     std::unique_lock guard(lock_);
     is_broken_ = true;
     has_ended_.notify_all();
@@ -225,6 +251,7 @@ class socket_link final : public link {
         trace_sent(*trace_, *sent);
         return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
     }
+    bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
     std::shared_ptr<win::waiting_reader> reader() override { return end_; }
 

@@ -26,7 +26,7 @@ public subroutine test_typed_texts_are_checked ()
     store.GetItemDecimal(1, "amount")                   // => decimal 12.35
     typed("amount", "much")                             // => "-1 error amount much;"
     store.GetText()                                     // => much
-    store.GetMessageText()                              // => amount takes a number, not much
+    store.GetMessageText()                              // => Amount takes a number, not much
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
 end subroutine
@@ -79,7 +79,7 @@ public subroutine test_states_travel ()
     other.SetChanges(as_text)                           // => integer 1
     other.GetItemString(2, "name")                      // => Ben
     other.ModifiedCount()                               // => long 2
-    other.SetChanges("OVBLOB12")                        // => integer -5
+    other.SetChanges("OVBLOB12")                        // => integer -1
     other.SetFullState("anything")                      // => integer -5
     other.RowCount()                                    // => long 2
 end subroutine
