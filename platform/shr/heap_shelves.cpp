@@ -62,8 +62,8 @@ void free_blocks(pool& pool) {
 // Where a run of slices of this class can start, in a chunk that has room for one block at least.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     if (shelf.current && chunk_size - shelf.current->slices * slice_size >= size) return shelf.current;
-    // Who has filled one fills the next, too.
-    chunk_head* chunk = take_chunk(shelf.current != nullptr);
+    // Who has filled two fills the next, too.
+    chunk_head* chunk = take_chunk(shelf.current && shelf.current->next);
     if (!chunk) return nullptr;
     chunk->mapped = 0;
     chunk->slices = 0;
