@@ -77,14 +77,9 @@ TEST_F(ArrayConversions, ItemsTakeTheTypeWhateverTheShapes) {
             auto bounded = [&](std::int32_t count) {
                 ob_array_bound bounds{0, count - 1};
                 auto items = static_cast<std::uint32_t>(count);
-                return from_unbounded ? ot_convert_unbounded_to_bounded(session, source, expected.target,
-                                                                        items, 1, &bounds)
-                                      : ot_convert_bounded_to_bounded(session, source, expected.target, items,
-                                                                      1, &bounds, 0);
+                return values::to_bounded(session, source, expected.target, items, 1, &bounds);
             };
-            ob_array* all = from_unbounded
-                                ? ot_convert_unbounded_to_unbounded(session, source, expected.target)
-                                : ot_convert_bounded_to_unbounded(session, source, expected.target);
+            ob_array* all = values::to_unbounded(session, source, expected.target);
             ob_array *first = bounded(1), *more = bounded(4);
             EXPECT_EQ(outline(source), before);
             ob_free_array(session, source);

@@ -22,8 +22,6 @@ namespace {
 
 constexpr ob_status not_implemented = status::code(0x80004001);
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
   public:
     OB_INPROC_MARSHALING(OB_ILOCAL_SESSION* caller, OB_ILOCAL_SESSION* target)
@@ -156,8 +154,8 @@ ob_status OB_INPROC_MARSHALING::writeRequest() {
 
 // A variable for objects brings its class along: the routine may assign whatever fits that.
 bool OB_INPROC_MARSHALING::pack_argument(const value_record& argument) {
-    request_.put(is_packet(argument));
-    if (!is_packet(argument)) return request_.pack(caller_, argument);
+    request_.put(argument.is_packet());
+    if (!argument.is_packet()) return request_.pack(caller_, argument);
     auto* packet = argument.pointer<ot_refpak>();
     const value_record* variable = packet ? packet_target(caller_, *packet) : nullptr;
     if (!variable || !request_.pack(caller_, *variable)) return false;

@@ -33,8 +33,7 @@ class received_arguments {
     }
     ~received_arguments() {
         for (std::uint32_t i = 0; records && i < count; ++i)
-            if (records[i].reference_mode() != value_flag::reference_packet)
-                ot_free_out_node(session_, &records[i]);
+            if (!records[i].is_packet()) ot_free_out_node(session_, &records[i]);
         shr_delete(records);
     }
     received_arguments(const received_arguments&) = delete;

@@ -25,13 +25,11 @@ using namespace objmgr;
 
 namespace {
 
-bool is_packet(const value_record& value) { return value.reference_mode() == value_flag::reference_packet; }
-
 // False after the runtime error.
 bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name) {
     for (value_record& value : arguments) {
         // A call by name offers every variable by reference; one that is posted takes their values.
-        if (is_packet(value) && by_name && !waits) {
+        if (value.is_packet() && by_name && !waits) {
             const value_record* variable = packet_target(session, *value.pointer<ot_refpak>());
             if (!variable) return false;
             value = *variable;
@@ -39,8 +37,8 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
         bool is_object = holds_object(value) && value.bits && !value.is_null();
         std::uint32_t error = is_object && !may_travel(session, value.pointer<OB_OBJECT>())
                                   ? error::visual_argument
-                              : is_packet(value) && !waits ? error::posted_reference
-                                                           : 0;
+                              : value.is_packet() && !waits ? error::posted_reference
+                                                            : 0;
         if (!error) continue;
         rt_error(session, error);
         return false;
@@ -50,7 +48,7 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
 
 // A call back may replace the array that such an argument lies in.
 bool refers_to_item(const expr_stack_slot& operand) {
-    const auto* packet = is_packet(operand.value) ? operand.value.pointer<ot_refpak>() : nullptr;
+    const auto* packet = operand.value.is_packet() ? operand.value.pointer<ot_refpak>() : nullptr;
     return packet && packet->kind == refpak_variable && packet->item_index;
 }
 
