@@ -27,6 +27,12 @@ std::span<const std::uint32_t> groups::starts(std::int32_t level) {
     return levels_[static_cast<std::size_t>(level) - 1].starts;
 }
 
+groups::range groups::around(std::int32_t level, std::size_t place) {
+    const auto all = starts(level);
+    const auto next = std::ranges::upper_bound(all, place);
+    return {*std::prev(next), next == all.end() ? sees_.rows.count(buffer::main) : *next};
+}
+
 void groups::find() {
     version_ = sees_.rows.version();
     const scratch<rows::row> list = sees_.rows.copy(buffer::main);

@@ -32,6 +32,11 @@ class groups {
     // The places where groups of a level begin, in ascending order; level 0 has one group. They stay until
     // rows change.
     std::span<const std::uint32_t> starts(std::int32_t level);
+    // The group of a level that a row is in.
+    struct range {
+        std::size_t first, end;
+    };
+    range around(std::int32_t level, std::size_t place);
 
   private:
     struct level {

@@ -87,12 +87,16 @@ std::u16string modify(definition& changed, std::u16string_view lines) {
     quillon::report mistakes;
     reader(lines, made, mistakes).read_changes();
     if (mistakes.is_empty()) changed = std::move(made);
-    return text_of(mistakes);
+    return text_of(mistakes, false);
 }
 
-std::u16string text_of(const quillon::report& mistakes) {
+std::u16string text_of(const quillon::report& mistakes, bool names_lines) {
     std::u16string told;
-    for (const quillon::reported& each : mistakes.all()) told += (told.empty() ? u"" : u"\n") + each.text;
+    for (const quillon::reported& each : mistakes.all()) {
+        if (!told.empty()) told += u'\n';
+        if (names_lines) told += u"Line " + quillon::digits(each.line) + u": ";
+        told += each.text;
+    }
     return told;
 }
 

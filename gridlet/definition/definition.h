@@ -96,7 +96,8 @@ bool same_name(std::u16string_view a, std::u16string_view b);
 // What is made of a text with mistakes is not to be used.
 definition read(std::u16string_view text, quillon::report& mistakes);
 std::u16string write(const definition& given);
-std::u16string text_of(const quillon::report& mistakes);  // a line for each
+// A line for each, which names that of the definition.
+std::u16string text_of(const quillon::report& mistakes, bool names_lines = true);
 
 // "NAME" gives the whole line, "NAME PROPERTY" a value, "definition" all. Nothing for what isn't there.
 std::optional<std::u16string> describe(const definition& given, std::u16string_view what);

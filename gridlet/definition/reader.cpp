@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "draw/papers.h"
+#include "gridletgraph.h"
 #include "shr/number.h"
 
 namespace gridlet {
@@ -29,6 +31,29 @@ bool ends_select(std::u16string_view line) {
     constexpr std::u16string_view word = u"retrieve";
     return rest.size() + 3 < line.size() && same_name(rest.substr(0, word.size()), word) &&
            (rest.size() == word.size() || !quillon::continues_name(rest[word.size()]));
+}
+
+// What a property takes, to be told; empty when it knows this value of the right kind.
+std::u16string what_fits(property each, const std::u16string& value) {
+    const auto within = [&](int first, int last) {
+        const std::int32_t number = shr_text_to_long(value.c_str());
+        return number >= first && number <= last
+                   ? u""
+                   : u"a number from " + quillon::digits(first) + u" to " + quillon::digits(last);
+    };
+    switch (each) {
+        case property::type: return within(1, static_cast<int>(graph_kind::columns_with_line));
+        case property::border: return within(0, 3);
+        case property::paper: {
+            std::u16string papers = u"one of:";
+            for (const draw::paper& known : draw::usual_papers()) {
+                if (same_name(known.text, value)) return {};
+                (papers += u' ') += known.text;
+            }
+            return papers;
+        }
+        default: return {};
+    }
 }
 
 }  // namespace
@@ -322,6 +347,7 @@ void reader::read_properties(element& of) {
 }
 
 void reader::read_property(element& of, const property_row& row) {
+    const std::u16string written = spelling();
     std::u16string value;
     switch (row.takes) {
         case property_value::number: value = take_number(row.name); break;
@@ -331,6 +357,8 @@ void reader::read_property(element& of, const property_row& row) {
         case property_value::band: return move_to_band(of, take_text(row.name));
         default: value = read_word(row);
     }
+    if (const std::u16string wanted = what_fits(row.property, value); !failed_ && !wanted.empty())
+        fail(message::property_value, {row.name, wanted, written});
     if (!failed_) of.set[row.property] = std::move(value);
 }
 

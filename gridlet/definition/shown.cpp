@@ -5,15 +5,11 @@
 
 namespace gridlet {
 
-namespace {
-
 bool is_stored(const value_pair& pair, const value& item) {
     if (item.is_null) return false;
     value stored;
     return read_item(pair.stored, item.type, stored) && is_equal(stored, item);
 }
-
-}  // namespace
 
 // One that is wrong shows nothing.
 const char16_t* item_format::mask_for(kind of) {

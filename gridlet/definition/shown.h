@@ -7,6 +7,9 @@
 
 namespace gridlet {
 
+// Whether the item is what the pair names, in whatever way it is written.
+bool is_stored(const value_pair& pair, const value& item);
+
 // By the list of values of a column or computed field, or by its format. Without either as it is. Whoever
 // shows many items keeps it.
 class item_format {

@@ -6,6 +6,7 @@
 
 #include "graph.h"
 #include "gridlet/definition/shown.h"
+#include "shr/number.h"
 
 namespace gridlet {
 
@@ -68,11 +69,8 @@ graph graph_of(std::size_t element, const definition& of, calculator& by, std::s
     const gridlet::element& drawn = of.elements[element];
     graph made;
     made.title = drawn[property::text];
-    value kind;
-    if (read_item(drawn[property::type], type::int32, kind) && !kind.is_null)
-        made.kind = kind.integer > 0 && kind.integer <= static_cast<int>(graph_kind::columns_with_line)
-                        ? static_cast<graph_kind>(kind.integer)
-                        : graph_kind::none;
+    if (drawn.set.contains(property::type))
+        made.kind = static_cast<graph_kind>(shr_text_to_long(std::u16string(drawn[property::type]).c_str()));
 
     const std::vector<double> amounts = numbers_of(element, property::amount, by, first, end);
     const grouping series = group(element, property::series, of, by, first, end);

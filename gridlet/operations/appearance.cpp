@@ -45,23 +45,20 @@ std::u16string object::text_in_band(const element_place& shown, std::int32_t row
 // By 1, or by the first of its values.
 bool object::is_ticked(std::int32_t row, column_place column) {
     value item;
-    std::u16string text;
     if (get_item(row, column, buffer::main, false, item) != answer::done) return false;
     const std::vector<value_pair> pairs = read_pairs(get_property(column, property::values));
-    return text_of(item) == (pairs.empty() ? u"1" : pairs[0].stored);
+    return is_stored(pairs.empty() ? value_pair{u"1"} : pairs[0], item);
 }
 
 // Of the band's group, or of all rows.
 graph object::graph_in_band(const element& shown, const band_place& band) {
-    std::size_t first = 0, end = rows().count(buffer::main);
-    if (band.level && band.row) {
-        const std::vector<std::uint32_t> starts = group_starts()[static_cast<std::size_t>(band.level) - 1];
-        const auto next = std::ranges::upper_bound(starts, static_cast<std::uint32_t>(band.row) - 1);
-        first = *std::prev(next);
-        if (next != starts.end()) end = *next;
-    }
     const auto place = static_cast<std::size_t>(&shown - definition_.elements.data());
-    return compute([&](gridlet::calculator& by) { return graph_of(place, definition_, by, first, end); });
+    return compute([&](gridlet::calculator& by) {
+        groups::range of{0, rows().count(buffer::main)};
+        if (band.level && band.row)
+            of = by.groups()->around(band.level, static_cast<std::size_t>(band.row) - 1);
+        return graph_of(place, definition_, by, of.first, of.end);
+    });
 }
 
 void object::set_page(std::int32_t page, std::int32_t pages) {

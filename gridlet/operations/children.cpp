@@ -10,6 +10,18 @@ std::u16string key_of(const element& column) {
     return column.name + u" " + std::u16string(column[property::child]);
 }
 
+// Equal for equal values: the columns of parent and child may have different types.
+std::u16string comparable_text(value item) {
+    const bool has_places = is_number(item.type) && convert(item, type::decimal);
+    if (item.type == type::date) (void)convert(item, type::datetime);
+    std::u16string text = text_of(item);
+    if (has_places && text.find(u'.') != text.npos) {
+        text.erase(text.find_last_not_of(u'0') + 1);
+        if (text.back() == u'.') text.pop_back();
+    }
+    return text;
+}
+
 }  // namespace
 
 void object::end_children() {
@@ -41,18 +53,29 @@ number object::child_of(std::u16string_view column) {
     return made;
 }
 
+std::int32_t object::row_offering(const value& item) {
+    const std::pair<const void*, std::uint64_t> now{data_.get(), rows().version()};
+    if (offered_.version != now) {
+        offered_ = {now};
+        for (std::int32_t row = 1; row <= row_count(); ++row)
+            offered_.rows.emplace(comparable_text(rows().get(find_row(row), 0)), row);
+    }
+    const auto found = offered_.rows.find(comparable_text(item));
+    return found == offered_.rows.end() ? 0 : found->second;
+}
+
+std::u16string object::offered_text(std::int32_t row) {
+    std::u16string text;
+    (void)get_text_of(row, {type_of({2}) ? 2 : 1}, buffer::main, false, true, text);
+    return text;
+}
+
 // By the child's rows, if the column has one that is there.
 std::u16string object::shown_text_of(const element& column, const value& item) {
     const auto found = children_.empty() ? children_.end() : children_.find(key_of(column));
     const std::shared_ptr<object> child = found == children_.end() ? nullptr : find_gridlet(found->second);
-    if (child && child->stored_ > 1 && !item.is_null) {
-        const gridlet::rows& rows = child->rows();
-        for (std::size_t i = 0; i < rows.count(buffer::main); ++i) {
-            const rows::row row = rows.at(buffer::main, i);
-            value offered = rows.get(row, 0);
-            if (convert(offered, item.type) && is_equal(offered, item)) return text_of(rows.get(row, 1));
-        }
-    }
+    if (child && !item.is_null && child->type_of({2}))
+        if (const std::int32_t row = child->row_offering(item)) return child->offered_text(row);
     return formats_.try_emplace(&column, column).first->second.text(item);
 }
 

@@ -42,10 +42,9 @@ std::u16string object::get_text() {
     if (edited_) return edited_->text;
     const element* of = find_column({column_});
     if (!of || find_row(row_) == rows::none) return {};
-    // What is chosen goes by what is shown; all else reads back as it is.
-    const bool is_chosen = !(*of)[property::values].empty() || !(*of)[property::child].empty();
+    // What is chosen among values goes by what is shown; all else reads back as it is.
     std::u16string text;
-    (void)get_text_of(row_, {column_}, buffer::main, false, is_chosen, text);
+    (void)get_text_of(row_, {column_}, buffer::main, false, !(*of)[property::values].empty(), text);
     return text;
 }
 

@@ -15,9 +15,11 @@ std::u16string object::modify(std::u16string_view lines) {
     if (!mistakes.empty()) return mistakes;
     quillon::report found;
     check_expressions(changed, &host_, found);
-    if (!found.is_empty()) return text_of(found);
+    if (!found.is_empty()) return text_of(found, false);
+    const bool has_other_margin = changed.whole[property::margin] != definition_.whole[property::margin];
     definition_ = std::move(changed);
     change_definition();
+    if (has_other_margin) notify(event::printmarginchange, {});
     return {};
 }
 

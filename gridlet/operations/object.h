@@ -16,6 +16,10 @@
 #include "gridlet/view/layout.h"
 #include "gridletgraph.h"
 
+namespace gui {
+class long_work;
+}
+
 namespace gridlet {
 
 class object;
@@ -87,6 +91,9 @@ class object final : public semantic_functions {
     // Why the text being edited was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
     bool forget_text();  // false when there is none
+    // Of a child: the row whose first column has this value, 0 for none, and what people see of a row there.
+    std::int32_t row_offering(const value& item);
+    std::u16string offered_text(std::int32_t row);
 
     // Rows that could not be copied come here, and go again.
     template <typename Work>
@@ -170,8 +177,11 @@ class object final : public semantic_functions {
     void take_definition(gridlet::definition given);
     void take_data(std::shared_ptr<row_data> taken);
     std::int32_t show_crosstab();
-    std::int32_t print_pages(draw::size room, const next_page& next, std::int32_t first, std::int32_t last);
-    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice);
+    // Up to a last page below the first one: all that follow.
+    std::int32_t print_pages(draw::size room, const next_page& next, gui::long_work& work,
+                             std::int32_t first = 1, std::int32_t last = 0);
+    std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice,
+                           HWND dialog_over = nullptr);
     std::int32_t print_pdf(std::u16string_view file, std::string* bytes);
     void change_definition();  // after each change of it
     std::u16string name_of_group(std::int32_t level, std::size_t place);
@@ -219,6 +229,10 @@ class object final : public semantic_functions {
     std::shared_ptr<shr::db::connection> connection_;  // of a transaction; an operation holds it, too
 
     std::map<std::u16string, gridlet::number> children_;  // by columns and entries
+    struct {
+        std::pair<const void*, std::uint64_t> version = {};
+        std::unordered_map<std::u16string, std::int32_t> rows = {};
+    } offered_;  // by the values of the first column, when this is a child
     // The definition came with a state: it calls nothing that does more than compute.
     bool is_from_outside_ = false;
 

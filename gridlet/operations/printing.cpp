@@ -6,8 +6,8 @@
 namespace gridlet {
 
 // Where `printpage` ends it, what has been painted is printed; `PrintCancel` prints nothing.
-std::int32_t object::print_pages(draw::size room, const next_page& next, std::int32_t first,
-                                 std::int32_t last) {
+std::int32_t object::print_pages(draw::size room, const next_page& next, gui::long_work& work,
+                                 std::int32_t first, std::int32_t last) {
     if (is_printing_) return answer::failed;
     is_printing_ = true;
     is_cancelled_ = false;
@@ -15,10 +15,13 @@ std::int32_t object::print_pages(draw::size room, const next_page& next, std::in
     pages all(*this, room);
     if (last < first || last > all.count()) last = all.count();
     std::int32_t printed = 0;
-    if (notify(event::printstart, {number_value(std::max(last - first + 1, 0))}) == 1) is_cancelled_ = true;
-    for (std::int32_t page = first; page <= last && !has_ended() && !is_cancelled_; ++page) {
-        if (notify(event::printpage, {number_value(page), number_value(1)}) == 1 || is_cancelled_) break;
-        draw::painter* on = has_ended() ? nullptr : next();
+    const std::int32_t count = std::max(last - first + 1, 0);
+    const auto goes_on = [&] { return !has_ended() && !is_cancelled_; };
+    if (notify(event::printstart, {number_value(count)}) == 1) is_cancelled_ = true;
+    for (std::int32_t page = first; page <= last && goes_on(); ++page) {
+        if (!work.goes_on(u"Page", printed + 1, count)) is_cancelled_ = true;
+        if (!goes_on() || notify(event::printpage, {number_value(page), number_value(1)}) == 1) break;
+        draw::painter* const on = goes_on() ? next() : nullptr;
         if (!on) break;
         all.paint(*on, page);
         ++printed;
@@ -28,7 +31,8 @@ std::int32_t object::print_pages(draw::size room, const next_page& next, std::in
     return has_ended() || is_cancelled_ || !printed ? answer::failed : answer::done;
 }
 
-std::int32_t object::print_job(std::u16string_view title, const gui::printer_choice& choice) {
+std::int32_t object::print_job(std::u16string_view title, const gui::printer_choice& choice,
+                               HWND dialog_over) {
     const auto job = draw::print_job::open(title, choice.settings);
     if (!job) return answer::failed;
     const draw::rectangle room = room_of(definition_, *job);
@@ -39,8 +43,8 @@ std::int32_t object::print_job(std::u16string_view title, const gui::printer_cho
         inside.emplace(job->page().move_origin(room.corner()));
         return &job->page();
     };
-    const std::int32_t printed =
-        print_pages(room.area(), next, choice.first_page, choice.last_page ? choice.last_page : INT32_MAX);
+    gui::long_work work(dialog_over, u"Printing");
+    const std::int32_t printed = print_pages(room.area(), next, work, choice.first_page, choice.last_page);
     inside.reset();
     if (printed != answer::done) {
         job->cancel();
@@ -49,13 +53,13 @@ std::int32_t object::print_job(std::u16string_view title, const gui::printer_cho
     return job->close() ? answer::done : answer::failed;
 }
 
-std::int32_t object::print(std::optional<std::int32_t>, std::optional<bool> asks) {
+std::int32_t object::print(std::optional<std::int32_t> has_dialog, std::optional<bool> asks) {
     gui::printer_choice choice;
     std::u16string title;
     choose_paper(definition_, choice.settings);
     if (!host_.choose_printer(number_, asks.value_or(false), choice, title)) return answer::failed;
     choice.settings.units = 96;
-    return print_job(title, choice);
+    return print_job(title, choice, has_dialog.value_or(1) ? GetActiveWindow() : nullptr);
 }
 
 // In an event of the printing.
@@ -66,7 +70,8 @@ std::int32_t object::print_cancel() {
 }
 
 std::int32_t object::print_on(const draw::size& room, const next_page& next) {
-    return print_pages(room, next, 1, INT32_MAX);
+    gui::long_work work(nullptr, {});
+    return print_pages(room, next, work);
 }
 
 std::int32_t object::print_pdf(std::u16string_view file, std::string* bytes) {

@@ -110,7 +110,7 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     const std::shared_ptr<object> other = find_gridlet(target.number);
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
-    if (!other || !other->is_movable()) return answer::failed;
+    if (!other || !other->has_definition() || !other->is_movable()) return answer::failed;
     std::vector<rows::row> copied;
     for (std::size_t i = 0; i < found->count; ++i) copied.push_back(rows().at(in, found->first + i));
     const bool is_done =

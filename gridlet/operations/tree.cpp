@@ -40,16 +40,14 @@ std::int32_t object::open_or_close(std::int32_t row, std::int32_t level, bool cl
 // The group and all that are in it.
 std::int32_t object::open_or_close_children(std::int32_t row, std::int32_t level, bool closes) {
     if (!is_group(row, level)) return answer::not_there;
-    const auto starts = group_starts();
-    const auto place = static_cast<std::uint32_t>(row) - 1;
-    const auto& own = starts[static_cast<std::size_t>(level) - 1];
-    const auto end = std::ranges::upper_bound(own, place);
-    for (std::size_t each = static_cast<std::size_t>(level) - 1; each < starts.size(); ++each)
-        for (const std::uint32_t first : starts[each])
-            if (first >= *std::prev(end) && (end == own.end() || first < *end)) {
-                const auto inner = static_cast<std::int32_t>(each + 1);
-                closed_.set(inner, name_of_group(inner, first), closes);
-            }
+    std::vector<std::pair<std::int32_t, std::size_t>> inner;  // levels and first rows
+    compute([&](gridlet::calculator& by) {
+        const auto [first, end] = by.groups()->around(level, static_cast<std::size_t>(row) - 1);
+        for (std::int32_t each = level; each <= by.groups()->count(); ++each)
+            for (const std::size_t start : by.groups()->starts(each))
+                if (start >= first && start < end) inner.emplace_back(each, start);
+    });
+    for (const auto& [each, start] : inner) closed_.set(each, name_of_group(each, start), closes);
     ++choice_version_;
     return answer::done;
 }

@@ -103,16 +103,13 @@ class arranger {
         else
             width = 100;
         if (has_heading) width = std::max(width, draw::find_font(font_of(of, true))->width(label_of(of)));
-        if (can_be_edited(given_, of)) {
-            const edit_kind kind = edit_kind_of(of, facts_.type(of));
-            if (kind == edit_kind::list || kind == edit_kind::date) width += button_width;
-        }
+        if (can_be_edited(given_, of) && has_button(edit_kind_of(of, facts_.type(of)))) width += button_width;
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
     // As the definition has it. What has no place of its own stands beside the last one.
     void take(const band& from) {
-        const std::size_t kind = std::u16string_view(u"header detail summary footer").find(from.kind) / 7;
+        const auto kind = std::ranges::find(band_words, from.kind) - band_words;
         arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
                            std::clamp(from.height, 0, longest)};
         std::int32_t next = 0;

@@ -16,6 +16,8 @@
 namespace gridlet {
 
 inline constexpr std::int32_t tree_indent = 20;  // of each level of a tree
+inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"summary",
+                                                     u"footer"};  // by their kinds
 
 // What stands in a band.
 struct element_place {

@@ -1,5 +1,6 @@
 #include "itemeditor.h"
 
+#include "childfield.h"
 #include "gui/accessible.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/editmask.h"
@@ -18,11 +19,16 @@ WNDPROC usual_procedure(HWND editor) {
     return reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
 }
 
+// As messages of the pointer have it.
+LPARAM pack(POINT place) {
+    return static_cast<LPARAM>(static_cast<std::uint32_t>(place.y) << 16 |
+                               (static_cast<std::uint32_t>(place.x) & 0xFFFF));
+}
+
 LPARAM place_in(HWND to, HWND from, LPARAM place) {
     POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
     MapWindowPoints(from, to, &point, 1);
-    return static_cast<LPARAM>(static_cast<std::uint32_t>(point.y) << 16 |
-                               (static_cast<std::uint32_t>(point.x) & 0xFFFF));
+    return pack(point);
 }
 
 bool is_of_pointer(std::uint32_t message) {
@@ -37,7 +43,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (!IsWindow(editor)) return 0;
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    if (message == WM_KEYDOWN && !is_open(editor)) {
+    if (message == WM_KEYDOWN && (first == VK_TAB || !is_open(editor))) {
         if (SendMessageW(GetParent(editor), message, first, second) == key_taken || !IsWindow(editor))
             return 0;
     }
@@ -66,12 +72,13 @@ gui::mask_kind mask_kind_of(type its_type) {
 
 edit_kind edit_kind_of(const element& column, type its_type) {
     const std::u16string_view wanted = column[property::edit];
+    if (!column[property::child].empty() && (wanted.empty() || wanted == u"list")) return edit_kind::child;
     constexpr std::pair<std::u16string_view, edit_kind> kinds[] = {
         {u"field", edit_kind::field}, {u"mask", edit_kind::mask},   {u"date", edit_kind::date},
         {u"list", edit_kind::list},   {u"check", edit_kind::check}, {u"radio", edit_kind::radio}};
     for (const auto& [word, kind] : kinds)
         if (word == wanted) return kind;
-    if (!column[property::values].empty() || !column[property::child].empty()) return edit_kind::list;
+    if (!column[property::values].empty()) return edit_kind::list;
     if (its_type == type::boolean) return edit_kind::check;
     return its_type >= type::date && its_type <= type::datetime ? edit_kind::date : edit_kind::field;
 }
@@ -83,11 +90,12 @@ bool can_be_edited(const definition& whole, const element& column) {
 
 HWND item_editor::make(HWND view, const element_place& over, type its_type) {
     const auto create = [&](const char16_t* name, std::uint32_t style) {
-        const std::uint32_t frame = kind_ == edit_kind::list ? 0 : WS_EX_CLIENTEDGE;
+        const std::uint32_t frame = is_list() ? 0 : WS_EX_CLIENTEDGE;
         return CreateWindowExW(frame, name, u"", WS_CHILD | WS_CLIPSIBLINGS | style, 0, 0, over.area.width(),
                                over.area.height(), view, nullptr, nullptr, nullptr);
     };
     if (kind_ == edit_kind::list) return create(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL);
+    if (kind_ == edit_kind::child) return create(u"ovgt190field", 0);
     const std::uint32_t across = over.align == draw::align::right    ? ES_RIGHT
                                  : over.align == draw::align::centre ? ES_CENTER
                                                                      : 0;
@@ -109,11 +117,11 @@ HWND item_editor::make(HWND view, const element_place& over, type its_type) {
     return made;
 }
 
-bool item_editor::open(HWND view, const element_place& over, type its_type, std::vector<offered_item> offered,
+bool item_editor::open(HWND view, const element_place& over, type its_type, std::shared_ptr<object> child,
                        const std::u16string& text) {
     kind_ = edit_kind_of(*over.of, its_type);
     has_lines_ = false;
-    offered_ = std::move(offered);
+    offered_ = read_pairs((*over.of)[property::values]);
     is_at_work_ = true;
     const HWND made = make(view, over, its_type);
     if (made) {
@@ -122,8 +130,10 @@ bool item_editor::open(HWND view, const element_place& over, type its_type, std:
                              .background = gui::theme::colours().window});
         SetWindowLongPtrW(made, GWLP_USERDATA, GetWindowLongPtrW(made, GWLP_WNDPROC));
         SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure));
-        for (const offered_item& each : offered_)
-            SendMessageW(made, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.shown.c_str()));
+        if (auto* const field = gui::control_of<child_field>(made)) field->offer(std::move(child));
+        if (kind_ == edit_kind::list)
+            for (const value_pair& each : offered_)
+                SendMessageW(made, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(each.shown.c_str()));
     }
     window_ = made;
     set_text(text);
@@ -140,32 +150,29 @@ void item_editor::close() {
 std::u16string item_editor::text() const {
     if (kind_ == edit_kind::list) {
         const auto chosen = static_cast<std::size_t>(SendMessageW(window_, CB_GETCURSEL, 0, 0));
-        return chosen < offered_.size() ? offered_[chosen].typed : u"";
+        return chosen < offered_.size() ? offered_[chosen].shown : u"";
     }
     // A part of a date is no value, and still no reason to forget what was there.
-    if (kind_ != edit_kind::field)
+    const bool has_mask = kind_ == edit_kind::mask || kind_ == edit_kind::date;
+    if (has_mask)
         if (std::u16string value = gui::edit_mask::value(window_); !value.empty()) return value;
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window_)) + 1, u'\0');
     text.resize(
         static_cast<std::size_t>(GetWindowTextW(window_, text.data(), static_cast<int>(text.size()))));
-    const bool is_empty = kind_ != edit_kind::field && text.find_first_of(u"0123456789") == text.npos;
+    const bool is_empty = has_mask && text.find_first_of(u"0123456789") == text.npos;
     return is_empty ? u"" : text;
-}
-
-void item_editor::choose(const std::u16string& text) {
-    const auto found = std::ranges::find_if(
-        offered_, [&](const auto& each) { return each.typed == text || each.shown == text; });
-    const std::intptr_t row = found == offered_.end() ? -1 : found - offered_.begin();
-    SendMessageW(window_, CB_SETCURSEL, static_cast<WPARAM>(row), 0);
 }
 
 void item_editor::set_text(const std::u16string& text) {
     is_at_work_ = true;
-    if (kind_ == edit_kind::list)
-        choose(text);
-    else
+    if (kind_ == edit_kind::list) {
+        const auto found = std::ranges::find(offered_, text, &value_pair::shown);
+        const std::intptr_t row = found == offered_.end() ? -1 : found - offered_.begin();
+        SendMessageW(window_, CB_SETCURSEL, static_cast<WPARAM>(row), 0);
+    } else {
         SetWindowTextW(window_, text.c_str());
-    SendMessageW(window_, EM_SETSEL, 0, -1);
+        SendMessageW(window_, EM_SETSEL, 0, -1);
+    }
     is_at_work_ = false;
 }
 
@@ -177,16 +184,24 @@ void item_editor::place(const draw::rectangle& area) {
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
 
-void item_editor::press(std::int32_t x, std::int32_t y) {
-    const HWND view = GetParent(window_);
-    const LPARAM place =
-        static_cast<LPARAM>(static_cast<std::uint32_t>(y) << 16 | (static_cast<std::uint32_t>(x) & 0xFFFF));
+void item_editor::press(draw::point place) {
+    const LPARAM in_view = pack({place.x, place.y});
     CallWindowProcW(usual_procedure(window_), window_, WM_LBUTTONDOWN, MK_LBUTTON,
-                    place_in(window_, view, place));
+                    place_in(window_, GetParent(window_), in_view));
+}
+
+bool item_editor::take_choice() {
+    if (!is_list() || !SendMessageW(window_, CB_GETDROPPEDSTATE, 0, 0)) return false;
+    const std::u16string before = text();
+    is_at_work_ = true;
+    SendMessageW(window_, WM_KEYDOWN, VK_F4, 0);
+    is_at_work_ = false;
+    return window_ && text() != before;
 }
 
 void item_editor::drop_down() {
-    if (kind_ == edit_kind::list) SendMessageW(window_, CB_SHOWDROPDOWN, 1, 0);
+    if (is_list()) SendMessageW(window_, CB_SHOWDROPDOWN, 1, 0);
+    if (kind_ == edit_kind::date) CallWindowProcW(usual_procedure(window_), window_, WM_KEYDOWN, VK_F4, 0);
 }
 
 }  // namespace gridlet

@@ -10,20 +10,20 @@
 
 namespace gridlet {
 
-enum class edit_kind : std::uint8_t { field, mask, date, list, check, radio };
+class object;
+
+enum class edit_kind : std::uint8_t { field, mask, date, list, child, check, radio };
 edit_kind edit_kind_of(const element& column, type its_type);
+constexpr bool drops_list(edit_kind kind) { return kind == edit_kind::list || kind == edit_kind::child; }
+constexpr bool has_button(edit_kind kind) { return drops_list(kind) || kind == edit_kind::date; }
 
 // What comes from a select without a table, such as a report, can't be written back.
 bool can_be_edited(const definition& whole, const element& column);
 
-struct offered_item {
-    std::u16string typed, shown;  // what counts as typed when it is chosen
-};
-
 class item_editor {
   public:
-    // The text is that of the item. False when there can't be a window.
-    bool open(HWND view, const element_place& over, type its_type, std::vector<offered_item> offered,
+    // The text is that of the item, the child that of its column. False when there can't be a window.
+    bool open(HWND view, const element_place& over, type its_type, std::shared_ptr<object> child,
               const std::u16string& text);
     // The focus, if it is there, goes to the view.
     void close();
@@ -31,25 +31,26 @@ class item_editor {
     explicit operator bool() const { return window_; }
     HWND window() const { return window_; }
     bool has_focus() const { return window_ && GetFocus() == window_; }
-    bool is_list() const { return kind_ == edit_kind::list; }
+    bool is_list() const { return drops_list(kind_); }
     bool has_lines() const { return has_lines_; }
     std::u16string text() const;
     void set_text(const std::u16string& text);
     void place(const draw::rectangle& area);
     void drop_down();
+    // Closes an open list. False when another row has not been chosen there.
+    bool take_choice();
     // The caret stands where the user has pressed in the view.
-    void press(std::int32_t x, std::int32_t y);
+    void press(draw::point place);
     // It changes its own text, which nobody has typed.
     bool is_at_work() const { return is_at_work_; }
 
   private:
     HWND make(HWND view, const element_place& over, type its_type);
-    void choose(const std::u16string& text);
 
     HWND window_ = nullptr;
     edit_kind kind_ = edit_kind::field;
     bool has_lines_ = false, is_at_work_ = false;
-    std::vector<offered_item> offered_;
+    std::vector<value_pair> offered_;
 };
 
 }  // namespace gridlet

@@ -105,8 +105,7 @@ std::vector<band_place> layout::headers_above(std::int32_t row) {
 }
 
 std::u16string layout::name_of(const band_place& band) {
-    constexpr std::u16string_view kinds[] = {u"header", u"detail", u"summary", u"footer"};
-    std::u16string name(kinds[static_cast<std::size_t>(band.kind)]);
+    std::u16string name(band_words[static_cast<std::size_t>(band.kind)]);
     const std::vector<std::u16string>& groups = state_->of.shown_definition().groups;
     const auto place = static_cast<std::uint32_t>(band.level) - 1;
     return place < groups.size() ? name + u" " + groups[place] : name;

@@ -1,5 +1,6 @@
 #include "viewcontrol.h"
 
+#include "childfield.h"
 #include "gui/accessible.h"
 #include "gui/controls/scrolling.h"
 #include "gui/windowclass.h"
@@ -39,7 +40,7 @@ LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM 
 }  // namespace
 
 void register_view() {
-    static const bool is_known = (gui::register_kind(u"ovgt190", view_procedure),
+    static const bool is_known = (gui::register_kind(u"ovgt190", view_procedure), register_child_fields(),
                                   gui::register_kind(u"ovgt190wakes", wake_procedure), true);
     static_cast<void>(is_known);
 }
@@ -211,22 +212,11 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
-// The Gridlets that columns name are retrieved when somebody first wants to choose from them.
-std::vector<offered_item> view_control::offered_by(const element_place& item) {
-    std::vector<offered_item> offered;
-    for (const value_pair& each : read_pairs((*item.of)[property::values]))
-        offered.push_back({each.shown, each.shown});
+// Retrieved when somebody first wants to choose from it.
+std::shared_ptr<object> view_control::child_of(const element_place& item) {
     const std::shared_ptr<object> child = find_gridlet(of_->child_of(item.of->name));
-    if (!child) return offered;
-    if (!child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
-    const std::int32_t count = child->row_count(), shown = child->type_of({2}) ? 2 : 1;
-    for (std::int32_t row = 1; row <= count; ++row) {
-        offered_item each;
-        (void)child->get_text_of(row, {1}, buffer::main, false, false, each.typed);
-        (void)child->get_text_of(row, {shown}, buffer::main, false, true, each.shown);
-        offered.push_back(std::move(each));
-    }
-    return offered;
+    if (child && !child->row_count() && !child->shown_definition().select.empty()) (void)child->retrieve({});
+    return child;
 }
 
 std::optional<element_place> view_control::item_to_edit() {
@@ -240,7 +230,7 @@ bool view_control::begin_edit() {
     const std::int32_t row = of_->get_row(), column = of_->get_column();
     auto item = item_to_edit();
     if (editor_ || !item) return false;
-    const bool drops = kind_of(*item) == edit_kind::list;
+    const bool drops = drops_list(kind_of(*item));
     reveal(row);
     if (drops && !is_lost()) notify(event::dropdown, {});
     if (is_lost() || of_->get_row() != row || of_->get_column() != column) return false;
@@ -250,13 +240,13 @@ bool view_control::begin_edit() {
     const element its_column = *item->of;
     item->of = &its_column;
     const type its_type = of_->type_of({column}).value_or(type::text);
-    std::vector<offered_item> offered;
-    if (kind_of(*item) == edit_kind::list) offered = offered_by(*item);
+    std::shared_ptr<object> child;
+    if (kind_of(*item) == edit_kind::child) child = child_of(*item);
     if (is_lost()) return false;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
     text_ = of_->get_text();
-    if (!editor_.open(window(), *item, its_type, std::move(offered), text_)) return false;
+    if (!editor_.open(window(), *item, its_type, std::move(child), text_)) return false;
     place_editor();
     if (!is_lost() && editor_) SetFocus(editor_.window());
     return !is_lost() && editor_;
@@ -308,7 +298,7 @@ void view_control::answer_editor(std::uint16_t code) {
     if (code == (editor_.is_list() ? CBN_KILLFOCUS : EN_KILLFOCUS)) return focus_left();
     if (!editor_.is_list()) {
         if (code == EN_CHANGE) typed();
-    } else if (code == CBN_SELCHANGE) {
+    } else if (code == CBN_SELCHANGE && !editor_.is_at_work()) {
         typed();
         if (!is_lost() && accept()) end_edit();
     } else if (code == CBN_CLOSEUP) {

@@ -8,7 +8,7 @@
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
 //
 // Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
-// viewpointer.cpp, the look in viewlook.cpp.
+// viewpointer.cpp, the look in viewlook.cpp. The list that an item drops down is another one (childfield.h).
 #pragma once
 
 #include "gridlet/operations/object.h"
@@ -22,7 +22,7 @@ struct accessible;
 
 namespace gridlet {
 
-class view_control final : public gui::control, private screen_look {
+class view_control : public gui::control, private screen_look {
   public:
     explicit view_control(HWND window);
     ~view_control() override;
@@ -48,6 +48,17 @@ class view_control final : public gui::control, private screen_look {
     void paint(draw::painter& on) override;
     void changed() override;
 
+    const std::shared_ptr<object>& shown() const { return of_; }
+    bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
+    std::int32_t line_height();
+    std::int32_t next_row(std::int32_t row, std::int32_t by);
+    // False when somebody refuses, and when the view has gone. Column 0: it stays.
+    bool go_to(std::int32_t row, std::int32_t column);
+    bool open_or_close(bool opens);
+    bool press_part(const spot& where, draw::point place, bool twice);
+    virtual bool can_edit(const element_place& item);
+    virtual gui::theme::state state_of_row(const band_place& band);
+
   private:
     // What the pointer holds.
     struct held_part {
@@ -59,7 +70,6 @@ class view_control final : public gui::control, private screen_look {
     };
 
     // viewcontrol.cpp
-    bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
     bool has_focus() const { return focused() || editor_.has_focus(); }
     std::int32_t notify(event happened, std::initializer_list<value> arguments) {
         return of_->notify(happened, arguments);
@@ -72,36 +82,31 @@ class view_control final : public gui::control, private screen_look {
     void focus_left();
     void typed();
     draw::rectangle rows_area();
-    std::int32_t line_height();
     // Those of a row, in reading order.
     std::vector<element_place> items();
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
-    bool can_edit(const element_place& item);
     edit_kind kind_of(const element_place& item);
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
-    // False when somebody refuses, and when the view has gone.
-    bool go_to(std::int32_t row, std::int32_t column);
     bool accept();
     bool begin_edit();
     void end_edit();
     void place_editor();
     void set_item_text(const std::u16string& text);
-    std::vector<offered_item> offered_by(const element_place& item);
+    std::shared_ptr<object> child_of(const element_place& item);
     void describe(gui::accessible& what, std::intptr_t part);
 
     // viewkeys.cpp
     std::intptr_t press_key(std::uintptr_t key);
+    bool press_key_on_item(std::uintptr_t key, bool control);
     bool leave_by_tab(bool backwards);
     bool move_line(int by, bool tells);
     bool move_item(int by);
     bool move_page(int by);
     bool move_to_end(bool last, bool of_rows);
-    bool open_or_close(bool opens);
     band_place shown_band_of(std::int32_t row);
-    std::int32_t next_row(std::int32_t row, std::int32_t by);
     void type_letter(char16_t letter);
     void toggle(const element_place& item);
 
@@ -111,7 +116,6 @@ class view_control final : public gui::control, private screen_look {
     void press(draw::point place, bool twice);
     bool is_second_click(draw::point place);
     void press_item(const spot& where, draw::point place);
-    bool press_part(const spot& where, draw::point place, bool twice);
     void move_pointer(draw::point place);
     void release(draw::point place);
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
@@ -124,9 +128,11 @@ class view_control final : public gui::control, private screen_look {
                        std::u16string_view text) override;
     draw::colour ink(const band_place& band, draw::colour usual) override;
     void paint_heading(draw::painter& on, const element_place& element, std::u16string_view text);
+    void paint_button(draw::painter& on, const band_place& band, const element_place& element,
+                      std::u16string_view text);
+    bool paint_item(draw::painter& on, const band_place& band, const element_place& element);
     void paint_choices(draw::painter& on, const band_place& band, const element_place& element);
     void paint_refusal(draw::painter& on);
-    gui::theme::state state_of_row(const band_place& band);
     bool is_current(const band_place& band, const element_place& element);
 
     std::shared_ptr<object> of_;  // stays when it has ended, since its own calls may be running

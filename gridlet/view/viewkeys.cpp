@@ -105,28 +105,24 @@ bool view_control::move_to_end(bool last, bool of_rows) {
 
 // Through the items that can be changed, in the order of their property `tab`, and from row to row.
 bool view_control::leave_by_tab(bool backwards) {
+    const auto order = [](const element_place& each) {
+        const std::int32_t tab = number_of(*each.of, property::tab, 0);
+        return std::pair(tab ? tab : each.column, each.column);
+    };
     std::vector<element_place> stops = items();
     std::erase_if(stops, [this](const element_place& each) { return !can_edit(each); });
-    const auto order = [](const element_place& each) {
-        return number_of(*each.of, property::tab, each.column);
-    };
-    std::ranges::stable_sort(stops, {}, order);
-    const auto now = std::ranges::find(stops, of_->get_column(), &element_place::column);
-    const std::int32_t row = of_->get_row(), count = of_->row_count();
-    if (!stops.empty() && row) {
-        // From an item that can't be changed to the stop behind or before it.
-        const auto behind = std::ranges::lower_bound(stops, of_->get_column(), {}, order);
-        const std::ptrdiff_t next = (now != stops.end() ? now - stops.begin() + 1 : behind - stops.begin()) -
-                                    (backwards ? (now != stops.end() ? 2 : 1) : 0);
-        const bool is_here = next >= 0 && next < std::ssize(stops);
-        const std::int32_t next_row = is_here ? row : row + (backwards ? -1 : 1);
-        if (next_row >= 1 && next_row <= count) {
-            go_to(next_row, (is_here     ? stops[static_cast<std::size_t>(next)]
-                             : backwards ? stops.back()
-                                         : stops.front())
-                                .column);
-            return true;
-        }
+    std::ranges::sort(stops, {}, order);
+    const auto now = item_of(of_->get_column());
+    const auto place = now ? order(*now) : std::pair(0, 0);
+    const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, order)
+                                : std::ranges::upper_bound(stops, place, {}, order);
+    const std::int32_t row = of_->get_row();
+    const bool is_here = next != (backwards ? stops.begin() : stops.end());
+    const std::int32_t its_row = is_here ? row : next_row(row, backwards ? -1 : 1);
+    if (!stops.empty() && row && (is_here || its_row != row)) {
+        const auto stop = is_here ? next - backwards : backwards ? stops.end() - 1 : stops.begin();
+        go_to(its_row, stop->column);
+        return true;
     }
     return !accept() || notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
 }
@@ -167,7 +163,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool edits = static_cast<bool>(editor_);
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
-        case VK_TAB: return !control && leave_by_tab(shift);
+        case VK_TAB:
+            if (editor_.take_choice()) typed();
+            return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
             if (!of_->forget_text() && !edits) return 0;
             return end_edit(), 1;
@@ -181,23 +179,26 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
         case VK_PRIOR:
         case VK_NEXT: return move_page(key == VK_NEXT ? 1 : -1), 1;
-        case VK_F1 + 1: return begin_edit(), 1;
-        default: break;
+        default: return !edits && press_key_on_item(key, control);
     }
-    if (edits) return 0;
+}
+
+bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
+    constexpr std::uintptr_t edit_key = VK_F1 + 1;
     switch (key) {
         case VK_LEFT:
-        case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1), 1;
+        case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1);
         case VK_HOME:
-        case VK_END: return move_to_end(key == VK_END, control), 1;
+        case VK_END: return move_to_end(key == VK_END, control);
+        case edit_key: return begin_edit(), true;
         case VK_F4:
             if (begin_edit()) editor_.drop_down();
-            return 1;
+            return true;
         case VK_DELETE:
             if (const auto item = item_of(of_->get_column()); item && of_->get_row() && can_edit(*item))
                 set_item_text(u"");
-            return 1;
-        default: return 0;
+            return true;
+        default: return false;
     }
 }
 

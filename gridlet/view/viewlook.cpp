@@ -91,16 +91,27 @@ void view_control::paint_choices(draw::painter& on, const band_place& band, cons
     const std::vector<value_pair> pairs = read_pairs((*element.of)[property::values]);
     const std::vector<draw::rectangle> places = choices_in(element, pairs);
     const auto inside = on.clip(element.area);
-    std::u16string now;
-    (void)of_->get_text_of(band.row, {element.column}, buffer::main, false, false, now);
+    value now;
+    (void)of_->get_item(band.row, {element.column}, buffer::main, false, now);
     for (std::size_t i = 0; i < pairs.size(); ++i) {
         const draw::rectangle& place = places[i];
-        const state how = gui::theme::when(pairs[i].stored == now, state::checked) |
+        const state how = gui::theme::when(is_stored(pairs[i], now), state::checked) |
                           gui::theme::when(!enabled(), state::disabled);
         gui::theme::paint(on, part::radio_mark, how, {place.left, place.top, place.left + 14, place.bottom});
         on.write({place.left + mark_room, place.top, place.right, place.bottom}, pairs[i].shown,
                  *draw::find_font(element.font), ink(band, element.ink), in_middle(draw::align::left));
     }
+}
+
+void view_control::paint_button(draw::painter& on, const band_place& band, const element_place& element,
+                                std::u16string_view text) {
+    const bool is_held =
+        held_.what == held_part::button && held_.row == band.row && held_.name == element.of->name;
+    const state how =
+        gui::theme::when(!enabled(), state::disabled) | gui::theme::when(is_held, state::pressed);
+    gui::theme::paint(on, part::button, how, element.area);
+    on.write(element.area, text, *draw::find_font(element.font), gui::theme::text_colour(part::button, how),
+             in_middle(draw::align::centre));
 }
 
 bool view_control::paint_element(draw::painter& on, const band_place& band, const element_place& element,
@@ -109,26 +120,20 @@ bool view_control::paint_element(draw::painter& on, const band_place& band, cons
         if (band.kind == band_kind::header) paint_heading(on, element, text);
         return band.kind == band_kind::header;
     }
+    if (element.of->kind == kinds::button) return paint_button(on, band, element, text), true;
+    return band.kind == band_kind::detail && element.column && paint_item(on, band, element);
+}
+
+// False where its text is still missing.
+bool view_control::paint_item(draw::painter& on, const band_place& band, const element_place& element) {
     const state of_control = gui::theme::when(!enabled(), state::disabled);
-    if (element.of->kind == kinds::button) {
-        const bool is_held =
-            held_.what == held_part::button && held_.row == band.row && held_.name == element.of->name;
-        const state how = of_control | gui::theme::when(is_held, state::pressed);
-        gui::theme::paint(on, part::button, how, element.area);
-        on.write(element.area, text, *draw::find_font(element.font),
-                 gui::theme::text_colour(part::button, how), in_middle(draw::align::centre));
-        return true;
-    }
-    const bool is_item = band.kind == band_kind::detail && element.column;
-    if (!is_item) return false;
     const edit_kind kind = kind_of(element);
     const bool edits = can_edit(element), is_now = is_current(band, element) && has_focus();
     if (edits && of_->shown_definition().whole[property::style] == u"form" && kind != edit_kind::check &&
         kind != edit_kind::radio)
         gui::theme::paint(on, part::field, of_control, element.area);
     if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
-    const bool drops = kind == edit_kind::list || kind == edit_kind::date;
-    if (edits && is_now && drops && element.area.width() > 60)
+    if (edits && is_now && has_button(kind) && element.area.width() > 60)
         gui::theme::paint(
             on, part::drop_button, state::normal,
             {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});

@@ -66,7 +66,8 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
         held_ = {held_part::edge, column, 0, {}, place, item_of(column) ? item_of(column)->area.width() : 0};
         return true;
     }
-    if (where.band.kind == band_kind::header && where.band.level) {
+    const bool is_button = where.element && where.element->of->kind == kinds::button;
+    if (where.band.kind == band_kind::header && where.band.level && !is_button) {
         const std::int32_t level = where.band.level, row = where.band.row;
         const std::int32_t sign = place.x - where.corner.x;
         if (twice || (sign >= (level - 1) * tree_indent && sign < level * tree_indent))
@@ -76,9 +77,9 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
         if (!is_lost()) look_again();
         return true;
     }
-    if (!where.element) return false;
-    const bool is_button = where.element->of->kind == kinds::button;
-    if (!is_button && !(where.element->is_heading && where.band.kind == band_kind::header)) return false;
+    const bool is_heading =
+        where.element && where.element->is_heading && where.band.kind == band_kind::header;
+    if (!is_button && !is_heading) return false;
     held_ = {is_button ? held_part::button : held_part::heading,
              where.element->column,
              where.band.row,
@@ -108,7 +109,7 @@ void view_control::press_item(const spot& where, draw::point place) {
     }
     if (!begin_edit()) return;
     if (editor_.is_list()) return editor_.drop_down();
-    editor_.press(place.x, place.y);
+    editor_.press(place);
 }
 
 // The first click may have opened an editor, which gets the second one.

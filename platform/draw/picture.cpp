@@ -1,5 +1,6 @@
 #include "draw/picture.h"
 
+#include <cassert>
 #include <cstring>
 #include <map>
 #include <mutex>
@@ -17,13 +18,12 @@ picture::picture(size area, colour ground) : area_{std::max(area.width, 0), std:
 
 // Its sizes stay, since others may be painting them.
 struct picture::drawing {
+    static constexpr int largest = 256;  // beyond it nobody sees that it is scaled
     std::function<void(painter&, int)> draw;
     std::mutex lock;
     std::map<std::pair<int, int>, picture> sizes;
 
-    const picture& of(size wanted) {
-        // Beyond this size nobody sees that it is scaled.
-        constexpr int largest = 256;
+    picture& of(size wanted) {
         if (const int longer = std::max(wanted.width, wanted.height); longer > largest) {
             const double part = static_cast<double>(largest) / longer;
             wanted = {static_cast<int>(wanted.width * part), static_cast<int>(wanted.height * part)};
@@ -41,19 +41,17 @@ struct picture::drawing {
     }
 };
 
-picture::picture(int usual, std::function<void(painter&, int)> draw) : picture({usual, usual}) {
-    {
-        painter on(*this);
-        draw(on, usual);
-    }
-    drawing_ = std::make_shared<drawing>();
+picture::picture(int usual, std::function<void(painter&, int)> draw)
+    : area_{usual, usual}, frames_(1), drawing_(std::make_shared<drawing>()) {
+    assert(usual <= drawing::largest);
     drawing_->draw = std::move(draw);
 }
 
+picture& picture::drawn(size wanted) const { return drawing_->of(wanted); }
+
 colour picture::at(point place, int frame) const {
     if (!rectangle::at({}, area_).contains(place)) return transparent;
-    const std::uint32_t pixel =
-        frames_[frame].pixels[static_cast<std::size_t>(place.y) * area_.width + place.x];
+    const std::uint32_t pixel = pixels(frame)[static_cast<std::size_t>(place.y) * area_.width + place.x];
     const std::uint32_t alpha = pixel >> 24;
     if (alpha == 0) return transparent;
     const auto part = [&](int shift) {
@@ -64,7 +62,7 @@ colour picture::at(point place, int frame) const {
 }
 
 const picture& picture::for_size(size wanted) const {
-    if (drawing_) return wanted == area_ ? *this : drawing_->of(wanted);
+    if (drawing_) return drawn(wanted);
     const auto fits = [&](const picture& one) {
         return one.area_.width >= wanted.width && one.area_.height >= wanted.height;
     };

@@ -23,8 +23,8 @@ class painter;
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
-    // A square one, which `draw` paints anew for each size that somebody wants. In a longer area it stands in
-    // the middle. Threads call it one by one.
+    // A square one, which `draw` paints anew for each size, when somebody first wants that. In a longer area
+    // it stands in the middle. Threads call it one by one.
     picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
@@ -34,8 +34,8 @@ class picture {
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
 
     // Row by row from the top, premultiplied ARGB.
-    std::span<std::uint32_t> pixels(int frame = 0) { return frames_[frame].pixels; }
-    std::span<const std::uint32_t> pixels(int frame = 0) const { return frames_[frame].pixels; }
+    std::span<std::uint32_t> pixels(int frame = 0) { return filled().frames_[frame].pixels; }
+    std::span<const std::uint32_t> pixels(int frame = 0) const { return filled().frames_[frame].pixels; }
     colour at(point, int frame = 0) const;
 
     // The same picture drawn for this size, or the next larger one that there is, else the largest.
@@ -52,6 +52,11 @@ class picture {
         std::vector<std::uint32_t> pixels;
         int delay = 0;
     };
+
+    // Where its pixels are: a drawn one has them among its sizes.
+    const picture& filled() const { return drawing_ ? drawn(area_) : *this; }
+    picture& filled() { return drawing_ ? drawn(area_) : *this; }
+    picture& drawn(size) const;
 
     size area_;
     std::vector<frame> frames_;

@@ -4,7 +4,9 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -68,5 +70,26 @@ struct printer_choice {
     int first_page = 1, last_page = 0;  // 0: all that follow
 };
 std::optional<printer_choice> choose_printer(HWND owner, const printer_choice& now);
+
+// Work that keeps the program from everything else. Once it has taken half a second, a dialog over the owner
+// tells how far it is, and has a button that ends it. Without an owner it never shows.
+class long_work {
+  public:
+    long_work(HWND owner, std::u16string_view title);
+    ~long_work();
+    long_work(const long_work&) = delete;
+
+    // To be asked before each step, from 1 on; `what` names it, such as "Page". False when the user has ended
+    // the work. While the dialog shows, messages run, and with them scripts, which may destroy any window.
+    [[nodiscard]] bool goes_on(std::u16string_view what, int step, int steps);
+
+  private:
+    class window;
+
+    const HWND owner_;
+    const std::u16string title_;
+    const std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+    std::unique_ptr<window> shown_;
+};
 
 }  // namespace gui

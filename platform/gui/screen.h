@@ -54,7 +54,7 @@ class surface {
     virtual void activate() = 0;
     virtual void stack_above(HWND other) = 0;  // null: on top
     virtual void title(std::u16string_view text) = 0;
-    virtual void icon(std::span<const std::shared_ptr<const draw::picture>> sizes) = 0;
+    virtual void icon(std::shared_ptr<const draw::picture>) = 0;  // null: none
     virtual void owner(HWND window) = 0;
     virtual void modal(bool is_modal) = 0;
     virtual void topmost(bool is_topmost) = 0;

@@ -208,7 +208,8 @@ class overlay {
 // picture with its hot spot. 0 and null: that of the parent.
 void set_pointer(HWND window, int stock);
 void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
-void set_icon(HWND window, std::vector<std::shared_ptr<const draw::picture>> sizes);
+// The desktop gets it in several sizes. Null: none.
+void set_icon(HWND window, std::shared_ptr<const draw::picture>);
 
 // While a window is modal for others, they are disabled; a click on them raises it.
 void set_modal(HWND window, bool modal);

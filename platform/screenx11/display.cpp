@@ -107,9 +107,11 @@ void display::forget_memory() {
 
 void display::run() {
     win::keep_signals_away();
-    // What the first window can do without.
-    jobs.later(std::chrono::milliseconds(200), [this] { keyboard_.prepare(); });
-    jobs.later(std::chrono::milliseconds(400),
+    jobs.later(start_time, [this] {
+        has_started_ = true;
+        keyboard_.prepare();
+    });
+    jobs.later(2 * start_time,
                [this] { readers.emplace([this] { sink_.take({gui::input_kind::reader}); }); });
     while (!jobs.ended()) {
         bool busy = jobs.run();

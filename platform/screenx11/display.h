@@ -56,6 +56,9 @@ class display {
     std::optional<assistance> readers;  // some time after the first window
     xcb_window_t leader() const { return leader_; }
     bool managed() const { return managed_; }  // a window manager is there
+    // What the first window can do without waits for this time.
+    static constexpr std::chrono::milliseconds start_time{200};
+    bool has_started() const { return has_started_; }
     xcb_timestamp_t user_time() const { return user_time_; }
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
@@ -85,7 +88,7 @@ class display {
 
     keyboard keyboard_;
     xcb_window_t leader_ = XCB_WINDOW_NONE;
-    bool managed_ = false, lost_ = false, reads_in_place_ = false;
+    bool managed_ = false, lost_ = false, reads_in_place_ = false, has_started_ = false;
     std::uint8_t memory_event_ = 0;
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last

@@ -3,11 +3,44 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <iterator>
+#include <utility>
 
+#include "draw/picture.h"
 #include "screenx11/display.h"
 #include "screenx11/toplevel.h"
 
 namespace x11 {
+
+namespace {
+
+// Width, height and colours of each size, which are not premultiplied here.
+std::vector<std::uint32_t> icon_data(const draw::picture& icon) {
+    constexpr int largest = 256;
+    const auto straight = [](std::uint32_t pixel) {
+        const std::uint32_t alpha = pixel >> 24;
+        if (alpha == 0 || alpha == 255) return alpha ? pixel : 0;
+        std::uint32_t result = alpha << 24;
+        for (const int shift : {0, 8, 16})
+            result |= std::min<std::uint32_t>(255, (pixel >> shift & 0xFF) * 255 / alpha) << shift;
+        return result;
+    };
+    std::vector<std::uint32_t> all;
+    const draw::picture* last = nullptr;
+    for (const int side : {16, 32, 48}) {
+        const draw::picture& fitting = icon.for_size({side, side});
+        const draw::size area = fitting.area();
+        if (&fitting == std::exchange(last, &fitting) || area.empty() || area.width > largest ||
+            area.height > largest)
+            continue;
+        all.push_back(static_cast<std::uint32_t>(area.width));
+        all.push_back(static_cast<std::uint32_t>(area.height));
+        std::ranges::transform(fitting.pixels(), std::back_inserter(all), straight);
+    }
+    return all;
+}
+
+}  // namespace
 
 void toplevel::describe() {
     const atom_table& atoms = connection_.atoms();
@@ -117,7 +150,17 @@ void toplevel::title(const std::string& text) {
     connection_.set(number_, XCB_ATOM_WM_ICON_NAME, type, text);
 }
 
-void toplevel::icon(const std::vector<std::uint32_t>& sizes) {
+void toplevel::icon(std::shared_ptr<const draw::picture> picture) {
+    icon_ = std::move(picture);
+    if (icon_ && icon_->is_drawn() && !display_.has_started())
+        display_.jobs.later(display::start_time, [self = shared_from_this()] { self->write_icon(); });
+    else
+        write_icon();
+}
+
+void toplevel::write_icon() {
+    if (number_ == XCB_WINDOW_NONE) return;
+    const std::vector<std::uint32_t> sizes = icon_ ? icon_data(*icon_) : std::vector<std::uint32_t>();
     const std::size_t most = xcb_get_maximum_request_length(connection_) - 16;
     if (sizes.empty() || sizes.size() > most)
         xcb_delete_property(connection_, number_, connection_.atoms().icon);

@@ -12,13 +12,15 @@ namespace {
 
 constexpr std::size_t most_free = 4;
 
-std::unique_ptr<pixel_memory> make(std::size_t count) {
+// Taking the wanted pages together costs half of what it costs one by one, when they are painted.
+std::unique_ptr<pixel_memory> make(std::size_t count, std::size_t wanted) {
     auto made = std::make_unique<pixel_memory>();
     made->file = memfd_create("pixels", MFD_CLOEXEC);
     const std::size_t bytes = count * sizeof(std::uint32_t);
     if (made->file < 0 || ftruncate(made->file, static_cast<off_t>(bytes)) != 0) throw std::bad_alloc();
     void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED, made->file, 0);
     if (memory == MAP_FAILED) throw std::bad_alloc();
+    madvise(memory, wanted * sizeof(std::uint32_t), MADV_POPULATE_WRITE);  // older systems refuse
     made->pixels = static_cast<std::uint32_t*>(memory);
     made->count = count;
     return made;
@@ -47,7 +49,7 @@ std::shared_ptr<pixel_memory> memory_pool::take(std::size_t count) {
     }
     // Some room to grow, since people drag windows larger.
     constexpr std::size_t step = 64 * 1024;
-    if (!found) found = make((count + count / 4 + step) / step * step);
+    if (!found) found = make((count + count / 4 + step) / step * step, count);
     return {found.release(), [pool = shared_from_this()](pixel_memory* memory) {
                 pool->put_back(std::unique_ptr<pixel_memory>(memory));
             }};

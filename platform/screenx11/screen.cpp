@@ -56,15 +56,8 @@ class x11_surface final : public gui::surface {
     void title(std::u16string_view text) override {
         post([text = win::to_utf8(text)](toplevel& window) { window.title(text); });
     }
-    void icon(std::span<const std::shared_ptr<const draw::picture>> sizes) override {
-        std::vector<std::uint32_t> all;
-        for (const auto& one : sizes) {
-            if (!one || one->area().empty() || one->area().width > 256 || one->area().height > 256) continue;
-            all.push_back(static_cast<std::uint32_t>(one->area().width));
-            all.push_back(static_cast<std::uint32_t>(one->area().height));
-            for (const std::uint32_t pixel : one->pixels()) all.push_back(straight(pixel));
-        }
-        post([all = std::move(all)](toplevel& window) { window.icon(all); });
+    void icon(std::shared_ptr<const draw::picture> picture) override {
+        post([picture = std::move(picture)](toplevel& window) { window.icon(picture); });
     }
     void owner(HWND other) override {
         post([=](toplevel& window) { window.owner(other); });
@@ -109,15 +102,6 @@ class x11_surface final : public gui::surface {
     template <class Job>
     void post(Job job) {
         display_->jobs.post([window = window_, job = std::move(job)] { job(*window); });
-    }
-    // Icons are not premultiplied.
-    static std::uint32_t straight(std::uint32_t pixel) {
-        const std::uint32_t alpha = pixel >> 24;
-        if (alpha == 0 || alpha == 255) return alpha ? pixel : 0;
-        std::uint32_t result = alpha << 24;
-        for (const int shift : {0, 8, 16})
-            result |= std::min<std::uint32_t>(255, (pixel >> shift & 0xFF) * 255 / alpha) << shift;
-        return result;
     }
 
     const std::shared_ptr<display> display_;

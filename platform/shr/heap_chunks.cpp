@@ -4,6 +4,7 @@
 
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <mutex>
 #include <utility>
 
@@ -68,6 +69,15 @@ void give_chunk(chunk_head* chunk) {
     store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
     store.spare = chunk;
+}
+
+void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to) {
+    constexpr std::size_t step = 64 * 1024;
+    if (from / step == to / step) return;
+    const std::size_t first = (from + page_size - 1) / page_size * page_size,
+                      end = std::min((to / step + 1) * step, chunk_size);
+    madvise(reinterpret_cast<char*>(chunk) + first, end - first,
+            MADV_POPULATE_WRITE);  // or later, one by one
 }
 
 // One that was given back and fits; at most half of it is left unused.

@@ -21,6 +21,9 @@ inline constexpr std::size_t head_size = (sizeof(chunk_head) + 63) / 64 * 64;
 
 chunk_head* take_chunk();
 void give_chunk(chunk_head* chunk);
+// Tells that a chunk grows from a number of bytes to another one. Beyond the first pages it gets several at a
+// time, which costs half of what it costs when each one is first touched.
+void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to);
 
 // A mapping of its own, aligned like a chunk.
 chunk_head* map_chunk(std::size_t bytes);

@@ -88,6 +88,7 @@ static bool add_slices(stocked_shelf& shelf, unsigned size_class) {
     std::memset(chunk->slice_class + first / slice_size, static_cast<int>(size_class),
                 (end - first) / slice_size);
     add(shelf.system_bytes, end - chunk->slices * slice_size);
+    touch_pages(chunk, chunk->slices * slice_size, end);
     chunk->slices = end / slice_size;
     char* base = reinterpret_cast<char*>(chunk);
     shelf.uncut[size_class] = {base + start, base + end};

@@ -58,12 +58,12 @@ shr_lib* handle(std::unique_ptr<source> from) {
     return new shr_lib{std::move(from), entries};
 }
 
-// Matches whole names. Nearly all patterns ask for an ending, as ".+\\.win$" does; these are compared here,
-// since the first regular expression of a process costs milliseconds.
+// Matches whole names. Nearly all patterns ask for endings, as ".+\\.win$" and ".*\\.(apl|sra)" do; these are
+// compared here, since the first regular expression of a process costs milliseconds.
 class name_pattern {
   public:
     explicit name_pattern(const char16_t* pattern) {
-        if (!take_ending(pattern ? view(pattern) : u".*")) open(pattern);
+        if (!take_endings(pattern ? view(pattern) : u".*")) open(pattern);
     }
     ~name_pattern() {
         if (expression_) ICU_FUNCTION(uregex_close)(expression_);
@@ -74,8 +74,10 @@ class name_pattern {
     bool valid() const { return U_SUCCESS(status_); }
     bool matches(std::u16string_view name) {
         if (!expression_)
-            return name.size() >= ending_.size() + least_ &&
-                   same_name(name.substr(name.size() - ending_.size()), ending_);
+            return std::ranges::any_of(endings_, [&](const std::u16string& each) {
+                return name.size() >= each.size() + least_ &&
+                       same_name(name.substr(name.size() - each.size()), each);
+            });
         set_text_(expression_, name.data(), static_cast<std::int32_t>(name.size()), &status_);
         return matches_(expression_, -1, &status_) && valid();
     }
@@ -90,23 +92,29 @@ class name_pattern {
         else
             status_ = U_MISSING_RESOURCE_ERROR;
     }
-    bool take_ending(std::u16string_view pattern) {
+    bool take_endings(std::u16string_view pattern) {
         if (!pattern.starts_with(u".*") && !pattern.starts_with(u".+")) return false;
         least_ = pattern[1] == u'+';
         pattern.remove_prefix(2);
         if (pattern.ends_with(u'$')) pattern.remove_suffix(1);
-        if (pattern.starts_with(u"\\.")) {
-            ending_ = u'.';
-            pattern.remove_prefix(2);
+        const bool has_dot = pattern.starts_with(u"\\.");
+        if (has_dot) pattern.remove_prefix(2);
+        const bool is_choice = pattern.starts_with(u'(') && pattern.ends_with(u')');
+        if (is_choice) pattern = pattern.substr(1, pattern.size() - 2);
+        endings_ = {has_dot ? u"." : u""};
+        for (const char16_t unit : pattern) {
+            if (unit == u'|' && is_choice)
+                endings_.emplace_back(has_dot ? u"." : u"");
+            else if ((unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_')
+                endings_.back() += unit;
+            else
+                return false;
         }
-        ending_ += pattern;
-        return std::all_of(pattern.begin(), pattern.end(), [](char16_t unit) {
-            return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
-        });
+        return true;
     }
 
-    std::u16string ending_;
-    std::size_t least_ = 0;  // characters before the ending
+    std::vector<std::u16string> endings_;  // one of them is there
+    std::size_t least_ = 0;                // characters before it
     UErrorCode status_ = U_ZERO_ERROR;
     URegularExpression* expression_ = nullptr;
     decltype(&uregex_setText) set_text_ = nullptr;

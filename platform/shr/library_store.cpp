@@ -144,7 +144,15 @@ std::optional<std::int64_t> ask(sqlite3* database, const char* question) {
     return answer;
 }
 
+// Without this each open library begins with room for twenty pages, most of which no program needs. Where
+// somebody was quicker, SQLite refuses, and it stays so.
+void take_pages_one_by_one() {
+    static const int result = sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
+    (void)result;
+}
+
 sqlite3* open(const std::string& path, int flags) {
+    take_pages_one_by_one();
     sqlite3* database = nullptr;
     if (sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr) != SQLITE_OK ||
         sqlite3_exec(database, distrust_pages, nullptr, nullptr, nullptr) != SQLITE_OK) {

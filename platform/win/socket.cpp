@@ -25,6 +25,12 @@ std::int64_t stream::read(std::span<char> room) {
     }
 }
 
+void stream::wait_for_bytes() {
+    pollfd state{descriptor_, POLLIN, 0};
+    while (poll(&state, 1, -1) < 0 && errno == EINTR) {
+    }
+}
+
 bool stream::read_all(std::span<char> room) {
     while (!room.empty()) {
         const std::int64_t count = read(room);

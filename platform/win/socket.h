@@ -33,6 +33,8 @@ class stream {
     int descriptor() const { return descriptor_; }
     // As much as is there at once, when anything is: 0 at the end, -1 on failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
+    // Returns when there is something to read, if only the end.
+    void wait_for_bytes();
     // True when all the room has been filled.
     [[nodiscard]] bool read_all(std::span<char> room);
     // Both parts, one after the other. True when the system has taken all; the other end may still never read

@@ -1,4 +1,6 @@
 // Programs that are started from the command line: compiled when they are sources, then run.
+#include <malloc.h>
+
 #include "activities.h"
 #include "app.h"
 #include "applicationruns.h"
@@ -24,7 +26,16 @@ std::u16string command_line(int count, const char* const* arguments) {
     return win::from_utf8(line);
 }
 
+// Freed memory serves again. Otherwise each larger block of the start is new memory, until the C library has
+// learned from the first ones that are freed to do the same.
+void keep_freed_memory() {
+    constexpr int largest_block = 32 << 20;
+    mallopt(M_MMAP_THRESHOLD, largest_block);
+    mallopt(M_TRIM_THRESHOLD, 2 * largest_block);
+}
+
 int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) {
+    keep_freed_memory();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -57,6 +68,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
 }
 
 int FN_RunOwnProgram(int count, const char* const* arguments) {
+    keep_freed_memory();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
         return failed;

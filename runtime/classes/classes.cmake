@@ -22,9 +22,9 @@ add_custom_target(gridlet_list DEPENDS ${shared}/gridlet.def)
 target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated} ${shared})
 
-# The attributes of controls for docs/controls.md.
-add_executable(make_controls_page ${folder}/page.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                                   ${folder}/reader.cpp)
+# What docs/controls.md tells of controls.
+add_executable(make_controls_page ${folder}/page.cpp ${folder}/pagecalls.cpp ${folder}/members.cpp
+                                  ${folder}/numbers.cpp ${folder}/reader.cpp)
 target_include_directories(make_controls_page PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_controls_page)
 add_custom_target(controls_page COMMAND make_controls_page ${folder} ${PROJECT_SOURCE_DIR}/docs/controls.md)

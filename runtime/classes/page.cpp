@@ -1,5 +1,5 @@
-// Writes the attributes of all classes that people see into docs/controls.md, behind the line with the
-// marker.
+// Writes the attributes, events and functions of all classes that people see into docs/controls.md, behind
+// the line with the marker.
 //
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
@@ -8,8 +8,10 @@
 
 #include "files.h"
 #include "numbers.h"
+#include "pagecalls.h"
 
 using namespace classes;
+using namespace std::string_literals;
 
 namespace {
 
@@ -77,7 +79,7 @@ void write_fields(std::ostream& out, const std::vector<const member*>& fields) {
     }
 }
 
-void write_class(std::ostream& out, const numbered_class& each) {
+void write_class(std::ostream& out, const numbered_class& each, const page_calls& calls) {
     const class_declaration& declared = *each.declared;
     out << "\n## " << narrow(declared.name) << "\n\n";
     std::vector<const member*> fields;
@@ -93,6 +95,7 @@ void write_class(std::ostream& out, const numbered_class& each) {
     if (!font.empty()) out << font.substr(0, font.size() - 1) << "\n\n";
     if (!begins.empty()) out << "    " << begins << "\n";
     write_fields(out, fields);
+    calls.write(out, declared);
 }
 
 std::vector<const member*> fields_of(const declarations& all, std::u16string_view name) {
@@ -109,21 +112,30 @@ std::vector<const member*> fields_of(const declarations& all, std::u16string_vie
     return fields;
 }
 
-std::string page(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
+std::string page(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered,
+                 const page_calls& calls) {
     std::ostringstream out;
     const std::pair<const char*, const char16_t*> common[] = {
         {"Everything that people see", u"graphicobject"},
+        {"Everything that has a place", u"windowbase"},
         {"Controls and user objects", u"dragobject"},
         {"Lines and shapes", u"drawingobject"},
         {"Fonts", u"font"}};
     for (const auto& [title, name] : common) {
         out << "\n## " << title << "\n\n";
         write_fields(out, fields_of(all, name));
+        for (const class_declaration& each : all.classes) {
+            if (each.name == name) calls.write(out, each);
+            if (name == u"dragobject"s && each.name == u"commandbutton") calls.write_events(out, each, true);
+        }
     }
     std::map<std::u16string, const numbered_class*> sorted;
     for (const auto& each : numbered)
         if (is_seen(each.get()) && !is_abstract(*each)) sorted[each->declared->name] = each.get();
-    for (const auto& [name, each] : sorted) write_class(out, *each);
+    for (const auto& [name, each] : sorted) write_class(out, *each, calls);
+    const std::string text = out.str();
+    out << "\n## Items of enumerations\n\n";
+    write_enumerations(out, all, text);
     return out.str();
 }
 
@@ -139,7 +151,8 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s lacks the line %s", arguments[2], marker.data());
         return 1;
     }
-    const std::string text = before.substr(0, end + marker.size()) + page(all, numbered);
+    const std::string text =
+        before.substr(0, end + marker.size()) + page(all, numbered, page_calls(all, arguments[1]));
     if (count > 3) {
         if (text != before) std::fprintf(stderr, "%s is out of date: ninja controls_page\n", arguments[2]);
         return text != before;

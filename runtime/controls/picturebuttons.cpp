@@ -26,7 +26,6 @@ std::optional<draw::colour> own_colour(std::int32_t colour, std::uint32_t usual)
 }  // namespace
 
 void show_picture_button(FN_CTLDATA& button) {
-    constexpr std::uint32_t text_of_windows = 0x02000000, face_of_buttons = 0x04000000;
     const visible_fields fields(button);
     gui::button::picture_button how;
     how.picture = shown_picture(button, attribute::picturename);
@@ -43,8 +42,8 @@ void show_picture_button(FN_CTLDATA& button) {
         case verticalalignment::item::verticalbottom: how.down = lines::bottom; break;
         default: how.down = lines::top;
     }
-    how.text = own_colour(fields.number(attribute::textcolor), text_of_windows);
-    how.ground = own_colour(fields.number(attribute::backcolor), face_of_buttons);
+    how.text = own_colour(fields.number(attribute::textcolor), window_text_colour);
+    how.ground = own_colour(fields.number(attribute::backcolor), button_face_colour);
     gui::button::draw_as(button.window, how);
     fit_to_picture(button);
 }

@@ -42,10 +42,10 @@ kept_control page_at(const FN_CTLDATA& tab, std::int32_t place) {
 std::vector<kept_control> pages_of(const FN_CTLDATA& tab) { return {tab.parts.begin(), tab.parts.end()}; }
 
 // Usual colours are those of the look.
-std::optional<draw::colour> colour_of(const visible_fields& page, attribute name, std::int32_t usual) {
-    const std::int32_t wanted = page.number(name);
-    if (wanted == usual || static_cast<std::uint32_t>(wanted) & transparent_colour) return std::nullopt;
-    return colour_of_script(wanted);
+std::optional<draw::colour> colour_of(const visible_fields& page, attribute name, std::uint32_t usual) {
+    const auto wanted = static_cast<std::uint32_t>(page.number(name));
+    if (wanted == usual || wanted & transparent_colour) return std::nullopt;
+    return colour_of_script(page.number(name));
 }
 
 // A picture that can't be found shows as such.
@@ -70,7 +70,6 @@ void remove_picture_of(HWND tab, std::int32_t place) {
 }
 
 tabs::item item_of(const FN_CTLDATA& page, std::int32_t picture) {
-    constexpr std::int32_t window_text = 0x02000000, button_ground = 0x04000000;
     const visible_fields fields(page);
     return {fields.text(attribute::text),
             fields.text(attribute::hintlettext),
@@ -78,8 +77,8 @@ tabs::item item_of(const FN_CTLDATA& page, std::int32_t picture) {
             0,
             fields.is_true(attribute::enabled),
             fields.is_true(attribute::visible),
-            colour_of(fields, attribute::tabtextcolor, window_text),
-            colour_of(fields, attribute::tabbackcolor, button_ground)};
+            colour_of(fields, attribute::tabtextcolor, window_text_colour),
+            colour_of(fields, attribute::tabbackcolor, button_face_colour)};
 }
 
 // The new one first, so that the ground between never shows.

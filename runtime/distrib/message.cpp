@@ -180,6 +180,13 @@ void message::write_datetime(const shr_datetime& value) {
         write_byte(field);
 }
 
+void message::write_bytes(std::string_view bytes) {
+    // With room for what mostly follows, or all of it would be copied then.
+    if (const std::size_t size = bytes_.size() + bytes.size(); size > bytes_.capacity())
+        bytes_.reserve(size + 4096);
+    bytes_ += bytes;
+}
+
 void message::write_blob(std::string_view bytes) {
     write_uint32(static_cast<std::uint32_t>(bytes.size()));
     write_bytes(bytes);

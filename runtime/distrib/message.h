@@ -121,7 +121,7 @@ class message {
     void write_decimal(const shr_dec& value);
     void write_datetime(const shr_datetime& value);
     void write_blob(std::string_view bytes);
-    void write_bytes(std::string_view bytes) { bytes_ += bytes; }
+    void write_bytes(std::string_view bytes);
 
   private:
     explicit message(const message_header& header);

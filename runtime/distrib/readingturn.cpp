@@ -4,7 +4,7 @@
 
 namespace distrib {
 
-bool reading_turn::take() {
+bool reading_turn::wait_for_need() {
     constexpr std::chrono::milliseconds patience(10);
     std::unique_lock guard(lock_);
     while (!is_closed_ && !has_failed_) {
@@ -19,8 +19,13 @@ bool reading_turn::take() {
         }
     }
     changed_.wait(guard, [&] { return !is_taken_; });
-    is_taken_ = true;
     return !has_failed_;
+}
+
+bool reading_turn::take() {
+    const std::scoped_lock guard(lock_);
+    if (is_taken_ || has_failed_) return false;
+    return is_taken_ = true;
 }
 
 void reading_turn::leave() {
@@ -30,8 +35,8 @@ void reading_turn::leave() {
 
 bool reading_turn::try_take() {
     const std::scoped_lock guard(lock_);
-    ++visits_;
     if (is_taken_ || is_closed_ || has_failed_) return false;
+    ++visits_;
     return is_taken_ = true;
 }
 

@@ -1,7 +1,8 @@
 // Who reads from a link: its own thread, or one that waits for what arrives and gets it sooner so.
 //
 // The link's thread leaves the turn to those who want it, and comes back when none of them has read for a
-// while, since they may run scripts.
+// while, since they may run scripts. While it only waits for bytes it has no turn yet, so that others never
+// find the link taken and nobody reading.
 #pragma once
 
 #include <condition_variable>
@@ -12,7 +13,10 @@ namespace distrib {
 
 class reading_turn {
   public:
-    // For the link's thread: waits for the turn. False when there is nothing more to read.
+    // For the link's thread: returns when nobody else has read for a while. False when there is nothing more
+    // to read.
+    bool wait_for_need();
+    // False when somebody else has begun to read.
     bool take();
     void leave();
     // For others. No turn comes after a failure to read.

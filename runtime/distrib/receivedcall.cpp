@@ -329,26 +329,28 @@ received_call::received_call(std::shared_ptr<conversation> from, request_kind ki
                              const message_reader& body, slots::counted<OB_IREMOTE_REFERENCE> target)
     : from_(std::move(from)),
       kind_(kind),
+      sequence_(request->header().sequence),
       request_(std::move(request)),
       body_(body),
       target_(std::move(target)) {}
 
 ob_status received_call::abort(COB_THIS*) {
-    from_->answer_error(fail(failures::call_aborted), request_->header().sequence);
+    from_->answer_error(fail(failures::call_aborted), sequence_);
     return status::fail;
 }
 
 ob_status received_call::execute(COB_THIS* session) {
     const slots::counted<serving_marshaler> marshaler(
-        slots::make<serving_marshaler>(*from_, session, kind_, request_->header().sequence, target_.get()));
+        slots::make<serving_marshaler>(*from_, session, kind_, sequence_, target_.get()));
     if (!marshaler) return abort(session);
     failure error;
     {
         const collection_pause pause(session);
         error = marshaler->read(body_);
+        request_.reset();
     }
     if (error) {
-        from_->answer_error(error, request_->header().sequence);
+        from_->answer_error(error, sequence_);
         return status::fail;
     }
     switch (kind_) {

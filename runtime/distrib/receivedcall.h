@@ -26,7 +26,8 @@ class OV_INTERFACE received_call final : public OB_REQUEST {
   private:
     const std::shared_ptr<conversation> from_;
     const request_kind kind_;
-    const message_pointer request_;
+    const std::uint32_t sequence_;
+    message_pointer request_;  // until its arguments have been read
     const message_reader body_;
     const slots::counted<OB_IREMOTE_REFERENCE> target_;
 };

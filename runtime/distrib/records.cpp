@@ -11,7 +11,9 @@ static constexpr std::size_t part = 256 * 1024, most_reserved = 64 * 1024 * 1024
 
 std::span<char> record_reader::room() {
     if (head_) {
-        if (message_.size() == filled_) message_.resize(std::min<std::size_t>(head_->size, filled_ + part));
+        // A part fits at any time, or there would be small reads between the large ones.
+        if (message_.size() - filled_ < part)
+            message_.resize(std::min<std::size_t>(head_->size, filled_ + 2 * part));
         return std::span(message_).subspan(filled_);
     }
     // Less than a record is left.

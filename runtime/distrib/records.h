@@ -40,6 +40,8 @@ class record_reader {
     };
     // The next one that is complete.
     std::optional<arrived> next();
+    // A part of a message has come.
+    bool is_inside() const { return head_.has_value(); }
     // What has come is no record, or too large.
     bool is_broken() const { return is_broken_; }
 

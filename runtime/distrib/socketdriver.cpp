@@ -4,9 +4,9 @@
 // Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
 // the system would drop what is still on its way if he left earlier.
 //
-// Each link has a thread that reads, while nobody does who waits for what arrives. Senders hand the system
-// what it takes at once; a second thread comes for the rest, and goes when all has been written. Threads and
-// link share what they need, so none waits for another to end.
+// Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
+// as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
+// written. Threads and link share what they need, so none waits for another to end.
 #include <condition_variable>
 #include <cstring>
 #include <deque>
@@ -27,6 +27,7 @@ namespace distrib {
 namespace {
 
 constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
+constexpr std::uint32_t patience_of_senders = 2;
 
 struct outgoing {
     record head;
@@ -50,16 +51,20 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     }
     bool send(message_pointer sent) {
         const record head{static_cast<std::uint32_t>(sent->bytes().size()), 1};
-        const std::scoped_lock guard(lock_);
-        return !is_closed_ && put({head, std::move(sent)});
+        std::unique_lock guard(lock_);
+        if (is_closed_ || !put({head, std::move(sent)})) return false;
+        if (has_writer_ || waiting_.empty()) return true;
+        has_writer_ = true;
+        write_while_taken(guard, patience_of_senders);
+        has_writer_ = false;
+        return leave_rest();
     }
     void close() {
         const std::scoped_lock guard(lock_);
         if (std::exchange(is_closed_, true)) return;
         put({{0, 0, say::farewell, farewell_number}, nullptr});
         turn_.close();
-        // It sees to it that the other end takes no longer than it may.
-        if (!start_writer()) stream_->stop();
+        leave_rest();
     }
 
     int begin() override { return turn_.try_take() ? stream_->descriptor() : -1; }
@@ -89,7 +94,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     // Under the lock.
     bool put(outgoing added);
     bool write_what_fits();
-    bool start_writer();
+    void write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience);
+    bool leave_rest();
     void write_rest();
 
     const std::unique_ptr<win::stream> stream_;
@@ -116,8 +122,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 bool socket_end::put(outgoing added) {
     if (is_broken_) return false;
     waiting_.push_back(std::move(added));
-    if (has_writer_) return true;
-    return write_what_fits() && (waiting_.empty() || start_writer());
+    return has_writer_ || write_what_fits();
 }
 
 bool socket_end::write_what_fits() {
@@ -143,22 +148,32 @@ bool socket_end::write_what_fits() {
     return true;
 }
 
-bool socket_end::start_writer() {
-    if (!has_writer_) has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
-    return has_writer_;
+// For the one writer, who leaves the lock to others while he waits for the other end.
+void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience) {
+    while (!is_broken_ && !waiting_.empty()) {
+        guard.unlock();
+        const bool has_room = stream_->wait_for_room(patience);
+        guard.lock();
+        if (!has_room) return;
+        write_what_fits();
+    }
+}
+
+// To a thread, which also sees to it that the other end takes no longer than it may when this one has closed.
+bool socket_end::leave_rest() {
+    if (!has_writer_ && (is_closed_ || !waiting_.empty())) {
+        has_writer_ = run([self = shared_from_this()] { self->write_rest(); });
+        if (!has_writer_) return stream_->stop(), false;
+    }
+    return !is_broken_;
 }
 
 // An end that has closed gives the other one some time for each step, and then goes.
 void socket_end::write_rest() {
     std::unique_lock guard(lock_);
-    while (!is_broken_ && !waiting_.empty()) {
-        guard.unlock();
-        const bool has_room = stream_->wait_for_room(patience_);
-        guard.lock();
-        if (has_room)
-            write_what_fits();
-        else if (is_closed_)
-            break;
+    for (bool was_closed = false; !was_closed && !is_broken_ && !waiting_.empty();) {
+        was_closed = is_closed_;
+        write_while_taken(guard, was_closed ? patience_ : usual_patience);
     }
     has_writer_ = false;
     if (!is_closed_) return;
@@ -191,6 +206,7 @@ bool socket_end::read_on() {
         } else if (head.said == say::farewell) {
             const std::scoped_lock guard(lock_);
             put({{0, 0, say::farewell_answer, head.number}, nullptr});
+            leave_rest();
             return false;
         } else if (head.said == say::farewell_answer) {
             return false;
@@ -201,7 +217,14 @@ bool socket_end::read_on() {
 }
 
 void socket_end::receive() {
-    while (turn_.take() && read_on()) turn_.leave();
+    bool goes_on = true;
+    while (goes_on && turn_.wait_for_need()) {
+        stream_->wait_for_bytes();
+        if (!turn_.take()) continue;
+        do goes_on = read_on();
+        while (goes_on && arriving_.is_inside());
+        if (goes_on) turn_.leave();
+    }
     std::unique_lock guard(lock_);
     is_broken_ = true;
     has_ended_.notify_all();

@@ -60,7 +60,8 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     }
     const auto gridlet = FN_GTFind(session, session->current_object);
     const bool can_take = gridlet && (whole || gridlet->has_definition());
-    const std::int32_t done = can_take ? gridlet->set_state(whole, state) : answer::failed;
+    std::int32_t done = can_take ? gridlet->set_state(whole, state) : answer::failed;
+    if (!whole && done == answer::damaged) done = answer::failed;
     return sysfunc::give_int(session, static_cast<std::int16_t>(done));
 }
 
@@ -79,33 +80,36 @@ std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
 }
 
 enum class source { file, text, clipboard };
+constexpr std::int32_t no_type = -3;  // the answer to a null one
 
 // [TYPE,] [FILE or TEXT,] then the range.
 std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
+    if (from == source::file && sysfunc::is_refused(session, u"ImportFile")) return 0;
     sysfunc::arguments given(session, count);
+    const auto next = [&] { return given.has_more() ? given.value() : nullptr; };
     std::int32_t type = from == source::file ? 0 : system_type::savetype::item::savetext;
-    const value_record* next = given.has_more() ? given.value() : nullptr;
-    if (next && gridlets::is_item(*next)) {
-        type = next->as_int();
-        next = given.has_more() ? given.value() : nullptr;
+    const value_record* each = next();
+    if (each && gridlets::is_item(*each)) {
+        if (each->is_null()) return sysfunc::give_long(session, no_type);
+        type = each->as_int();
+        each = next();
     }
+    bool has_null = !session->current_object;
     std::u16string text;
     if (from == source::clipboard) {
         text = gui::text_on_clipboard();
-    } else if (next) {
-        const auto* data =
-            static_cast<const char16_t*>(next->is_null() ? nullptr : ot_get_valptr(session, next));
-        text = data ? data : u"";
-        next = given.has_more() ? given.value() : nullptr;
+    } else if (each) {
+        if (!each->is_null()) text = static_cast<const char16_t*>(ot_get_valptr(session, each));
+        has_null |= each->is_null() && from == source::text;
+        each = next();
     }
     gridlet::import_range range;
-    for (std::size_t place = 0; next; ++place) {
-        gridlets::take_number(range, place, ot_get_long_value(session, next));
-        next = given.has_more() ? given.value() : nullptr;
+    for (std::size_t place = 0; each; each = next()) {
+        has_null |= each->is_null();
+        if (!has_null) gridlets::take_number(range, place++, ot_get_long_value(session, each));
     }
-    if (!session->current_object || given.has_null()) return sysfunc::give_null(session, type_long);
-    const auto gridlet = find_defined(session);
-    if (!gridlet) return sysfunc::give_long(session, answer::failed);
+    const auto gridlet = has_null ? nullptr : find_defined(session);
+    if (!gridlet) return sysfunc::give_null(session, type_long);
     if (from == source::file && text.empty()) text = ask_for_file(session, gui::file_question::kind::open);
     return sysfunc::give_long(session, from == source::file ? gridlet->import_file(text, type, range)
                                                             : gridlet->import_text(text, type, range));

@@ -84,6 +84,14 @@ class argument_reader {
         return given_.has_more() ? std::optional<Type>(take<Type>()) : std::nullopt;
     }
 
+    // Null stands for what is usual.
+    std::optional<std::u16string_view> take(tag<std::optional<std::u16string_view>>) {
+        const value_record* argument = given_.has_more() ? given_.value() : nullptr;
+        if (!argument || argument->is_null()) return std::nullopt;
+        return std::u16string_view(static_cast<const char16_t*>(ot_get_valptr(session_, argument)),
+                                   values::argument_length(session_, *argument));
+    }
+
     template <typename Item>
     Item take_item(Item last) {
         const std::int16_t item = given_.enumerated();

@@ -50,16 +50,15 @@ class button_picker : public picker {
         theme::paint(on, theme::part::tool_button, how, area);
         const bool is_grey = how & theme::state::disabled;
         on.put(area.corner() + metrics.picture, *shown.picture,
-               {.area = {tool_metrics::picture_size, tool_metrics::picture_size},
-                .grey = is_grey,
-                .transparency = is_grey ? 50 : 0});
+               {.area = metrics.picture_size, .grey = is_grey, .transparency = is_grey ? 50 : 0});
         paint_label(on, metrics, shown.label, area, theme::text_colour(theme::part::tool_button, how));
     }
 
     void press(int place) override {
-        constexpr WPARAM by_pointer = 0x8000'0000, nothing = 0xFFFF'0000;
-        SendMessageW(notified_, WM_MENUSELECT,
-                     place < 0 ? nothing : by_pointer | commands_[static_cast<std::size_t>(place)].id, 0);
+        constexpr WPARAM by_pointer = 0x8000'0000;
+        SendMessageW(
+            notified_, WM_MENUSELECT,
+            place < 0 ? nothing_selected : by_pointer | commands_[static_cast<std::size_t>(place)].id, 0);
     }
 
     void choose(int place) override {

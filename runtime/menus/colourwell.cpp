@@ -10,7 +10,6 @@ namespace {
 
 namespace theme = gui::theme;
 
-constexpr std::uint32_t of_user = 0x0100'0000, none = 0x2000'0000, by_number = 0x0800'0000;
 constexpr int users_colours = 16;
 
 struct named_colour {
@@ -25,43 +24,43 @@ constexpr named_colour plain[]{
     {0xC0DCC0, u"Mint"},   {0xF0CAA6, u"Sky"},    {0xF0FBFF, u"Cream"}, {0xA4A0A0, u"Medium Gray"},
 };
 constexpr named_colour of_desktop[]{
-    {0x40000000, u"Window Background"},
-    {0x02000000, u"Window Text"},
-    {0x10000000, u"Application Workspace"},
-    {0x04000000, u"Button Face"},
-    {by_number | 0, u"Scroll Bar"},
-    {by_number | 1, u"Desktop"},
-    {by_number | 2, u"Active Title Bar"},
-    {by_number | 3, u"Inactive Title Bar"},
-    {by_number | 4, u"Menu Bar"},
-    {by_number | 6, u"Window Frame"},
-    {by_number | 7, u"Menu Text"},
-    {by_number | 9, u"Active Title Bar Text"},
-    {by_number | 10, u"Active Border"},
-    {by_number | 11, u"Inactive Border"},
-    {by_number | 13, u"Highlight"},
-    {by_number | 14, u"Highlighted Text"},
-    {by_number | 16, u"Button Shadow"},
-    {by_number | 17, u"Disabled Text"},
-    {by_number | 18, u"Button Text"},
-    {by_number | 19, u"Inactive Title Bar Text"},
-    {by_number | 20, u"Button Highlight"},
-    {by_number | 21, u"Button Dark Shadow"},
-    {by_number | 22, u"Button Light Shadow"},
-    {by_number | 23, u"Tip Text"},
-    {by_number | 24, u"Tip"},
-    {by_number | 128, u"Link"},
-    {by_number | 129, u"Link under the Pointer"},
-    {by_number | 130, u"Active Link"},
-    {by_number | 131, u"Visited Link"},
+    {window_colour, u"Window Background"},
+    {window_text_colour, u"Window Text"},
+    {workspace_colour, u"Application Workspace"},
+    {button_face_colour, u"Button Face"},
+    {numbered_colour | 0, u"Scroll Bar"},
+    {numbered_colour | 1, u"Desktop"},
+    {numbered_colour | 2, u"Active Title Bar"},
+    {numbered_colour | 3, u"Inactive Title Bar"},
+    {numbered_colour | 4, u"Menu Bar"},
+    {numbered_colour | 6, u"Window Frame"},
+    {numbered_colour | 7, u"Menu Text"},
+    {numbered_colour | 9, u"Active Title Bar Text"},
+    {numbered_colour | 10, u"Active Border"},
+    {numbered_colour | 11, u"Inactive Border"},
+    {numbered_colour | 13, u"Highlight"},
+    {numbered_colour | 14, u"Highlighted Text"},
+    {numbered_colour | 16, u"Button Shadow"},
+    {numbered_colour | 17, u"Disabled Text"},
+    {numbered_colour | 18, u"Button Text"},
+    {numbered_colour | 19, u"Inactive Title Bar Text"},
+    {numbered_colour | 20, u"Button Highlight"},
+    {numbered_colour | 21, u"Button Dark Shadow"},
+    {numbered_colour | 22, u"Button Light Shadow"},
+    {numbered_colour | 23, u"Tip Text"},
+    {numbered_colour | 24, u"Tip"},
+    {numbered_colour | 128, u"Link"},
+    {numbered_colour | 129, u"Link under the Pointer"},
+    {numbered_colour | 130, u"Active Link"},
+    {numbered_colour | 131, u"Visited Link"},
 };
 
 std::uint32_t users_colour(int number) {
     constexpr std::int32_t white = 0xFFFFFF;
     std::u16string key = u"color";
     for (const char digit : std::to_string(number)) key += static_cast<char16_t>(digit);
-    return of_user |
-           (static_cast<std::uint32_t>(shr_profile_get_int(u"colors", key.c_str(), white)) & 0xFFFFFF);
+    return mixed_colour | (static_cast<std::uint32_t>(shr_profile_get_int(u"colors", key.c_str(), white)) &
+                           colour_below_flags);
 }
 
 class well : public picker {
@@ -81,7 +80,7 @@ class well : public picker {
         for (const named_colour& each : plain) add(each);
         for (int number = 1; number <= users_colours; ++number) add({users_colour(number), u"Custom"});
         for (const named_colour& each : of_desktop) add(each);
-        if (needs_none) add({none | 0xFFFFFF, u"None"});
+        if (needs_none) add({transparent_colour | colour_below_flags, u"None"});
         const auto found = std::ranges::find(colours_, now);
         if (found != colours_.end()) chosen_ = static_cast<int>(found - colours_.begin());
         lay_out(columns, {swatch, swatch}, between, around);

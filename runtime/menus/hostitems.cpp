@@ -119,9 +119,15 @@ void place_controls(const kept_set& alive, ToolBarSet& set) {
 void use_button(ToolBarSet& set, HWND bar, std::uint16_t toolbar, std::uint16_t command) {
     ToolBarGroup& group = *set.find(toolbar);
     const fn_toolitem& item = *group.find(command);
-    const HWND frame = set.frame;
+    const HWND frame = set.notified;
     if (item.colour) {
         tool_colour_notice told{{bar, command, tool_colour_chosen}, *item.colour};
+        SendMessageW(frame, WM_NOTIFY, command, reinterpret_cast<LPARAM>(&told));
+        return;
+    }
+    if (item.chosen) {
+        tool_text_notice told{{bar, command, tool_text_chosen}, {}, item.chosen->value};
+        item.chosen->text.copy(told.text, std::size(told.text) - 1);
         SendMessageW(frame, WM_NOTIFY, command, reinterpret_cast<LPARAM>(&told));
         return;
     }
@@ -143,21 +149,21 @@ void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_t
         item.command,
         {corner.x, corner.y, corner.x + item.place.width(), corner.y + item.place.height()},
         static_cast<std::uint16_t>(group.bar->side)};
-    SendMessageW(set.frame, WM_NOTIFY, group.id, reinterpret_cast<LPARAM>(&told));
+    SendMessageW(set.notified, WM_NOTIFY, group.id, reinterpret_cast<LPARAM>(&told));
 }
 
 char16_t letter_of(std::uint32_t colour) {
     constexpr struct {
         std::uint32_t flag;
         char16_t letter;
-    } flags[] = {{0x0100'0000, u'C'}, {0x4000'0000, u'W'}, {0x0200'0000, u'T'},
-                 {0x1000'0000, u'A'}, {0x0400'0000, u'B'}, {0x2000'0000, u'N'}};
-    constexpr std::uint32_t by_number = 0x0800'0000, number = 0x00FF'FFFF, links = 128;
+    } flags[] = {{mixed_colour, u'C'},     {window_colour, u'W'},      {window_text_colour, u'T'},
+                 {workspace_colour, u'A'}, {button_face_colour, u'B'}, {transparent_colour, u'N'}};
+    constexpr std::uint32_t links = 128;
     for (const auto& each : flags)
         if (colour & each.flag) return each.letter;
-    if (!(colour & by_number)) return 0;
+    if (!(colour & numbered_colour)) return 0;
     constexpr std::u16string_view letters = u"SDTTM FT TBB HT BTTTBBBTT";
-    const std::uint32_t which = colour & number;
+    const std::uint32_t which = colour & colour_below_flags;
     if (which >= links && which < links + 4) return u'L';
     return which < letters.size() && letters[which] != u' ' ? letters[which] : u'\0';
 }
@@ -214,6 +220,10 @@ std::uint32_t FN_ToolItemAddControl(ToolBarSet* set, std::uint16_t toolbar, cons
             item.drops = true;
             item.colour = 0;
             break;
+        case tool_text:
+            item.drops = true;
+            item.chosen.emplace();
+            break;
         default: return 0;
     }
     if (!alive) return 0;
@@ -246,13 +256,19 @@ std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t com
 std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint32_t state) {
     const found_item found = find(set, owner, command);
     if (!found) return no_tool;
-    const std::uint32_t before = state_of(*found.item);
+    fn_toolitem& item = *found.item;
+    const std::uint32_t before = state_of(item);
+    const HWND notified = set->notified, control = item.control;
+    bool lets_go = false;
     if (found.group->is_exclusive && state & tool_is_down)
-        for (fn_toolitem& each : found.group->items) each.down = false;
-    found.item->down = state & tool_is_down;
-    found.item->enabled = !(state & tool_is_disabled);
-    found.item->checked = state & tool_is_checked;
+        for (fn_toolitem& each : found.group->items)
+            lets_go |= std::exchange(each.down, false) && &each != &item;
+    item.down = state & tool_is_down;
+    item.enabled = !(state & tool_is_disabled);
+    item.checked = state & tool_is_checked;
     repaint(*set, *found.group);
+    if (control) EnableWindow(control, !(state & tool_is_disabled));
+    if (lets_go) SendMessageW(notified, WM_MENUSELECT, nothing_selected, 0);
     return before;
 }
 
@@ -276,4 +292,60 @@ void FN_ToolItemSetItem(ToolBarSet* set, HWND owner, std::uint16_t command, std:
     found.item->picture = picture_of(*set, shown);
     if (text) read_text(text, *found.item);
     repaint(*set, *found.group);
+}
+
+void FN_ToolItemSetText(ToolBarSet* set, HWND owner, std::uint16_t command, const char16_t* text,
+                        std::uint32_t value) {
+    if (const found_item found = find(set, owner, command); found && found.item->chosen)
+        found.item->chosen = {text ? text : u"", value};
+}
+
+void FN_ToolItemReplace(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint16_t by,
+                        const char16_t* text) {
+    if (!set) return;
+    const std::shared_ptr<const draw::picture> picture = picture_of(*set, by);
+    for (const auto& group : set->groups) {
+        fn_toolitem* const item = !owner || group->owner == owner ? group->find(command) : nullptr;
+        if (!item) continue;
+        item->command = by;
+        item->picture = picture;
+        read_text(text ? text : u"", *item);
+        repaint(*set, *group);
+    }
+}
+
+namespace {
+
+void enable(ToolBarSet* set, std::uint16_t toolbar, std::optional<std::uint16_t> command, bool enabled) {
+    ToolBarGroup* const group = set ? set->find(toolbar) : nullptr;
+    if (!group) return;
+    std::vector<HWND> controls;
+    for (fn_toolitem& each : group->items) {
+        if (command && each.command != *command) continue;
+        each.enabled = enabled;
+        if (each.control) controls.push_back(each.control);
+    }
+    repaint(*set, *group);
+    for (HWND each : controls) EnableWindow(each, enabled);
+}
+
+}  // namespace
+
+void FN_ToolGroupEnable(ToolBarSet* set, std::uint16_t toolbar, std::uint32_t enabled) {
+    enable(set, toolbar, {}, enabled);
+}
+
+void FN_ToolGroupItemEnable(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
+                            std::uint32_t enabled) {
+    enable(set, toolbar, command, enabled);
+}
+
+void FN_ToolGroupReset(ToolBarSet* set, std::uint16_t toolbar) {
+    ToolBarGroup* const group = set ? set->find(toolbar) : nullptr;
+    if (!group) return;
+    bool lets_go = false;
+    for (fn_toolitem& each : group->items) lets_go |= std::exchange(each.down, false);
+    if (!lets_go) return;
+    repaint(*set, *group);
+    SendMessageW(set->notified, WM_MENUSELECT, nothing_selected, 0);
 }

@@ -110,11 +110,6 @@ OV_EXPORT std::uint32_t fnSetToolbarFixedPos(COB_THIS* session, std::uint32_t co
     if (!session->current_object || given.has_null()) return give_null(session, type_int);
     const asked_toolbar found = number <= last_to_set ? find(session, number) : asked_toolbar();
     if (!found) return give_success(session, false);
-    if (inserts)
-        for (ToolBarGroup* each : found.set->shown_on(found.group->bar->side))
-            if (each->bar->row >= row) ++each->bar->row;
-    found.group->bar->row = std::max(0, row);
-    found.group->bar->offset = std::max(0, offset);
-    toolbars::arrange(*found.set);
+    toolbars::set_row(*found.set, found.group->id, row, offset, inserts);
     return give_success(session, true);
 }

@@ -139,8 +139,7 @@ draw::rectangle floating_place(const visible_fields& fields) {
 
 // Another window's toolbar of the same number has left its place, or this one begins a line of its own.
 ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t index) {
-    ToolBarGroup& group = *set.groups.emplace_back(std::make_unique<ToolBarGroup>());
-    group.id = ++set.last_id;
+    ToolBarGroup& group = set.add_group();
     group.index = index;
     group.owner = window.window;
     group.of_frame = window.as_window->type >= window_type::frame;
@@ -155,10 +154,8 @@ ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t inde
     bar.side = static_cast<tool_side>(std::clamp(fields.number(attribute::toolbaralignment), 0, 4));
     bar.title = title_of(window.session, group.of_frame, index);
     bar.floating = floating_place(fields);
-    bar.row = bar.offset = 0;
-    for (const auto& each : set.groups)
-        if (each.get() != &group && each->active && each->bar->visible && each->bar->side == bar.side)
-            bar.row = std::max(bar.row, each->bar->row + 1);
+    bar.row = set.new_row(bar.side, group);
+    bar.offset = 0;
     return group;
 }
 

@@ -111,16 +111,17 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
 
 }  // namespace toolbars
 
-// The label stands below the picture; a usual one has room.
-tool_metrics tool_metrics::with_labels(std::shared_ptr<const draw::font> font) {
-    constexpr std::u16string_view usual_label = u" 123456789 ";
+// The label stands below the picture.
+tool_metrics tool_metrics::with_labels(const tool_labels& labels) {
     constexpr int around = 5;
     tool_metrics made;
-    const int width = font->width(usual_label), height = font->height();
-    made.face = {std::max(picture_size, width) + around, around + picture_size + height + 2 * (height / 3)};
+    const int width = labels.font->width(u' ' + labels.text + u' '), height = labels.font->height();
+    made.picture_size = labels.picture;
+    made.face = {std::max(labels.picture.width, width) + around,
+                 around + labels.picture.height + height + 2 * (height / 3)};
     made.cell = {made.face.width + 1, made.face.height + 2};
     made.margin = made.separator = 0;
-    made.picture = {(made.face.width - picture_size) / 2, 2 + height / 3};
-    made.labels = std::move(font);
+    made.picture = {(made.face.width - labels.picture.width) / 2, 2 + height / 3};
+    made.labels = labels.font;
     return made;
 }

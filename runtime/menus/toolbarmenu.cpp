@@ -9,7 +9,7 @@ namespace toolbars {
 
 namespace {
 
-enum context_command : std::uint16_t { dock = 300, labels = 305, tips = 306 };
+enum context_command : std::uint16_t { dock = 300, labels = 305, tips = 306, customize = 307, new_bar = 308 };
 
 constexpr std::size_t own_texts = 7;
 
@@ -29,6 +29,14 @@ std::array<std::u16string, own_texts> texts_of_menu(COB_THIS* session) {
     return texts;
 }
 
+void add_customizing(const ToolBarSet& set, gui::menu& menu) {
+    const bool enabled =
+        std::ranges::none_of(set.groups, [](const auto& each) { return each->active && each->extra; });
+    menu.insert(-1, {.separator = true});
+    menu.insert(-1, {.text = u"&Customize...", .command = customize, .enabled = enabled});
+    menu.insert(-1, {.text = u"&New...", .command = new_bar, .enabled = enabled});
+}
+
 std::shared_ptr<gui::menu> context_menu(ToolBarSet& set, const ToolBarGroup& of) {
     const auto menu = std::make_shared<gui::menu>();
     for (const auto& each : set.groups)
@@ -41,7 +49,10 @@ std::shared_ptr<gui::menu> context_menu(ToolBarSet& set, const ToolBarGroup& of)
         const bool checked = command == labels ? set.metrics.labels != nullptr
                              : command == tips ? set.tips
                                                : place == static_cast<std::uint16_t>(of.bar->side);
-        if (command == labels) menu->insert(-1, {.separator = true});
+        if (command == labels) {
+            if (set.can_be_customized) add_customizing(set, *menu);
+            menu->insert(-1, {.separator = true});
+        }
         menu->insert(-1, {.text = texts[place], .command = command, .checked = checked});
     }
     return menu;
@@ -58,7 +69,7 @@ void assign_to_application(ToolBarSet& set, std::uint16_t field, bool value) {
 
 void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen) {
     const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
-    if (groups.empty() || !user_may_arrange(set.session)) return;
+    if (groups.empty() || set.area || !user_may_arrange(set.session)) return;
     POINT place{on_screen.x, on_screen.y};
     ScreenToClient(bar, &place);
     const auto under = std::ranges::find_if(groups, [&](const ToolBarGroup* each) {
@@ -67,6 +78,17 @@ void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen) {
     const ToolBarGroup& meant = under == groups.end() ? *groups.back() : **under;
     set.context = meant.id;
     gui::pop_up(context_menu(set, meant), bar, on_screen);
+}
+
+bar_help help_for(std::uint16_t command) {
+    switch (command) {
+        case 0: return bar_help::none;
+        case labels: return bar_help::labels;
+        case tips: return bar_help::tips;
+        case customize: return bar_help::customize;
+        case new_bar: return bar_help::new_bar;
+        default: return command >= dock && command < labels ? bar_help::side : bar_help::toolbar;
+    }
 }
 
 void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
@@ -79,6 +101,8 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
     if (command == tips)
         return set.session ? assign_to_application(set, field::toolbartips, !set.tips)
                            : FN_ToolBarShowTips(&set, !set.tips);
+    if (command == customize) return tell_window(set, bar_code::customize, set.context, bar);
+    if (command == new_bar) return tell_window(set, bar_code::new_bar, 0, bar);
     if (const ToolBarGroup* const group = set.find(command))
         return show_bar(set, command, !group->bar->visible);
     // An item that a button has dropped: the button shows it from now on.
@@ -92,7 +116,7 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
         group->find(parent)->child = command;
         InvalidateRect(bar, nullptr, true);
     }
-    PostMessageW(set.frame, WM_COMMAND, command, 0);
+    PostMessageW(set.notified, WM_COMMAND, command, 0);
 }
 
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {

@@ -17,7 +17,9 @@ draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
     return face;
 }
 
-void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
+}  // namespace
+
+void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
     const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
     const fn_toolitem& shown = child ? *child : item;
     const bool enabled = item.enabled && shown.enabled, is_hot = set.hot == item.command;
@@ -33,15 +35,11 @@ void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const f
     const bool is_down = !set.metrics.labels && (how & (theme::state::pressed | theme::state::checked));
     if (const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture)
         on.put(face.corner() + set.metrics.picture, *picture,
-               {.area = {tool_metrics::picture_size, tool_metrics::picture_size},
-                .grey = !enabled,
-                .transparency = enabled ? 0 : 50});
+               {.area = set.metrics.picture_size, .grey = !enabled, .transparency = enabled ? 0 : 50});
     if (item.colour)
-        paint_colour(on,
-                     draw::rectangle::at(face.corner() + set.metrics.picture,
-                                         {tool_metrics::picture_size, tool_metrics::picture_size})
-                         .shrunk(1),
-                     *item.colour);
+        paint_colour(
+            on, draw::rectangle::at(face.corner() + set.metrics.picture, set.metrics.picture_size).shrunk(1),
+            *item.colour);
     const bool is_own = group.colours && enabled;
     paint_label(on, set.metrics, shown.label, face,
                 is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how));
@@ -52,6 +50,8 @@ void paint_item(draw::painter& on, ToolBarSet& set, ToolBarGroup& group, const f
         on.fill({x, arrow.top + 4, x + 1, arrow.bottom - 4}, theme::colours().line);
     }
 }
+
+namespace {
 
 void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
     const tool_side side = group.bar->side;
@@ -76,7 +76,7 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
                          upright ? draw::rectangle{at.left, before.bottom, at.right, at.top}
                                  : draw::rectangle{std::min(before.right, at.right), at.top,
                                                    std::max(before.left, at.left), at.bottom});
-        if (!item.control || upright) paint_item(on, set, group, item);
+        if (!item.control || upright) paint_button(on, set, group, item);
         before = at;
     }
 }
@@ -86,7 +86,7 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
 void paint_label(draw::painter& on, const tool_metrics& metrics, std::u16string_view label,
                  const draw::rectangle& face, draw::colour colour) {
     if (!metrics.labels) return;
-    on.write({face.left + 1, face.top + metrics.picture.y + tool_metrics::picture_size, face.right - 1,
+    on.write({face.left + 1, face.top + metrics.picture.y + metrics.picture_size.height, face.right - 1,
               face.bottom},
              label, *metrics.labels, colour,
              {.across = draw::align::centre,

@@ -10,8 +10,8 @@
 namespace toolbars {
 
 void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar) {
-    SendMessageW(set.frame, WM_COMMAND, below | static_cast<WPARAM>(code) << 16,
-                 reinterpret_cast<LPARAM>(bar ? bar : set.frame));
+    SendMessageW(set.notified, WM_COMMAND, below | static_cast<WPARAM>(code) << 16,
+                 reinterpret_cast<LPARAM>(bar ? bar : set.notified));
 }
 
 void tell_moved(const ToolBarSet& set, std::uint16_t id) {
@@ -49,9 +49,18 @@ void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t ro
 void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side) {
     const ToolBarGroup* const group = set.find(id);
     if (!group || group->bar->side == side) return;
-    int row = 0;
-    for (const ToolBarGroup* each : set.shown_on(side)) row = std::max(row, each->bar->row + 1);
-    dock_bar(set, id, side, row, 0);
+    dock_bar(set, id, side, set.new_row(side, *group), 0);
+}
+
+void set_row(ToolBarSet& set, std::uint16_t id, std::int32_t row, std::int32_t offset, bool insert) {
+    const ToolBarGroup* const group = set.find(id);
+    if (!group) return;
+    if (insert && group->bar->side != tool_side::floating)
+        for (const ToolBarGroup* each : set.shown_on(group->bar->side))
+            if (each->bar->row >= row) ++each->bar->row;
+    group->bar->row = std::max(0, row);
+    group->bar->offset = std::max(0, offset);
+    arrange(set);
 }
 
 void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title) {

@@ -37,6 +37,19 @@ ToolBarGroup* ToolBarSet::group_with(std::uint16_t command) {
     return found == groups.end() ? nullptr : found->get();
 }
 
+ToolBarGroup& ToolBarSet::add_group() {
+    std::uint16_t id = 500;
+    while (find(id)) ++id;
+    ToolBarGroup& added = *groups.emplace_back(std::make_unique<ToolBarGroup>());
+    added.id = id;
+    return added;
+}
+
+void ToolBarSet::show_labels(bool on) {
+    if (on && !labels.font) labels.font = FN_ResFont({.face = tool_labels::face}, tool_labels::size);
+    metrics = on ? tool_metrics::with_labels(labels) : tool_metrics();
+}
+
 const rtmen* ToolBarSet::menu_item(std::uint16_t command) const {
     return session && command ? FN_MenuDataFromId(session, command) : nullptr;
 }
@@ -51,6 +64,14 @@ std::vector<ToolBarGroup*> ToolBarSet::shown_on(tool_side side) {
     for (const auto& each : groups)
         if (each->is_shown() && each->bar->side == side) found.push_back(each.get());
     return found;
+}
+
+int ToolBarSet::new_row(tool_side side, const ToolBarGroup& of) const {
+    int row = 0;
+    for (const auto& each : groups)
+        if (each.get() != &of && each->active && each->bar->visible && each->bar->side == side)
+            row = std::max(row, each->bar->row + 1);
+    return row;
 }
 
 std::vector<ToolBarGroup*> ToolBarSet::shown_in(HWND bar) {
@@ -128,7 +149,8 @@ void place_dock(const kept_set& window, ToolBarSet& set, std::size_t side, const
         if (!window) return;
         set.docks[side] = made;
     }
-    SetWindowPos(set.docks[side], HWND_TOP, area.left, area.top, area.width(), area.height(), SWP_NOACTIVATE);
+    SetWindowPos(set.docks[side], HWND_TOP, area.left, area.top, area.width(), area.height(),
+                 SWP_NOACTIVATE | (set.is_hidden ? SWP_HIDEWINDOW : SWP_SHOWWINDOW));
     if (window) InvalidateRect(set.docks[side], nullptr, true);
 }
 
@@ -165,7 +187,7 @@ void place_floating(const kept_set& window, ToolBarSet& set, std::uint16_t id) {
     const draw::rectangle area = area_for(set, group->bar->floating, inner);
     const HWND bar = group->float_window;
     SetWindowPos(bar, HWND_TOP, area.left, area.top, area.width(), area.height(),
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+                 SWP_NOACTIVATE | (set.is_hidden ? SWP_HIDEWINDOW : SWP_SHOWWINDOW));
     if (window) InvalidateRect(bar, nullptr, true);
 }
 
@@ -219,7 +241,7 @@ void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& bef
         else
             move_inside(kept_control(set.window), set, before);
     }
-    if (!alive || !set.content || set.area) return;
+    if (!alive || set.leaves_content || set.area || GetParent(set.content) != set.frame) return;
     const draw::rectangle inside = inside_of(set);
     MoveWindow(set.content, set.room.left, set.room.top,
                std::max(0, inside.width() - set.room.left - set.room.right),
@@ -228,12 +250,7 @@ void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& bef
 
 }  // namespace
 
-bool is_mirrored(const ToolBarSet& set) { return gui::style_of(set.frame).extended_style & WS_EX_RIGHT; }
-
-std::shared_ptr<const draw::font> label_font() {
-    constexpr std::int32_t points = -8;
-    return FN_ResFont({.face = u"Tahoma"}, points);
-}
+bool is_mirrored(const ToolBarSet& set) { return gui::style_of(set.notified).extended_style & WS_EX_RIGHT; }
 
 void take_settings(ToolBarSet& set) {
     using field = system_type::application::field;
@@ -241,9 +258,7 @@ void take_settings(ToolBarSet& set) {
     OB_OBJECT* const application = session->appl_object;
     if (!application) return;
     set.tips = ob_get_int_field(session, application, field::toolbartips);
-    set.metrics = ob_get_int_field(session, application, field::toolbartext)
-                      ? tool_metrics::with_labels(label_font())
-                      : tool_metrics();
+    set.show_labels(ob_get_int_field(session, application, field::toolbartext));
     const std::u16string title = FN_FieldGetAppString(session, field::frametoolbartitle);
     if (set.groups.empty())
         set.is_single_bank =
@@ -270,7 +285,7 @@ ToolBarSet* provide_set(FN_CTLDATA& window) {
     if (set) return set.get();
     set = std::make_unique<ToolBarSet>();
     set->window = holder;
-    set->frame = holder->window;
+    set->frame = set->notified = holder->window;
     set->session = holder->session;
     take_settings(*set);
     return set.get();
@@ -323,9 +338,4 @@ void FN_WndToolBarSize(FN_CTLDATA& window) {
     if (set) arrange(*set);
 }
 
-void FN_WndToolBarActivate(FN_CTLDATA& window, bool active) {
-    ToolBarSet* const set = set_of(window);
-    if (!set) return;
-    for (const auto& each : set->groups)
-        if (each->float_window) SendMessageW(each->float_window, WM_NCACTIVATE, active, 0);
-}
+void FN_WndToolBarActivate(FN_CTLDATA& window, bool active) { FN_ToolBarActivate(set_of(window), active); }

@@ -30,6 +30,7 @@ class painter;
 
 enum class tool_side : std::uint16_t { left, top, right, bottom, floating };
 inline constexpr std::size_t toolbars_of_a_window = 17;
+inline constexpr std::uint32_t nothing_selected = 0xFFFF'0000;  // WM_MENUSELECT: the help line is free
 
 // A button.
 struct fn_toolitem {
@@ -42,6 +43,11 @@ struct fn_toolitem {
     std::shared_ptr<const draw::picture> picture, down_picture;
     draw::rectangle place;                // in the window that shows it
     std::optional<std::uint32_t> colour;  // of a script; a button that chooses one
+    struct choice {
+        std::u16string text;
+        std::uint32_t value = 0;
+    };
+    std::optional<choice> chosen;  // a button that stands for a text
 
     // A control that stands in a toolbar of a host. At the sides, a button stands for it.
     HWND control = nullptr;
@@ -89,14 +95,25 @@ struct ToolBarGroup {
 
 inline constexpr int around_control = 2;
 
+// What buttons with labels have room for.
+struct tool_labels {
+    static constexpr const char16_t* face = u"Tahoma";
+    static constexpr std::int32_t size = -8;  // points
+
+    std::shared_ptr<const draw::font> font;  // null until somebody wants to see labels
+    std::u16string text = u"123456789";
+    draw::size picture{16, 16};
+};
+
 struct tool_metrics {
-    static constexpr int border = 1, arrow = 12, picture_size = 16, grip = 9, end = 3;
+    static constexpr int border = 1, arrow = 12, grip = 9, end = 3;
     draw::size face{23, 22}, cell{27, 26};
     int margin = 1, separator = 6;
-    draw::point picture{3, 3};                 // in the face
+    draw::point picture{3, 3};  // in the face
+    draw::size picture_size{16, 16};
     std::shared_ptr<const draw::font> labels;  // null: none
 
-    static tool_metrics with_labels(std::shared_ptr<const draw::font> font);
+    static tool_metrics with_labels(const tool_labels& labels);
     int thickness(tool_side side) const {
         return side == tool_side::left || side == tool_side::right ? cell.width : cell.height;
     }
@@ -108,7 +125,8 @@ struct ToolBarSet {
     ToolBarSet();
     ~ToolBarSet();
 
-    HWND frame = nullptr;  // a main window or a frame, which is told what happens
+    HWND frame = nullptr;     // a main window or a frame, where they stand
+    HWND notified = nullptr;  // is told what happens; the frame, unless a host has put them elsewhere
     // Null for a host.
     COB_THIS* session = nullptr;
     FN_CTLDATA* window = nullptr;
@@ -118,13 +136,15 @@ struct ToolBarSet {
     HWND content = nullptr;
     int room_below = 0;
     std::optional<draw::size> area;
+    bool leaves_content = false, can_be_customized = false;
 
     std::array<ToolBarBar, toolbars_of_a_window> frame_bars, sheet_bars;
     std::vector<std::unique_ptr<ToolBarGroup>> groups;
     std::array<HWND, 4> docks{};  // one for each side that has toolbars
+    tool_labels labels;
     tool_metrics metrics;
     toolbar_room room;
-    std::uint16_t last_id = 499;
+    bool is_hidden = false;  // with all toolbars, which keep their room
     bool tips = true;
     bool is_single_bank = false;  // frame and sheets have the same toolbars
 
@@ -133,6 +153,9 @@ struct ToolBarSet {
     std::uint16_t context = 0;  // the toolbar whose context menu is open
     std::unique_ptr<toolbar_drag> drag;
 
+    void show_labels(bool on);
+    // The lowest number that no other has.
+    ToolBarGroup& add_group();
     ToolBarGroup* find(std::uint16_t id);
     ToolBarGroup* find(HWND owner, std::uint16_t index);
     ToolBarGroup* group_with(std::uint16_t command);
@@ -141,6 +164,8 @@ struct ToolBarSet {
     // Those that a window shows, in their order.
     std::vector<ToolBarGroup*> shown_in(HWND bar);
     std::vector<ToolBarGroup*> shown_on(tool_side side);
+    // Behind all others on that side, also those without buttons yet.
+    int new_row(tool_side side, const ToolBarGroup& of) const;
 
     const std::shared_ptr<const int> lives = std::make_shared<int>();  // as long as the set
 };
@@ -182,21 +207,7 @@ void item_changed(COB_THIS* session, const rtmen& item, attribute changed);
 void arrange(ToolBarSet& set);
 void take_settings(ToolBarSet& set);  // of the application's object
 
-// What toolbars tell the window that they stand in, with WM_COMMAND: the code above, the toolbar's number
-// below.
-enum class bar_code : std::uint16_t {
-    shown = 100,
-    hidden = 101,
-    moved_left = 102,  // and so on in another order than that of the sides
-    moved_right = 103,
-    moved_top = 104,
-    moved_bottom = 105,
-    floats = 106,
-    drag_begins = 107,
-    drag_ends = 108,
-    labels = 110,
-    tips = 113,
-};
+// With WM_COMMAND: the code above, the toolbar's number below.
 void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar);
 void tell_moved(const ToolBarSet& set, std::uint16_t id);
 
@@ -204,9 +215,12 @@ void tell_moved(const ToolBarSet& set, std::uint16_t id);
 void show_bar(ToolBarSet& set, std::uint16_t id, bool visible);
 void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t row, std::int32_t offset);
 void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side);  // behind those that are there
+void set_row(ToolBarSet& set, std::uint16_t id, std::int32_t row, std::int32_t offset, bool insert);
 void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title);
 void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place);
 void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen);
+// What the context menu of a host is at.
+bar_help help_for(std::uint16_t command);
 void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command);
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command);  // the arrow of a button is pressed
 
@@ -219,7 +233,6 @@ void repaint(const ToolBarSet& set, const ToolBarGroup& group);
 void drop_group(ToolBarSet& set, std::uint16_t id);
 // The label stands before the first comma, the tip behind it.
 void read_text(const std::u16string& text, fn_toolitem& button);
-std::shared_ptr<const draw::font> label_font();
 
 // Of hosts: a button or its arrow is used, and controls go where their toolbars are.
 void use_button(ToolBarSet& set, HWND bar, std::uint16_t group, std::uint16_t command);
@@ -237,6 +250,7 @@ void paint_colour(draw::painter& on, const draw::rectangle& area, std::uint32_t 
 // Where the arrow of a button stands; empty for one without.
 draw::rectangle arrow_of(const fn_toolitem& item, const tool_metrics& metrics, bool mirrored);
 void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on);
+void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item);
 // Below the picture, where toolbars have labels.
 void paint_label(draw::painter& on, const tool_metrics& metrics, std::u16string_view label,
                  const draw::rectangle& face, draw::colour colour);

@@ -1,5 +1,6 @@
 // The windows of toolbars: one for each side of a window, and one for each that floats. What the pointer does
 // there becomes the commands of menu items.
+#include "gui/accessible.h"
 #include "gui/gui.h"
 #include "gui/tips.h"
 #include "sessionwindows.h"
@@ -9,8 +10,6 @@
 using namespace toolbars;
 
 namespace {
-
-constexpr std::uint32_t nothing_selected = 0xFFFF'0000;
 
 struct spot {
     ToolBarGroup* group = nullptr;
@@ -37,7 +36,7 @@ bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
 }
 
 void show_help(const ToolBarSet& set, std::uint16_t command) {
-    const HWND owner = set.frame;
+    const HWND owner = set.notified;
     const rtmen* const item = set.menu_item(command);
     if (item)
         SendMessageW(owner, WM_MENUSELECT, (MF_HILITE | MF_MOUSESELECT) << 16 | command, item->in->number());
@@ -58,7 +57,7 @@ void point_at(HWND bar, draw::point place) {
                    shows_tip ? std::u16string_view(found.item->tip) : std::u16string_view());
     if (set->pressed) return;
     const std::uint16_t meant = found.item ? meant_by(*found.item) : 0;
-    if (meant) menus::bring_up_to_date(set->frame, meant);
+    if (meant) menus::bring_up_to_date(set->notified, meant);
     set = set_of_bar(bar);
     if (set && set->hot == command) show_help(*set, meant);
 }
@@ -70,7 +69,7 @@ void press(HWND bar, draw::point place) {
     if (!found.group) return;
     if (!found.item) return begin_drag(*set, found.group->id, bar, place);
     const std::uint16_t command = found.item->command;
-    menus::bring_up_to_date(set->frame, meant_by(*found.item));
+    menus::bring_up_to_date(set->notified, meant_by(*found.item));
     set = set_of_bar(bar);
     found = set ? at(*set, bar, place) : spot{};
     if (!found.item || found.item->command != command) return;
@@ -92,7 +91,7 @@ void release(HWND bar, draw::point place) {
     ToolBarSet& set = *set_of_bar(bar);
     const std::uint16_t command = std::exchange(set.pressed, 0);
     if (!command) return;
-    const HWND owner = set.frame;
+    const HWND owner = set.notified;
     ReleaseCapture();
     if (set_of_bar(bar) != &set) return;
     InvalidateRect(bar, nullptr, true);
@@ -119,12 +118,40 @@ draw::point place_in(LPARAM message) {
     return {static_cast<std::int16_t>(message), static_cast<std::int16_t>(message >> 16)};
 }
 
+// For screen readers: its buttons are its parts.
+void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
+    std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
+    for (ToolBarGroup* group : set.shown_in(bar))
+        for (const fn_toolitem& each : group->items)
+            if (each.stands_in_bar()) buttons.emplace_back(group, &each);
+    if (part == OBJID_CLIENT) {
+        what.role = gui::accessible_role::tool_bar;
+        what.parts = static_cast<int>(buttons.size());
+    } else if (part > 0 && part <= static_cast<LPARAM>(buttons.size())) {
+        const auto [group, item] = buttons[static_cast<std::size_t>(part - 1)];
+        const fn_toolitem* const child = item->child ? group->find(item->child) : nullptr;
+        const fn_toolitem& shown = child ? *child : *item;
+        POINT corner{item->place.left, item->place.top};
+        ClientToScreen(bar, &corner);
+        what.role = gui::accessible_role::button;
+        what.name = shown.label;
+        what.description = shown.tip;
+        what.place = draw::rectangle::at({corner.x, corner.y}, item->place.area());
+        what.enabled = is_enabled(*group, *item);
+        what.checked = what.checkable = shown.checked;
+        what.expandable = item->drops;
+    }
+}
+
 LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     ToolBarSet* const set = set_of_bar(bar);
     if (!set) return DefWindowProcW(bar, message, wparam, lparam);
     if (drags(*set, bar) && take_drag(*set, bar, message, place_in(lparam))) return 0;
     switch (message) {
         case WM_ERASEBKGND: return 1;
+        case WM_GETOBJECT:
+            if (gui::accessible* const what = gui::asked_by(wparam)) describe(*set, bar, *what, lparam);
+            break;
         case WM_PAINT: {
             const gui::painting on(bar);
             paint_bars(*set, bar, *on);
@@ -133,21 +160,31 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         case WM_MOUSEMOVE: point_at(bar, place_in(lparam)); return 0;
         case WM_MOUSELEAVE: leave(bar); return 0;
         case WM_LBUTTONDOWN: press(bar, place_in(lparam)); return 0;
-        case WM_LBUTTONDBLCLK: return 0;
+        case WM_LBUTTONDBLCLK:
+            if (const spot found = at(*set, bar, place_in(lparam));
+                found.group && !found.item && set->can_be_customized && !set->area)
+                tell_window(*set, bar_code::double_click, found.group->id, bar);
+            return 0;
         case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;
         case WM_CANCELMODE:
             if (std::exchange(set->pressed, 0)) InvalidateRect(bar, nullptr, true);
             break;
         case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;
-        case WM_MENUSELECT:  // of what a button has dropped
+        case WM_MENUSELECT:
+            if (!set->session) {
+                const bar_help help = help_for(static_cast<std::uint16_t>(wparam));
+                tell_window(*set, bar_code::help, static_cast<std::uint16_t>(help), bar);
+                return 0;
+            }
+            // Of what a button has dropped.
             if (const auto command = static_cast<std::uint16_t>(wparam); !command || set->menu_item(command))
-                return SendMessageW(set->frame, message, wparam, lparam);
+                return SendMessageW(set->notified, message, wparam, lparam);
             break;
         case WM_COMMAND:
-            if (lparam) return SendMessageW(set->frame, message, wparam, lparam);  // of a control
+            if (lparam) return SendMessageW(set->notified, message, wparam, lparam);  // of a control
             run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
             return 0;
-        case WM_NOTIFY: return SendMessageW(set->frame, message, wparam, lparam);
+        case WM_NOTIFY: return SendMessageW(set->notified, message, wparam, lparam);
         default: break;
     }
     return DefWindowProcW(bar, message, wparam, lparam);

@@ -3,19 +3,19 @@
 #include "windows.h"
 
 std::uint32_t FN_ResGetColor(std::uint32_t colour) {
-    constexpr std::uint32_t number = 0x00FFFFFF, by_index = 0x08000000;
     constexpr struct {
         std::uint32_t flag;
         int system_colour;
-    } flags[] = {{0x40000000, 5}, {0x02000000, 8}, {0x10000000, 12}, {0x04000000, 15}};
+    } flags[] = {
+        {window_colour, 5}, {window_text_colour, 8}, {workspace_colour, 12}, {button_face_colour, 15}};
     for (const auto& each : flags)
         if (colour & each.flag) return GetSysColor(each.system_colour);
-    if (!(colour & by_index)) return colour & number;
+    if (!(colour & numbered_colour)) return colour & colour_below_flags;
     // Links that were visited or not, and what else has a colour by convention.
     constexpr std::uint32_t first_other = 128, others[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
-    const std::uint32_t index = colour & number;
+    const std::uint32_t index = colour & colour_below_flags;
     if (index < first_other) return GetSysColor(static_cast<int>(index));
-    return index - first_other < std::size(others) ? others[index - first_other] : number;
+    return index - first_other < std::size(others) ? others[index - first_other] : colour_below_flags;
 }
 
 std::shared_ptr<const draw::font> FN_ResFont(draw::font_request request, std::int32_t size) {

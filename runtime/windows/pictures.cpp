@@ -119,10 +119,5 @@ void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name) {
     if (is_name(name, u"none!")) return gui::set_icon(window, {});
     shared_picture picture = FN_ResPicture(session, name.empty() ? windows_of(session)->icon : name);
     if (!picture && name.empty()) picture = FN_ResPicture(session, u"AppIcon!");
-    std::vector<shared_picture> sizes;
-    for (const int side : {16, 32, 48}) {
-        const draw::picture* const fitting = picture ? &picture->for_size({side, side}) : nullptr;
-        if (fitting && (sizes.empty() || sizes.back().get() != fitting)) sizes.emplace_back(picture, fitting);
-    }
-    gui::set_icon(window, std::move(sizes));
+    gui::set_icon(window, std::move(picture));
 }

@@ -123,7 +123,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
         ++drawn;
         on.fill({0, 0, pixels, pixels / 2}, red);
     });
-    EXPECT_EQ(&stripes.for_size({4, 4}), &stripes);
+    EXPECT_EQ(drawn, 0);  // until somebody looks
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([&stripes] {
@@ -136,7 +136,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
             }
         });
     for (std::thread& each : threads) each.join();
-    EXPECT_EQ(drawn, 17);
+    EXPECT_EQ(drawn, 16);
     // In the middle of a longer area, and never larger than anybody can see.
     const picture& wide = stripes.for_size({30, 10});
     EXPECT_EQ(wide.at({9, 0}), transparent);

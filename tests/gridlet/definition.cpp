@@ -114,6 +114,10 @@ TEST(GridletDefinition, TellsTheFirstMistakeOfEachLine) {
          "1: width takes a whole number, not wide\n"
          "2: The type takes another number, not 99\n"},
         {u"long id edit lists", "1: edit takes one of: field mask list check radio date rich, not lists\n"},
+        {u"gridlet paper 'a4'\ngridlet paper 'A2' landscape",
+         "2: paper takes one of: A4 A3 A5 B5 Letter Legal Tabloid, not 'A2'\n"},
+        {u"long id\nsummary\ngraph a type 16\ngraph b type 17\nid border 4\nend summary",
+         "4: type takes a number from 1 to 16, not 17\n5: border takes a number from 0 to 3, not 4\n"},
         {u"long id file 'x'", "1: id has no property file\n"},
         {u"long id width 99999999999", "1: width takes a whole number, not 99999999999\n"},
         {u"long id check id >\nlong id",

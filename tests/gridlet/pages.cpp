@@ -216,7 +216,7 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
     std::u16string mistakes;
     opened wrong(u"long id");
     EXPECT_FALSE(wrong.it->define(u"long id\ncrosstab id by nobody id", mistakes, {}));
-    EXPECT_EQ(narrow(mistakes), "nobody is no column, and nothing else that this Gridlet has");
+    EXPECT_EQ(narrow(mistakes), "Line 2: nobody is no column, and nothing else that this Gridlet has");
     EXPECT_EQ(cells(u"crosstab city by state amount"),
               "Bern|3.00|||\nOslo||15,000.00||\nRom|||80.00|1,220.49");
     EXPECT_EQ(cells(u"crosstab state by city count(customer)"), "|1||\nlate||1|\nopen|1||1\npaid|||2");

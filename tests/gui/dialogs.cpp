@@ -5,8 +5,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "draw/draw.h"
 #include "form.h"
@@ -207,6 +209,29 @@ TEST(PrinterDialog, WritesAFile) {
     EXPECT_EQ(found->settings.copies, 4);
     EXPECT_EQ(found->first_page, 2);
     EXPECT_EQ(found->last_page, 3);
+}
+
+// What is soon done shows nothing. The step may end the owner.
+TEST(Dialogs, LetLongWorkBeCancelled) {
+    tests::user user;
+    auto owner = std::make_unique<form>();
+    long_work work(owner->window, u"Printing");
+    EXPECT_TRUE(work.goes_on(u"Page", 1, 40));
+    EXPECT_FALSE(user.sees(u"Cancel"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(510));
+    EXPECT_TRUE(work.goes_on(u"Page", 12, 40));
+    EXPECT_TRUE(user.sees(u"Page 12 of 40"));
+    EXPECT_FALSE(IsWindowEnabled(owner->window));
+    expect_picture(user.picture(user.find(u"Printing")), "long-work");
+    user.click(u"Cancel");
+    EXPECT_FALSE(work.goes_on(u"Page", 13, 40));
+    EXPECT_TRUE(IsWindowEnabled(owner->window));
+
+    long_work other(owner->window, u"Printing");
+    std::this_thread::sleep_for(std::chrono::milliseconds(510));
+    EXPECT_TRUE(other.goes_on(u"Page", 1, 2));
+    owner.reset();
+    EXPECT_TRUE(other.goes_on(u"Page", 2, 2));
 }
 
 // Whatever ends the owner, or the program, ends the dialog.

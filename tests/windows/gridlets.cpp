@@ -61,6 +61,44 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
     EXPECT_EQ(tests::run("windows/ledger"), 0);
 }
 
+TEST(Gridlets, OfferTheRowsOfAnother) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Bills");
+        // What its scripts have told since the last time.
+        auto told = [&, seen = std::size_t{0}]() mutable {
+            const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
+            return all.substr(std::exchange(seen, all.size()));
+        };
+        user.press("Tab F4");
+        show(user, "offered");
+        user.press("Down Up Up Enter");
+        EXPECT_EQ(told(), u"open closed client1=167 ");
+
+        // Typed letters find a name, whatever is stored; the Tab key takes it, and Escape nothing.
+        user.press("Down");
+        user.type(u"cleo 9");
+        show(user, "found");
+        user.press("Tab");
+        EXPECT_EQ(told(), u"open closed client2=9 ");
+        user.press("Left F4 End Escape Escape");
+        EXPECT_EQ(told(), u"open closed ");
+
+        // By pointer: the list scrolls, and a click beside it changes nothing.
+        user.click({window, {100, 80}});
+        user.click({window, {414, 280}});
+        show(user, "scrolled");
+        user.click({window, {100, 180}});
+        EXPECT_EQ(told(), u"open closed client3=146 ");
+        user.click({window, {100, 80}});
+        user.click({window, {480, 250}});
+        show(user, "closed");
+        EXPECT_EQ(told(), u"open closed ");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/offers"), 0);
+}
+
 TEST(Gridlets, KeepTheInvoicesOfTheExample) {
     const temporary_folder folder;
     const auto before = std::filesystem::current_path();
@@ -98,7 +136,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             show(user, "missed");  // the events that never came
             return user.press("Enter");
         }
-        if (++steps < 300) user.then(use);
+        if (++steps < 1000) user.then(use);
         const HWND window = user.find(u"Victim");
         const std::function<void()> tries[] = {
             [&] { user.press("Right Down"); },
@@ -124,6 +162,37 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] {
                 user.resize(window, {500, 200});
             },
+            [&] { user.press("Escape Escape Ctrl+Home Up"); },
+            [&] { user.press("Ctrl+End Down"); },
+            [&] { user.press("Ctrl+Home Home Shift+Tab"); },
+            [&] {
+                user.click({window, {10, 12}});  // the sign of a group, its button, and the group itself
+            },
+            [&] {
+                user.click({window, {10, 12}});
+            },
+            [&] {
+                user.click({window, {130, 12}});
+            },
+            [&] {
+                user.click({window, {300, 12}});
+            },
+            [&] {
+                user.right_click({window, {60, 80}});
+            },
+            [&] {
+                user.right_click({window, {60, 80}});
+            },
+            [&] {
+                user.hold({window, {114, 168}});  // "Carried", but no second click there
+                user.point_at({window, {60, 80}});
+                user.point_at({window, {70, 80}});
+                user.point_at({window, {300, 190}});
+                user.let_go();
+            },
+            [&] {
+                user.drag(u"Carried", {window, {60, 80}});
+            },
             [&] { user.click(u"Other"); },
             [&] { user.close(window); },
         };
@@ -131,6 +200,6 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(tests::run("windows/fadinggridlet"), 154154);
+    EXPECT_EQ(tests::run("windows/fadinggridlet"), 477477);
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }

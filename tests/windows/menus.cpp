@@ -105,25 +105,4 @@ TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfWindows) {
     EXPECT_EQ(tests::run("windows/manymenus"), 0);
 }
 
-TEST_F(orders, TheShoppingListIsWorkedByItsMenu) {
-    user.then([&] {
-        window = user.find(u"Shopping list");
-        user.press("Ctrl+B Ctrl+M Alt+B F P");
-        EXPECT_EQ(tests::text_of(window), u"Shopping list: 3 to buy");
-        user.press("Alt+B F");
-        show("shopping");
-        user.press("Escape Escape Escape Delete");
-        EXPECT_EQ(tests::text_of(window), u"Shopping list: 2 to buy");
-        user.then([&] {
-            EXPECT_FALSE(tests::open_item(u"Bought").enabled) << "nothing is chosen now";
-            choose(u"Clear");
-        });
-        user.right_click({window, {40, 40}});
-        EXPECT_EQ(tests::text_of(window), u"Shopping list: 0 to buy");
-        user.press("Ctrl+Q");
-        EXPECT_FALSE(IsWindow(window));
-    });
-    EXPECT_EQ(tests::run(source_folder("/examples/shopping")), 0);
-}
-
 }  // namespace

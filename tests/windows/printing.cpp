@@ -78,6 +78,24 @@ TEST(Printing, GivesGridletsPagesOfTheirOwn) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
+TEST(Printing, IsCancelledInItsDialog) {
+    const tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Printing");
+        const std::jthread somebody([] {
+            gui::memory_screen& screen = *gui::memory_screen::get();
+            while (screen.windows().size() < 2) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            screen.press_key(VK_ESCAPE);
+            screen.release_key(VK_ESCAPE);
+        });
+        user.click(u"Thousands");
+        EXPECT_EQ(tests::text_of(window), u"Printing");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
 TEST(Printing, TellsThePrinterHowManyCopies) {
     tests::print_server server;
     const auto job = draw::print_job::open(u"Copies", {.copies = 3});

@@ -156,38 +156,57 @@ TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
 
 // Whatever is assigned to an item, while its menu is closed or open, looks as if it had always been so.
 TEST_F(tools, LookLikeNewOnesAfterAssignments) {
-    const std::string known = "toolbaritemtext = \"Save,Saves the order\"", script = "closes = true";
-    const std::string text = "text = \"&Save\"", picture = "toolbarpicturename = \"Save!\"";
-    for (const std::string change :
-         {"text = \"&Keep\"", "checked = true", "enabled = false", "visible = false", "default = true",
-          "shortcut = 331", "toolbaritemvisible = false", "toolbarpicturename = \"Undo!\"",
-          "toolbaritemdown = true", "toolbarorder = 9", "toolbarspace = 2", "toolbarindex = 2"}) {
-        const std::string name = change.substr(0, change.find(' '));
-        const script_program::replacements from_the_start =
-            text.starts_with(name + " ")      ? script_program::replacements{{text, change}}
-            : picture.starts_with(name + " ") ? script_program::replacements{{picture, change}}
-                                              : script_program::replacements{{known, known + ", " + change}};
-        SCOPED_TRACE(change);
+    const struct {
+        const char *item, *line;  // what the source says of the same field, or of another one
+        const char* change;
+        const char* keys = "Alt+F";  // open the menu
+    } cases[]{
+        {"file.save", "text = \"&Save\"", "text = \"&Keep\""},
+        {"file.save", "text = \"&Save\"", "checked = true"},
+        {"file.save", "text = \"&Save\"", "enabled = false"},
+        {"file.save", "text = \"&Save\"", "visible = false"},
+        {"file.save", "text = \"&Save\"", "default = true"},
+        {"file.save", "text = \"&Save\"", "shortcut = 331"},
+        {"file.save", "text = \"&Save\"", "itempicturename = \"Undo!\""},
+        {"file.save", "text = \"&Save\"", "toolbaritemvisible = false"},
+        {"file.save", "toolbarpicturename = \"Save!\"", "toolbarpicturename = \"Undo!\""},
+        {"file.save", "toolbaritemtext = \"Save,Saves the order\"", "toolbaritemtext = \"Keep,Keeps it\""},
+        {"file.save", "text = \"&Save\"", "toolbaritemdown = true"},
+        {"file.save", "text = \"&Save\"", "toolbarorder = 9"},
+        {"file.save", "text = \"&Save\"", "toolbarspace = 2"},
+        {"file.save", "text = \"&Save\"", "toolbarindex = 2"},
+        {"file.bold", "text = \"&Bold\"", "toolbardownpicturename = \"Undo!\""},
+        {"zoom", "toolbarshowsitems = true", "toolbarshowsitems = false", "Alt+Z"},
+        {"file", "text = \"&File\"", "text = \"&Data\"", nullptr},
+        {"file", "text = \"&File\"", "enabled = false", nullptr},
+        {"file", "text = \"&File\"", "visible = false", nullptr},
+    };
+    const auto name_of = [](std::string_view line) { return line.substr(0, line.find(' ')); };
+    for (const auto& each : cases) {
+        const std::string line = each.line, change = each.change;
+        SCOPED_TRACE(each.item + (" " + change));
+        const std::string labels = change.starts_with("toolbaritemtext") ? "\n    toolbartext = true" : "";
         enum { always, closed, open };
         std::vector<std::uint32_t> looks[3];
         for (const int when : {always, closed, open}) {
-            const script_program::replacements replaced =
-                when == always ? from_the_start
-                               : script_program::replacements{
-                                     {script, "m_tools menus = menuobject\n    menus.file.save." + change}};
+            const bool is_same = name_of(line) == name_of(change);
+            const auto told = when == always ? std::pair(line, is_same ? change : line + ", " + change)
+                                             : std::pair(std::string("closes = true"),
+                                                         "m_tools menus = menuobject\n    menus." +
+                                                             std::string(each.item) + "." + change);
             use(
                 [&] {
                     const HWND assigns = user.find(u"Fragile");
                     SetFocus(assigns);
                     if (when == closed) SendMessageW(assigns, BM_CLICK, 0, 0);
-                    user.press("Alt+F");
+                    if (each.keys) user.press(each.keys);
                     if (when == open) SendMessageW(assigns, BM_CLICK, 0, 0);
                     user.wait();
                     const draw::picture seen = user.picture(window);
                     looks[when].assign(seen.pixels().begin(), seen.pixels().end());
                     user.press("Escape Escape");
                 },
-                replaced);
+                {told, {"toolbars from application", "toolbars from application" + labels}});
         }
         EXPECT_TRUE(looks[closed] == looks[always]);
         EXPECT_TRUE(looks[open] == looks[always]);

@@ -3,6 +3,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/calendarcontrol.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
 
@@ -302,10 +303,9 @@ HWND calendar::drop_down(HWND owner, const draw::rectangle& field, bool at_right
     SendMessageW(window, MCM_SETSELRANGE, 0, reinterpret_cast<LPARAM>(both));
     RECT inner{};
     SendMessageW(window, MCM_GETMINREQRECT, 0, reinterpret_cast<LPARAM>(&inner));
-    const int width = inner.right + 2, height = inner.bottom + 2, bottom = GetSystemMetrics(SM_CYSCREEN);
-    const bool above = field.bottom + height > bottom && field.bottom <= bottom && field.top >= height;
-    SetWindowPos(window, HWND_TOP, at_right ? field.right - width : field.left,
-                 above ? field.top - height : field.bottom, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    const draw::rectangle place = dropped_place(field, {inner.right + 2, inner.bottom + 2}, at_right);
+    SetWindowPos(window, HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
     auto* const own = control_of<calendar_control>(window);
     if (!own) return nullptr;
     own->drop(std::move(done));

@@ -151,16 +151,7 @@ draw::rectangle combo_control::place_of_open_list() const {
     int width = std::max(own.width(), dropped_width_);
     if (part_of(window())->wanted_bars & WS_HSCROLL)
         width = std::max(width, its_list.widest() + edges + (height < count * each ? 16 : 0));
-
-    draw::rectangle room = own;
-    if (screen* const shown_on = open_screen())
-        for (const monitor& each_one : shown_on->monitors())
-            if (each_one.whole.contains(own.corner())) room = each_one.work;
-    width = std::min(width, std::max(own.width(), room.width()));
-    const int left =
-        std::max(room.left, std::min(at_left() ? own.right - width : own.left, room.right - width));
-    const bool above = own.bottom + height > room.bottom && own.top - height >= room.top;
-    return draw::rectangle::at({left, above ? own.top - height : own.bottom}, {width, height});
+    return dropped_place(own, {width, height}, at_left());
 }
 
 void combo_control::open() {

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "gui/controls/combobox.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/listboxcontrol.h"
 
 namespace gui {
@@ -31,10 +32,9 @@ class combo_list final : public list_box_control {
   private:
     bool is_open_list() const { return !is(WS_CHILD); }
     std::optional<std::intptr_t> answer_open(std::uint32_t number, std::intptr_t second);
-    void press_outside(draw::point place);
 
     HWND owner_ = nullptr;
-    bool scrolling_ = false;
+    pointer_hold hold_;
     draw::point pointer_{-1, -1};
 };
 

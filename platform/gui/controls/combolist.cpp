@@ -1,8 +1,6 @@
 // The list of a combo box. While it is open as a window of its own it holds the pointer: a release over a row
 // takes that row, a press elsewhere closes it.
 #include "gui/controls/comboboxcontrol.h"
-#include "gui/controls/scrolling.h"
-#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -37,16 +35,6 @@ DRAWITEMSTRUCT combo_list::drawn_for() const {
     return item;
 }
 
-void combo_list::press_outside(draw::point place) {
-    const draw::point on_screen = inner_on_screen(window()).corner() + place;
-    if (bar_layout(window(), SB_VERT).whole.contains(on_screen - outer_on_screen(window()).corner())) {
-        scrolling_ = true;
-        press_bar(window(), SB_VERT, on_screen);
-    } else if (auto* const box = control_of<combo_control>(owner_)) {
-        box->close(false);
-    }
-}
-
 std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::intptr_t second) {
     auto* const box = control_of<combo_control>(owner_);
     if (!box || !box->is_open()) return std::nullopt;
@@ -58,7 +46,7 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
             return 0;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            if (!area().contains(place)) press_outside(place);
+            if (!area().contains(place) && !hold_.press_beside(window(), place)) box->close(false);
             return 0;
         case WM_LBUTTONUP:
             if (row_at(place) == none) return 0;
@@ -70,10 +58,7 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
             if (!area().contains(place)) box->close(false);
             return 0;
         case WM_CAPTURECHANGED:
-            if (std::exchange(scrolling_, false) && !second)
-                SetCapture(window());
-            else
-                box->close(false);
+            if (!hold_.take_back(window(), second)) box->close(false);
             return 0;
         default: return std::nullopt;
     }

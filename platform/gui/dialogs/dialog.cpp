@@ -71,13 +71,18 @@ dialog::~dialog() {
     if (IsWindow(window_)) DestroyWindow(window_);
 }
 
-int dialog::run() {
-    if (!IsWindow(window_)) return 0;
-    runs_ = true;
+bool dialog::open() {
+    if (!IsWindow(window_)) return false;
+    is_open_ = true;
     arrange(area().area());
     set_modal(window_, true);
     if (!IsWindow(GetFocus()) || GetAncestor(GetFocus(), GA_ROOT) != window_) move_focus(nullptr, false);
     ShowWindow(window_, SW_SHOW);
+    return true;
+}
+
+int dialog::run() {
+    if (!open()) return 0;
     run_messages_until([](void* own) { return !IsWindow(static_cast<dialog*>(own)->window_); }, this);
     if (IsWindow(window_)) DestroyWindow(window_);
     return answer_;
@@ -165,8 +170,8 @@ const dialog::part* dialog::part_of(HWND window) const {
 
 LRESULT dialog::procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     dialog* const own = of(window);
-    return own && own->runs_ ? own->answer(message, first, second)
-                             : DefWindowProcW(window, message, first, second);
+    return own && own->is_open_ ? own->answer(message, first, second)
+                                : DefWindowProcW(window, message, first, second);
 }
 
 LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
@@ -211,7 +216,7 @@ LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first,
     const part* const found = own ? own->part_of(window) : nullptr;
     if (!found) return DefWindowProcW(window, message, first, second);
     const WNDPROC usual = found->usual;
-    if (own->runs_) {
+    if (own->is_open_) {
         if (message == WM_KEYDOWN &&
             (own->press_key(window, first) || !IsWindow(window) || own->steer(window, first)))
             return 0;

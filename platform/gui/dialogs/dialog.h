@@ -34,6 +34,8 @@ class dialog {
 
     // Answers what `end` got, IDCANCEL when the window was closed, or 0 when it could not be shown.
     int run();
+    // Shows it alone: the caller runs messages. False when it can't be shown.
+    bool open();
 
   protected:
     static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84;
@@ -94,7 +96,7 @@ class dialog {
     draw::size least_;
     std::vector<part> parts_;
     int answer_ = IDCANCEL;
-    bool runs_ = false;
+    bool is_open_ = false;
 };
 
 }  // namespace gui

@@ -121,7 +121,7 @@ class memory_surface final : public surface {
     void title(std::u16string_view text) override {
         change([&] { what.title = text; });
     }
-    void icon(std::span<const std::shared_ptr<const draw::picture>>) override {}
+    void icon(std::shared_ptr<const draw::picture>) override {}
     void owner(HWND) override {}
     void modal(bool is_modal) override {
         change([&] { what.modal = is_modal; });

@@ -61,7 +61,7 @@ struct top_part {
     surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
-    std::vector<std::shared_ptr<const draw::picture>> icon;
+    std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
     pointer_shape pointer;    // as the surface shows it

@@ -76,10 +76,10 @@ void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw
     set_shape(window, {0, std::move(picture), hot_spot});
 }
 
-void set_icon(HWND window, std::vector<std::shared_ptr<const draw::picture>> sizes) {
+void set_icon(HWND window, std::shared_ptr<const draw::picture> picture) {
     top_part* const top = is_mine(window) ? top_part_of(window) : nullptr;
     if (!top) return;
-    top->icon = std::move(sizes);
+    top->icon = std::move(picture);
     if (top->shown) top->shown->icon(top->icon);
 }
 

@@ -62,7 +62,7 @@ void open_surface(HWND window) {
     }
     top->shown->title(title);
     if (!least.empty()) top->shown->least_size(least);
-    if (!top->icon.empty()) top->shown->icon(top->icon);
+    if (top->icon) top->shown->icon(top->icon);
     if (top->modal) top->shown->modal(true);
     if (facts_of(window).extended_style & WS_EX_TOPMOST) top->shown->topmost(true);
     if (const int faded = part_of(window)->its_look.transparency) top->shown->opacity(1 - faded / 100.0);

@@ -8,6 +8,7 @@
 #include "groups.h"
 #include "librarylist.h"
 #include "loader.h"
+#include "shr/library.h"
 #include "systemtypes.h"
 #include "tracecategories.h"
 
@@ -85,9 +86,11 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
     return group ? declared_in(session, group, name, kind) : declaration{.unusable = true};
 }
 
-// Applications are searched on their own; what begins with "d" holds no declarations, nor does a Gridlet.
+// Applications are searched on their own; what begins with "d" holds no declarations, nor does a Gridlet. The
+// library that the runtime carries has its classes in one group, which was searched before.
 declaration search_named_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
                                std::uint16_t kind) {
+    if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
     std::u16string entry = find_entry(session, library, [name](std::u16string_view each) {
         std::u16string_view extension = extension_of(each);
         char16_t first = extension.empty() ? u'\0' : shr_fold_case(extension[0]);

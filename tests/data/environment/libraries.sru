@@ -40,7 +40,7 @@ public subroutine test_import ()
     LibraryImport("parts.ovl", "a b", importgridlet, "", why)           // => integer -1
     why                                                                 // => Invalid entry name
     LibraryImport("parts.ovl", "list", importgridlet, "new", why, "c")  // => integer -1
-    why                                                                 // => No line of a Gridlet's definition begins with new
+    why                                                                 // => Line 1: No line of a Gridlet's definition begins with new
     LibraryExport("parts.ovl", "list", exportgridlet)                   // => text of list.zur
     LibraryImport("parts.ovl", "ids", importgridlet, "long id", why)    // => integer 1
     why                                                                 // => ""

@@ -3,6 +3,7 @@ global type victim from window
     width = 4300, height = 900
     windowtype = windowresponse
     string its_event, its_way, mistakes
+    transaction books
 end type
 
 public subroutine now (string what)
@@ -16,6 +17,10 @@ public subroutine now (string what)
             destroy this
         when "destroy gridlet"
             destroy orders
+        when "disconnect"
+            disconnect using books;
+        when "destroy transaction"
+            destroy books
         when "reset"
             orders.Reset()
         when "create"
@@ -29,25 +34,29 @@ end subroutine
 
 event open
     long i
-    its_event = Left(message.stringparm, Pos(message.stringparm, "/") - 1)
+    string what = Left(message.stringparm, Pos(message.stringparm, "/") - 1)
     its_way = Mid(message.stringparm, Pos(message.stringparm, "/") + 1)
+    books = create transaction
+    books.connecttext = ":memory:"
+    connect using books;
+    execute immediate "create table orders (id integer primary key, customer text, ordered date, amount numeric(9, 2), " +
+                      "state text, urgent integer, way text, code text, client integer)" using books;
+    if Pos("expanding expanded collapsing collapsed treenodeselecting treenodeselected button", Left(what, 6)) > 0 then orders.gridletname = "tree"
+    orders.SetTransObject(books)
     for i = 1 to 40
         orders.SetItem(orders.InsertRow(0), "id", i)
     end for
+    if orders.gridletname = "orders" then
+        orders.Update()
+        orders.Retrieve()
+    end if
+    its_event = what
 end event
 
 type orders from gridlet within victim
     width = 4200, height = 600
     gridletname = "orders"
 end type
-
-event getfocus
-    now("getfocus")
-end event
-
-event losefocus
-    now("losefocus")
-end event
 
 event clicked
     now("clicked")
@@ -65,8 +74,92 @@ event mousemove
     now("mousemove")
 end event
 
+event rbuttondown
+    now("rbuttondown")
+end event
+
+event rbuttonup
+    now("rbuttonup")
+end event
+
+event rbuttondblclk
+    now("rbuttondblclk")
+end event
+
+event buttonclicking
+    now("buttonclicking")
+end event
+
+event buttonclicked
+    now("buttonclicked")
+end event
+
+event dragenter
+    now("dragenter")
+end event
+
+event dragwithin
+    now("dragwithin")
+end event
+
+event dragdrop
+    now("dragdrop")
+end event
+
+event dragleave
+    now("dragleave")
+end event
+
+event getfocus
+    now("getfocus")
+end event
+
+event losefocus
+    now("losefocus")
+end event
+
 event key
     now("key")
+end event
+
+event escape
+    now("escape")
+end event
+
+event processenter
+    now("processenter")
+end event
+
+event tabout
+    now("tabout")
+end event
+
+event backtabout
+    now("backtabout")
+end event
+
+event tabupout
+    now("tabupout")
+end event
+
+event tabdownout
+    now("tabdownout")
+end event
+
+event scrollhome
+    now("scrollhome")
+end event
+
+event scrollend
+    now("scrollend")
+end event
+
+event scrolllinehome
+    now("scrolllinehome")
+end event
+
+event scrolllineend
+    now("scrolllineend")
 end event
 
 event changing
@@ -97,16 +190,12 @@ event rowchange
     now("rowchange")
 end event
 
-event tabout
-    now("tabout")
-end event
-
-event processenter
-    now("processenter")
-end event
-
 event vscroll
     now("vscroll")
+end event
+
+event hscroll
+    now("hscroll")
 end event
 
 event dropdown
@@ -117,22 +206,88 @@ event closedropdown
     now("closedropdown")
 end event
 
-event scrollend
-    now("scrollend")
-end event
-
 event resize
     now("resize")
 end event
+
+event expanding
+    now("expanding")
+end event
+
+event expanded
+    now("expanded")
+end event
+
+event collapsing
+    now("collapsing")
+end event
+
+event collapsed
+    now("collapsed")
+end event
+
+event treenodeselecting
+    now("treenodeselecting")
+end event
+
+event treenodeselected
+    now("treenodeselected")
+end event
+
+event retrievestart
+    now("retrievestart")
+end event
+
+event retrieverow
+    now("retrieverow")
+end event
+
+event retrieveend
+    now("retrieveend")
+end event
+
+event sql
+    now("sql")
+end event
+
+event updatestart
+    now("updatestart")
+end event
+
+event updateend
+    now("updateend")
+end event
+
+event dberror
+    now("dberror")
+end event
+
+
+type carried from statictext within victim
+    x = 500, y = 640
+    text = "Carried"
+    dragauto = true
+end type
 
 type other from commandbutton within victim
     y = 640
     text = "Other"
 end type
 
-// The Gridlet scrolls while no message of its own is being answered.
+// While no message of the Gridlet's own is being answered.
 event clicked
-    if its_event <> "scrolled" then return
-    its_event = "vscroll"
-    orders.ScrollToRow(1)
+    if its_event = "scrolled" then
+        its_event = "vscroll"
+        orders.ScrollToRow(40)
+    elseif Pos("retrievestart retrieverow retrieveend sql updatestart updateend dberror", its_event) > 0 then
+        try
+            orders.Retrieve()
+            orders.SetItem(1, "amount", 7)
+            orders.Update()
+            orders.SetSQLSelect("select nothing")
+            orders.Retrieve()
+        catch (runtimeerror gone)
+            // What was destroyed can't be asked.
+        end try
+    end if
 end event

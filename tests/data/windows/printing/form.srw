@@ -81,6 +81,23 @@ event clicked
     parent.is("close", PrintClose(job), 1)
 end event
 
+type thousands from commandbutton within form
+    x = 600, y = 160
+    text = "Thousands"
+end type
+
+event clicked
+    long row
+    datastore store
+    store = create datastore
+    store.Create("string name~nlong number")
+    for row = 1 to 60000
+        store.InsertRow(0)
+        store.SetItem(row, "number", row)
+    end for
+    parent.is("cancelled", store.Print(), -1)
+end event
+
 type nowhere from commandbutton within form
     x = 40, y = 280
     text = "Nowhere"

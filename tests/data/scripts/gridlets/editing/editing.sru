@@ -79,7 +79,7 @@ public subroutine test_states_travel ()
     other.SetChanges(as_text)                           // => integer 1
     other.GetItemString(2, "name")                      // => Ben
     other.ModifiedCount()                               // => long 2
-    other.SetChanges("OVBLOB12")                        // => integer -5
+    other.SetChanges("OVBLOB12")                        // => integer -1
     other.SetFullState("anything")                      // => integer -5
     other.RowCount()                                    // => long 2
 end subroutine

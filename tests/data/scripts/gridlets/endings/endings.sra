@@ -4,13 +4,12 @@ global type endings from application
     line_store store
     string armed
     int action
-    long acted
+    string missed
 end type
 
 public subroutine act (string where)
     if where <> armed then return
     armed = ""
-    acted += 1
     case action
         when 1
             destroy store
@@ -29,15 +28,27 @@ public subroutine act (string where)
             store.InsertRow(1)
         when 8
             store.gridletname = "lines"
+        when 9
+            destroy books
     end case
 end subroutine
 
 private subroutine work ()
+    blob pdf
     store.Retrieve()
     store.SetRow(2)
     store.SetColumn(2)
     store.InsertRow(0)
     store.SetItem(1, "name", "changed")
+    store.SetText("typed")
+    store.AcceptText()
+    store.SetText("refused")
+    store.AcceptText()
+    store.SetText("typed")
+    store.AcceptText()
+    store.Collapse(1, 1)
+    store.Expand(1, 1)
+    store.SaveNativePDFToBlob(pdf)
     store.SetItem(4, "id", 1)
     store.GetItemString(1, "louder")
     store.SetSort("louder")
@@ -50,10 +61,12 @@ private subroutine work ()
     store.Update()
     store.SetItem(store.GetRowFromId(4), "id", 9)
     store.Update(true, false)
+    store.SetSQLSelect("select nothing")
+    store.Retrieve()
 end subroutine
 
 private subroutine try_event (string event_name)
-    for action = 1 to 8
+    for action = 1 to 9
         books = create transaction
         books.connecttext = ":memory:"
         connect using books;
@@ -67,6 +80,7 @@ private subroutine try_event (string event_name)
         catch (runtimeerror gone)
             // An object that was destroyed can't be asked.
         end try
+        if armed <> "" then missed += armed + String(action) + " "
     end for
 end subroutine
 
@@ -81,6 +95,15 @@ public subroutine test_every_event ()
     try_event("rowchange")
     try_event("itemfocuschanged")
     try_event("dberror")
+    try_event("itemchange")
+    try_event("itemvalidationerror")
+    try_event("collapsing")
+    try_event("collapsed")
+    try_event("expanding")
+    try_event("expanded")
+    try_event("printstart")
+    try_event("printpage")
+    try_event("printend")
     try_event("function")
-    acted                                               // => long 88
+    missed                                              // => ""
 end subroutine

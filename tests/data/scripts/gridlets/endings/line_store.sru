@@ -49,3 +49,31 @@ end event
 event dberror
     endings.act("dberror")
 end event
+
+event collapsing
+    endings.act("collapsing")
+end event
+
+event collapsed
+    endings.act("collapsed")
+end event
+
+event expanding
+    endings.act("expanding")
+end event
+
+event expanded
+    endings.act("expanded")
+end event
+
+event printstart
+    endings.act("printstart")
+end event
+
+event printpage
+    endings.act("printpage")
+end event
+
+event printend
+    endings.act("printend")
+end event

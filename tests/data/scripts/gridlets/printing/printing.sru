@@ -41,6 +41,13 @@ public subroutine test_pages_have_events ()
     store.PrintCancel()                                 // => integer -1
 end subroutine
 
+public subroutine test_margins_can_change ()
+    begin()
+    store.Modify("gridlet margin 400~ngridlet paper 'A5'")  // => ""
+    store.Modify("gridlet margin 400 landscape")            // => ""
+    store.told                                              // => "margin400 "
+end subroutine
+
 public subroutine test_a_file_is_written ()
     begin()
     FileDelete("sales.pdf")

@@ -25,6 +25,10 @@ event printend
     note("end", String(pagesprinted))
 end event
 
+event printmarginchange
+    note("margin", Describe("gridlet margin"))
+end event
+
 event expanding
     return note("expanding", String(row) + "." + String(grouplevel))
 end event

@@ -100,7 +100,7 @@ public subroutine test_definitions ()
     other.Create("long id~nstring name", mistakes)      // => integer 1
     other.InsertRow(0)                                  // => long 1
     other.Create("long", mistakes)                      // => integer -1
-    mistakes                                            // => The name of a column expected before the end
+    mistakes                                            // => Line 1: The name of a column expected before the end
     other.RowCount()                                    // => long 1
     other.gridletname = "orders"
     other.RowCount()                                    // => long 0

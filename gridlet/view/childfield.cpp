@@ -1,0 +1,238 @@
+#include "childfield.h"
+
+#include "gui/accessible.h"
+#include "gui/controls/common.h"
+#include "gui/keys.h"
+#include "gui/windowclass.h"
+
+namespace gridlet {
+
+namespace {
+
+constexpr std::int32_t rows_in_list = 10, edges = 2;
+
+template <class Control>
+LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    return gui::control_procedure(
+        window, message, first, second,
+        [](HWND made) -> std::unique_ptr<gui::control> { return std::make_unique<Control>(made); });
+}
+
+}  // namespace
+
+void register_child_fields() {
+    gui::register_kind(u"ovgt190field", procedure<child_field>);
+    gui::register_kind(u"ovgt190list", procedure<child_list>);
+}
+
+gui::theme::state child_list::state_of_row(const band_place& band) {
+    const bool is_chosen = band.kind == band_kind::detail && band.row == chosen();
+    return gui::theme::when(is_chosen, gui::theme::state::chosen) | gui::theme::state::inactive;
+}
+
+// As wide as its bands, with room for a scroll bar where there are more rows than it shows.
+draw::size child_list::wanted_size(std::int32_t least_width) {
+    layout& shown = this->shown()->layout();
+    const std::int64_t most = rows_in_list * std::int64_t{line_height()};
+    const bool scrolls = shown.height() > most;
+    const std::int32_t bar = scrolls ? GetSystemMetrics(SM_CXVSCROLL) : 0;
+    return {std::max(least_width, shown.width() + bar + edges),
+            static_cast<std::int32_t>(std::min(std::max(shown.height(), std::int64_t{line_height()}), most)) +
+                shown.fixed_band(band_kind::header).height + shown.fixed_band(band_kind::footer).height +
+                edges};
+}
+
+void child_list::drop_below(HWND field, std::int32_t row) {
+    field_ = field;
+    RECT area{};
+    GetWindowRect(field, &area);
+    const draw::rectangle below{area.left, area.top, area.right, area.bottom};
+    const draw::rectangle place = gui::dropped_place(below, wanted_size(below.width()), false);
+    SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (is_lost()) return;
+    if (row) look_at(row);
+    if (!is_lost()) SetCapture(window());
+}
+
+void child_list::look_at(std::int32_t row) {
+    has_choice_ = true;
+    go_to(row, 0);
+    if (!is_lost()) invalidate();
+}
+
+void child_list::move(std::uintptr_t key) {
+    const std::int32_t count = shown()->row_count(), row = shown()->get_row();
+    if (!count) return;
+    switch (key) {
+        case VK_HOME: return look_at(1);
+        case VK_END: return look_at(count);
+        case VK_LEFT:
+        case VK_RIGHT: open_or_close(key == VK_RIGHT); return;
+        default:;
+    }
+    const bool is_page = key == VK_PRIOR || key == VK_NEXT, is_down = key == VK_DOWN || key == VK_NEXT;
+    const std::int32_t by = is_page ? rows_in_page() : 1;
+    look_at(has_choice_ ? next_row(row, is_down ? by : -by) : 1);
+}
+
+void child_list::find(char16_t letter) {
+    const std::shared_ptr<object> held = shown();
+    const std::int64_t found =
+        typed_.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
+                    [&](std::size_t row) { return held->offered_text(static_cast<std::int32_t>(row) + 1); });
+    if (found >= 0 && !is_lost()) look_at(static_cast<std::int32_t>(found) + 1);
+}
+
+std::int32_t child_list::row_at(draw::point place) {
+    const spot where = spot_at(place);
+    return where.is_inside && where.band.kind == band_kind::detail ? where.band.row : 0;
+}
+
+// It may have opened under a pointer that rests.
+void child_list::point_at(draw::point place) {
+    if (std::exchange(pointer_, place) == place) return;
+    if (const std::int32_t row = row_at(place)) look_at(row);
+}
+
+bool child_list::press(draw::point place) {
+    if (!area().contains(place)) return hold_.press_beside(window(), place);
+    const spot where = spot_at(place);
+    if (where.band.kind == band_kind::header && where.band.level) press_part(where, place, true);
+    return true;
+}
+
+void child_list::close(bool take) {
+    if (auto* const field = gui::control_of<child_field>(field_))
+        gui::keep_control(field_, [&] { field->close(take); });
+}
+
+std::intptr_t child_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    const draw::point place = gui::place_in(second);
+    if (is_lost()) return view_control::handle(number, first, second);
+    switch (number) {
+        case WM_MOUSEMOVE: point_at(place); return 0;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN:
+            if (!press(place)) close(false);
+            return 0;
+        case WM_LBUTTONUP:
+            if (const std::int32_t row = row_at(place); row && row == chosen()) close(true);
+            return 0;
+        case WM_CAPTURECHANGED:
+            if (!hold_.take_back(window(), second)) close(false);
+            return 0;
+        default: return view_control::handle(number, first, second);
+    }
+}
+
+void child_field::offer(std::shared_ptr<object> child) { child_ = std::move(child); }
+
+std::int32_t child_field::row_of_text() {
+    const std::u16string text = gui::kept_text(window());
+    const auto its_type = child_ ? child_->type_of({1}) : std::nullopt;
+    value item;
+    return its_type && read_item(text, *its_type, item) ? child_->row_offering(item) : 0;
+}
+
+// A text that no row has stands there itself.
+std::u16string child_field::shown_text() {
+    const std::int32_t row = list() ? list()->chosen() : row_of_text();
+    return row ? child_->offered_text(row) : gui::kept_text(window());
+}
+
+void child_field::open() {
+    if (list_ || !child_ || child_->has_ended()) return;
+    const std::int32_t row = row_of_text();
+    list_ = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"ovgt190list", u"",
+                            WS_POPUP | WS_BORDER | WS_VSCROLL | WS_HSCROLL, 0, 0, 1, 1, window(), nullptr,
+                            nullptr, nullptr);
+    if (!list()) return;
+    child_->show_in(list_);
+    gui::keep_control(list_, [&] { list()->drop_below(window(), row); });
+    if (!gone()) invalidate();
+}
+
+void child_field::close(bool take) {
+    const std::int32_t row = take && list() ? list()->chosen() : 0;
+    const HWND closed = std::exchange(list_, nullptr);
+    if (!closed) return;
+    std::u16string text;
+    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);
+    DestroyWindow(closed);
+    if (gone()) return;
+    invalidate();
+    tell_parent(CBN_CLOSEUP);
+    if (gone() || !row || text == gui::kept_text(window())) return;
+    SetWindowTextW(window(), text.c_str());
+    tell_parent(CBN_SELCHANGE);
+}
+
+bool child_field::press_key(std::uintptr_t key) {
+    constexpr std::uintptr_t moves[] = {VK_UP,   VK_DOWN, VK_PRIOR, VK_NEXT,
+                                        VK_HOME, VK_END,  VK_LEFT,  VK_RIGHT};
+    if (key == VK_F4 && !list_) return open(), true;
+    if (!list()) return false;
+    if (key == VK_F4 || key == VK_RETURN || key == VK_ESCAPE) return close(key != VK_ESCAPE), true;
+    if (!std::ranges::count(moves, key)) return false;
+    gui::keep_control(list_, [&] { list()->move(key); });
+    return true;
+}
+
+std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    switch (number) {
+        case WM_DESTROY: close(false); break;
+        case WM_KILLFOCUS: {
+            const std::intptr_t result = control::handle(number, first, second);
+            close(false);
+            if (!gone()) tell_parent(CBN_KILLFOCUS);
+            return result;
+        }
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            SetFocus(window());
+            if (!gone()) open();
+            return 0;
+        case WM_KEYDOWN:
+            if (press_key(first)) return 0;
+            break;
+        case WM_SYSKEYDOWN:
+            if (first != VK_UP && first != VK_DOWN) break;
+            list_ ? close(true) : open();
+            return 0;
+        case WM_CHAR:
+            if (list() && first >= u' ')
+                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
+            return 0;
+        case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;
+        case CB_GETDROPPEDSTATE: return list_ != nullptr;
+        case WM_GETOBJECT:
+            if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT) {
+                what->role = gui::accessible_role::drop_list;
+                what->text = shown_text();
+                what->read_only = what->expandable = true;
+                what->expanded = list_;
+            }
+            break;
+        default:;
+    }
+    return gone() ? 0 : control::handle(number, first, second);
+}
+
+void child_field::paint(draw::painter& on) {
+    using gui::theme::state;
+    const draw::rectangle whole = area();
+    const draw::rectangle button{whole.right - 20, 2, whole.right - 2, whole.bottom - 2};
+    const state how = gui::theme::when(focused(), state::focused);
+    gui::theme::paint_field(on, how, whole, its_look().background);
+    gui::theme::paint(on, gui::theme::part::drop_button, how | gui::theme::when(list_, state::pressed),
+                      button);
+    draw::text_options options;
+    options.down = draw::level::middle;
+    options.single = true;
+    options.too_long = draw::shorten::end;
+    on.write({6, 0, button.left, whole.bottom}, shown_text(), font(), its_look().text, options);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,71 @@
+// The editor of an item whose column has a `child`: a field that shows what the item stands for, and below
+// it, when it is open, that Gridlet with its own bands and order.
+//
+// The text of the field's window is that of the item: what the first column of the child holds. People see
+// and find its second one. To the view a field is a combo box, whose codes it tells. The list never has the
+// focus, so the field hands on its keys.
+#pragma once
+
+#include "gui/controls/dropped.h"
+#include "gui/controls/typeahead.h"
+#include "viewcontrol.h"
+
+namespace gridlet {
+
+class child_list final : public view_control {
+  public:
+    using view_control::view_control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    // Without a row none is chosen until somebody looks at one.
+    void drop_below(HWND field, std::int32_t row);
+    std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
+    void move(std::uintptr_t key);
+    void find(char16_t letter);
+
+  protected:
+    gui::theme::state state_of_row(const band_place& band) override;
+    bool can_edit(const element_place&) override { return false; }
+
+  private:
+    draw::size wanted_size(std::int32_t least_width);
+    void look_at(std::int32_t row);
+    std::int32_t row_at(draw::point place);  // 0 for none
+    void point_at(draw::point place);
+    bool press(draw::point place);  // false outside
+    void close(bool take);
+
+    HWND field_ = nullptr;
+    gui::pointer_hold hold_;
+    gui::typed_letters typed_;
+    draw::point pointer_{-1, -1};
+    bool has_choice_ = false;
+};
+
+class child_field final : public gui::control {
+  public:
+    using control::control;
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+
+    void offer(std::shared_ptr<object> child);
+    void close(bool take);
+
+  protected:
+    void paint(draw::painter& on) override;
+
+  private:
+    child_list* list() const { return gui::control_of<child_list>(list_); }
+    std::int32_t row_of_text();  // 0 for none
+    std::u16string shown_text();
+    void open();
+    bool press_key(std::uintptr_t key);
+
+    std::shared_ptr<object> child_;
+    HWND list_ = nullptr;
+};
+
+void register_child_fields();
+
+}  // namespace gridlet

@@ -1,0 +1,24 @@
+// What fields drop down: a window above all others that is never active. It holds the pointer while it is
+// open, so that a press elsewhere can close it.
+#pragma once
+
+#include "gui/window.h"
+
+namespace gui {
+
+// Below the field, at its left or its right end, or above it when there is no room. It stays on the screen.
+draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
+
+class pointer_hold {
+  public:
+    // Of a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
+    // false for all else, which closes the window.
+    bool press_beside(HWND dropped, draw::point place);
+    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one.
+    bool take_back(HWND dropped, std::intptr_t holder);
+
+  private:
+    bool scrolls_ = false;
+};
+
+}  // namespace gui

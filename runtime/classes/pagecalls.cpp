@@ -1,0 +1,125 @@
+#include "pagecalls.h"
+
+#include <algorithm>
+
+#include "files.h"
+
+namespace classes {
+
+namespace {
+
+constexpr std::u16string_view common_events[] = {u"constructor", u"destructor", u"getfocus",  u"losefocus",
+                                                 u"rbuttondown", u"other",      u"dragenter", u"dragwithin",
+                                                 u"dragleave",   u"dragdrop"};
+bool is_common(const std::u16string& event) { return std::ranges::count(common_events, event); }
+
+std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
+
+std::string text_of(const argument& each) {
+    std::string text;
+    if (each.mode == pass_reference) text = "ref ";
+    if (each.mode == pass_readonly) text = "readonly ";
+    for (const type_choice& type : each.types)
+        text += (&type == &each.types[0] ? "" : "|") + narrow(type.name);
+    if (each.mode == pass_variable) return text + " ...";
+    if (!each.name.empty()) text += " " + narrow(each.name);
+    return text + (each.types[0].is_array ? "[]" : "");
+}
+
+// What a call may leave out stands in brackets.
+std::string text_of(const std::vector<argument>& arguments) {
+    std::string text, closing;
+    for (const argument& each : arguments) {
+        if (each.call_may_end_before) {
+            text += text.empty() ? "[" : " [";
+            closing += "]";
+        }
+        if (&each != &arguments[0]) text += ", ";
+        text += text_of(each);
+    }
+    return "(" + text + closing + ")";
+}
+
+// Several calls of one kind, or items of an enumeration, on a line.
+class lines_of_one {
+  public:
+    lines_of_one(std::ostream& out, std::string kind) : out_(out), kind_(std::move(kind)) {}
+    ~lines_of_one() { end_line(); }
+    lines_of_one(const lines_of_one&) = delete;
+    lines_of_one& operator=(const lines_of_one&) = delete;
+
+    void add(const std::string& each) {
+        constexpr std::size_t widest = 110;
+        if (line_.size() + each.size() > widest) end_line();
+        line_ += (line_.empty() ? kind_ + " " : ", ") + each;
+    }
+
+  private:
+    void end_line() {
+        if (!line_.empty()) out_ << "    " << line_ << "\n";
+        line_.clear();
+    }
+
+    std::ostream& out_;
+    std::string kind_, line_;
+};
+
+template <typename Fact>
+std::vector<const Fact*> all_of(const class_declaration& declared) {
+    std::vector<const Fact*> found;
+    for (const member& each : declared.members)
+        if (auto* fact = std::get_if<Fact>(&each.fact); fact && !each.note.starts_with("always"))
+            found.push_back(fact);  // nobody needs those that always give the same
+    return found;
+}
+
+}  // namespace
+
+page_calls::page_calls(const declarations& all, const std::filesystem::path& folder) : all_(all) {
+    for (const auto& each : files_in(folder, ".unbuilt")) missing_.merge(read_list(each));
+}
+
+std::optional<std::string> page_calls::text_of_event(const event& each) const {
+    const std::string name = narrow(each.name);
+    if (each.shape) return name + text_of(each.shape->arguments);
+    auto known = std::ranges::find(all_.events, each.token, &system_event::name);
+    if (known == all_.events.end() || known->is_never_raised) return std::nullopt;
+    return known->arguments.empty() ? name : name + " " + text_of(known->arguments);
+}
+
+void page_calls::write_events(std::ostream& out, const class_declaration& declared, bool common) const {
+    lines_of_one lines(out, "event");
+    for (const event* each : all_of<event>(declared))
+        if (is_common(each->name) == common)
+            if (auto text = text_of_event(*each)) lines.add(*text);
+}
+
+void page_calls::write(std::ostream& out, const class_declaration& declared) const {
+    write_events(out, declared, false);
+    std::vector<const function*> functions = all_of<function>(declared);
+    std::erase_if(functions, [&](const function* each) { return missing_.contains(each->exported); });
+    while (!functions.empty()) {
+        const std::u16string result = functions[0]->shape.result.name;
+        lines_of_one lines(out, result == u"void" ? "subroutine" : "function " + narrow(result));
+        std::erase_if(functions, [&](const function* each) {
+            if (each->shape.result.name != result) return false;
+            lines.add(narrow(each->name) + " " + text_of(each->shape.arguments));
+            return true;
+        });
+    }
+}
+
+void write_enumerations(std::ostream& out, const declarations& all, std::string_view page) {
+    for (const enumeration& each : all.enumerations) {
+        // A field begins with its type, an argument stands behind a bracket or a comma.
+        const std::string name = narrow(each.name) + " ";
+        const bool is_named =
+            std::ranges::any_of(std::array{"    ", "(", "[", ", "},
+                                [&](const char* before) { return page.find(before + name) != page.npos; });
+        if (!is_named) continue;
+        lines_of_one line(out, narrow(each.name) + ":");
+        for (const enumeration::item& item : each.items) line.add(narrow(item.name));
+    }
+}
+
+}  // namespace classes
