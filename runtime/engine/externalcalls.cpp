@@ -119,7 +119,7 @@ bool can_return(const native_values& native, const ob_prototype& prototype) {
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count) {
     const auto [group, record, slot] = routine;
     const ob_prototype& prototype = *slot->prototype;
-    const char16_t* name = plain_name(group, prototype);
+    const char16_t* name = objmgr::plain_name(group, prototype);
     const auto* function = static_cast<const ob_bound_entry*>(
         std::atomic_ref(slot->entry_point).load(std::memory_order_acquire));
     if (!function && !(function = bind(session, group, name, slot))) return 0;
