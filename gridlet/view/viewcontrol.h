@@ -139,6 +139,7 @@ class view_control : public gui::control, private screen_look {
     std::int64_t down_ = 0, across_ = 0;
     std::uint64_t seen_ = 0;  // the version that was shown last
     std::int32_t row_ = 0, column_ = 0;
+    std::u16string refusal_;  // that was shown last
     bool updates_ = false;
 
     item_editor editor_;

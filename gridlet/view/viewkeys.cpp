@@ -164,7 +164,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
-            if (editor_.take_choice()) typed();
+            if (editor_.take_choice() && !is_lost()) typed();
             return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
             if (!of_->forget_text() && !edits) return 0;

@@ -61,7 +61,8 @@ void free_blocks(pool& pool) {
 // Where a run of slices of this class can start, in a chunk that has room for one block at least.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     if (shelf.current && chunk_size - shelf.current->slices * slice_size >= size) return shelf.current;
-    chunk_head* chunk = take_chunk();
+    // Who has filled one fills the next, too.
+    chunk_head* chunk = take_chunk(shelf.current != nullptr);
     if (!chunk) return nullptr;
     chunk->mapped = 0;
     chunk->slices = 0;
@@ -148,7 +149,7 @@ static void count_large(stocked_shelf& shelf, std::size_t blocks, std::size_t by
 
 static void* allocate_large(pool& pool, std::size_t bytes, unsigned size_class) {
     bool own_mapping = bytes > chunk_size - head_size;
-    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk();
+    chunk_head* chunk = own_mapping ? map_chunk(bytes + head_size) : take_chunk(false);
     if (!chunk) return nullptr;
     if (!own_mapping) chunk->mapped = 0;
     chunk->slices = chunk_size / slice_size;

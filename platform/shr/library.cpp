@@ -271,6 +271,10 @@ std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_ent
     return lib->info(entry, *data);
 }
 
+std::int32_t shr_lib_check(shr_lib* lib) {
+    return lib->read([](store& entries) { return entries.check(); });
+}
+
 std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry) {
     shr_lib_entry_data data;
     return lib->info(entry, data) == SHR_LIB_NO_ENTRY;

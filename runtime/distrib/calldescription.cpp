@@ -108,6 +108,8 @@ ob_status call_description::writeRequest() {
     message made = session_request(kind_of(kind_, is_posted_), getSequenceNo());
     write_call_id(made, session_);
     made.write_uint32(proxy_->getTargetId());
+    // Scripts may run before the same request is sent again.
+    if (!target_->may_send_again()) made.borrow();
     const failure error = kind_ == request_invoke                                    ? write_call(made)
                           : kind_ == request_set_field || kind_ == request_get_field ? write_field(made)
                                                                                      : failure();

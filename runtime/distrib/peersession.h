@@ -15,6 +15,8 @@ class failure_handler {
     virtual ~failure_handler() = default;
     // status::ok to go on with the value, status::send_again, or a failure when the error has been raised.
     virtual ob_status handle(const failure& why, value_record* substitute) = 0;
+    // False when handle() never answers status::send_again.
+    virtual bool may_send_again() const = 0;
     // The other end has gone, or wants no more.
     virtual void disconnected(const failure& why) = 0;
 };
@@ -45,6 +47,10 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
     // The other end is gone already.
     void abandon(const failure& why);
     ob_status handle(const failure& why, value_record* substitute);
+    bool may_send_again() const {
+        const std::shared_ptr<failure_handler> asked = handler_.lock();
+        return asked && asked->may_send_again();
+    }
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t AddRef() override { return ++count_; }

@@ -281,6 +281,7 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
     if (is_awaited()) {
         message reply = session_reply(result ? reply_kind::result : reply_kind::done, sequence_);
         if (result) {
+            reply.borrow();
             value_writer writer(reply, objects_);
             error = writer.write(*result, result_class_.c_str());
             reply.write_uint32(static_cast<std::uint32_t>(references_.size()));

@@ -297,7 +297,7 @@ void FN_ToolItemSetItem(ToolBarSet* set, HWND owner, std::uint16_t command, std:
 void FN_ToolItemSetText(ToolBarSet* set, HWND owner, std::uint16_t command, const char16_t* text,
                         std::uint32_t value) {
     if (const found_item found = find(set, owner, command); found && found.item->chosen)
-        found.item->chosen = {text ? text : u"", value};
+        found.item->chosen = tool_choice{text ? text : u"", value};
 }
 
 void FN_ToolItemReplace(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint16_t by,

@@ -129,6 +129,7 @@ void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
                               .picture = each.picture,
                               .enabled = each.enabled,
                               .checked = each.checked});
+    if (menu->items().empty()) return;
     // In several columns the pictures alone.
     const rtmen* const dropper = set.menu_item(command);
     const std::int32_t columns =

@@ -32,6 +32,11 @@ enum class tool_side : std::uint16_t { left, top, right, bottom, floating };
 inline constexpr std::size_t toolbars_of_a_window = 17;
 inline constexpr std::uint32_t nothing_selected = 0xFFFF'0000;  // WM_MENUSELECT: the help line is free
 
+struct tool_choice {
+    std::u16string text;
+    std::uint32_t value = 0;
+};
+
 // A button.
 struct fn_toolitem {
     std::uint16_t command = 0;  // of its menu item
@@ -43,11 +48,7 @@ struct fn_toolitem {
     std::shared_ptr<const draw::picture> picture, down_picture;
     draw::rectangle place;                // in the window that shows it
     std::optional<std::uint32_t> colour;  // of a script; a button that chooses one
-    struct choice {
-        std::u16string text;
-        std::uint32_t value = 0;
-    };
-    std::optional<choice> chosen;  // a button that stands for a text
+    std::optional<tool_choice> chosen;    // a button that stands for a text
 
     // A control that stands in a toolbar of a host. At the sides, a button stands for it.
     HWND control = nullptr;

@@ -1,4 +1,7 @@
 // What else hosts ask of their toolbars.
+#include <random>
+#include <set>
+
 #include "draw/painter.h"
 #include "gui/menuitems.h"
 #include "hosttoolbars.h"
@@ -94,6 +97,60 @@ TEST_F(host_toolbars, AreListedMovedAndChanged) {
     EXPECT_EQ(FN_ToolItemGetState(tools, frame, print), tool_is_down | tool_is_disabled);
     FN_ToolGroupReset(tools, second);
     EXPECT_EQ(FN_ToolItemGetState(tools, frame, print), tool_is_disabled);
+}
+
+// Toolbars and content fill the window, whatever is moved where.
+TEST_F(host_toolbars, ShareTheWindowWithItsContent) {
+    const auto inside_frame = [&](HWND window) {
+        RECT area{};
+        GetWindowRect(window, &area);
+        POINT corner{area.left, area.top};
+        ScreenToClient(frame, &corner);
+        return draw::rectangle::at({corner.x, corner.y}, {area.right - area.left, area.bottom - area.top});
+    };
+    std::mt19937 random(5);
+    const auto number = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    for (const std::uint32_t mirrored : {0u, WS_EX_RIGHT}) {
+        SetWindowLongPtrW(frame, GWL_EXSTYLE, mirrored);
+        std::vector<std::uint16_t> bars;
+        for (std::uint16_t bar = 0; bar < 6; ++bar) {
+            bars.push_back(add_bar(bar));
+            for (int count = number(1, 6); count > 0; --count)
+                FN_ToolItemAddBitmapByPath(tools, bars.back(), static_cast<std::uint16_t>(count), u"",
+                                           u"Save!");
+        }
+        for (int step = 0; step < 200 && !HasFailure(); ++step) {
+            SCOPED_TRACE(step);
+            const std::uint16_t bar = bars[static_cast<std::size_t>(number(0, 5))];
+            switch (number(0, 3)) {
+                case 0: FN_ToolGroupShow(tools, bar, number(0, 1) != 0); break;
+                case 1:
+                    FN_ToolGroupSetRow(tools, bar, number(0, 4), number(0, 300), number(0, 1) != 0);
+                    break;
+                default: FN_ToolGroupMove(tools, bar, static_cast<std::uint16_t>(number(0, 4)));
+            }
+            std::set<HWND> docked{content};
+            for (const std::uint16_t each : bars) {
+                toolbar_description found{};
+                FN_ToolGroupInfo(tools, each, &found);
+                if (const HWND window = FN_ToolGroupFind(tools, each); window && found.side < 4)
+                    docked.insert(window);
+            }
+            RECT client{};
+            GetClientRect(frame, &client);
+            int covered = 0;
+            for (const HWND each : docked)
+                covered += inside_frame(each).width() * inside_frame(each).height();
+            EXPECT_EQ(covered, client.right * client.bottom);
+            for (const HWND one : docked)
+                for (const HWND other : docked) {
+                    const draw::rectangle a = inside_frame(one), b = inside_frame(other);
+                    EXPECT_FALSE(one != other && std::max(a.left, b.left) < std::min(a.right, b.right) &&
+                                 std::max(a.top, b.top) < std::min(a.bottom, b.bottom));
+                }
+        }
+        for (const std::uint16_t each : bars) FN_ToolGroupDestroy(tools, each);
+    }
 }
 
 TEST_F(host_toolbars, DrawButtonsForTheirHost) {

@@ -1,5 +1,8 @@
 // Menus of programs, used as a person uses them.
 #include "menus.h"
+
+#include <malloc.h>
+
 #include "gui/menu.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
@@ -81,25 +84,101 @@ TEST_F(orders, ShowsWhatScriptsAssign) {
     });
 }
 
+// What a person does with a menu and its toolbar, while scripts end what that is about: those of the items,
+// and that of the button "Now" between any two steps.
 TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
-    user.then([&] {
-        for (int way = 1; way <= 8; ++way) {
+    const script_program program("windows/brittle");
+    ASSERT_TRUE(program);
+    int left = 0;  // steps until the button is pressed; below 0: never
+    HWND button = nullptr;
+    const auto then = [&](const std::function<void()>& step) {
+        if (left-- == 0 && IsWindow(button)) SendMessageW(button, BM_CLICK, 0, 0);
+        if (IsWindow(window)) step();
+    };
+    // For menus that the window waits for.
+    const auto open = [&](const std::function<void()>& click, const char* keys) {
+        bool has_opened = false;
+        user.then([&] {
+            has_opened = true;
+            then([&] { user.press(keys); });
+        });
+        click();
+        if (!has_opened) MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);
+    };
+    const draw::point drops{20, 14}, arrow{40, 14}, cuts{57, 14}, grip{5, 13}, middle{200, 130};
+    const std::function<void()> uses[]{
+        [&] { user.press("Ctrl+S"); },
+        [&] {
+            user.press("Alt+F");
+            then([&] { user.press("S"); });
+        },
+        [&] {
+            user.press("Alt+E Down");
+            then([&] { user.press("Enter"); });
+        },
+        [&] {
+            user.point_at({window, cuts});
+            then([&] { user.hold({window, cuts}); });
+            then([&] { user.let_go(); });
+        },
+        [&] {
+            user.click({window, drops});
+        },
+        [&] {
+            open([&] { user.click({window, arrow}); }, "Down Enter");
+        },
+        [&] {
+            open([&] { user.right_click({window, grip}); }, "Up Enter");
+        },
+        [&] {
+            user.hold({window, grip});
+            then([&] { user.point_at({window, middle}); });
+            then([&] { user.let_go(); });
+        },
+    };
+    int ended = 0;
+    const auto run = [&](const std::string& task, const std::function<void()>& use, int steps) {
+        user.then([&] {
+            left = steps;
             window = user.find(u"Victim");
-            const char* const keys[] = {"Ctrl+S", "Alt+F", "S", "Alt+F", "Enter", "Escape", "Escape"};
-            for (const char* each : keys)
-                if (IsWindow(window)) user.press(each);
+            button = user.find(u"Now");
+            use();
+            user.let_go();
+            ended += !IsWindow(window);
+            if (IsWindow(window)) user.press("Escape Escape");
             if (IsWindow(window)) DestroyWindow(window);
+        });
+        const char* const arguments[] = {task.c_str()};
+        FN_RunProgram(program.library().c_str(), 1, arguments);
+        EXPECT_TRUE(tests::open_menus().empty());
+    };
+    for (const std::string what :
+         {"window", "program", "menu", "name", "items", "item", "button", "toolbars"})
+        for (const auto& use : uses) {
+            SCOPED_TRACE(what + " " + std::to_string(&use - uses));
+            for (const char* when : {"opening/", "pointing/", "choosing/", "moving/"})
+                run(when + what, use, -1);
+            for (const int steps : {0, 1}) run("now/" + what, use, steps);
         }
-    });
-    EXPECT_EQ(tests::run("windows/brittle"), 0);
+    EXPECT_GT(ended, 30) << "windows by scripts";
 }
 
-TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfWindows) {
+// A thousand, each with a menu of 61 items and a toolbar.
+TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfSheets) {
     user.then([&] {
-        window = user.find(u"Last");
+        window = user.find(u"250");
+        const auto memory = [] { return mallinfo2().uordblks; };
+        user.press("Ctrl+M");
+        const std::size_t before = memory();
+        user.press("Ctrl+M Ctrl+M");
+        EXPECT_EQ(tests::text_of(window), u"1000");
+        EXPECT_LT(memory(), before + 100'000);
+        const HWND sheet = user.find(u"Listed");
         user.press("Alt+N Down Down");
         choose(u"Item 3");
-        EXPECT_EQ(tests::text_of(window), u"Item 3");
+        EXPECT_EQ(tests::text_of(sheet), u"Item 3");
+        user.click({window, {10 + 23 + 12, 14}});
+        EXPECT_EQ(tests::text_of(sheet), u"Item 40") << "the second button";
         DestroyWindow(window);
     });
     EXPECT_EQ(tests::run("windows/manymenus"), 0);

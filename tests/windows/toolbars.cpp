@@ -92,6 +92,18 @@ TEST_F(tools, PeopleDragThemToEachSide) {
     });
 }
 
+TEST_F(tools, StayWhereTheyAreWithAnotherMenu) {
+    use([&] {
+        user.drag({window, {5, 13}}, {window, {5, 150}});
+        done();
+        user.click(u"Other");
+        show("other_menu");
+        EXPECT_EQ(done(), u" menu 1");
+        user.click({window, {13, 51}});
+        EXPECT_EQ(done(), u" undo");
+    });
+}
+
 TEST_F(tools, EndWithTheirWindowWhateverTheyDo) {
     use([&] {
         user.click(u"Fragile");

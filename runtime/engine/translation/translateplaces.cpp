@@ -2,6 +2,7 @@
 //
 // An item that is assigned to is looked up when the value is there. If something fails before that, the exact
 // loop starts again at the item's subscript: what lies between has only computed.
+#include "errorsteps.h"
 #include "transfersteps.h"
 #include "translator.h"
 
@@ -78,6 +79,11 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
         pushed.is = operand_note::lvalue;
         pushed.place = place_of(index);
         push(pushed);
+    } else if (form == as_packet && follows(op_catch_exception)) {
+        place_below(0);
+        skip();
+        emit(catch_object, place_of(index), 0, next_place());
+        push_whole();
     } else if (form == as_packet) {
         share(index);
         make_items();
@@ -158,6 +164,7 @@ bool translator::translate_position(const std::uint16_t* words) {
 }
 
 bool translator::use_item(const std::uint16_t* words, item_kind kind) {
+    need_number(top());
     if (*words == op_dot_fld_update_index_rp) return push_field_item(kind);
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
     if (*words == op_index_lv) {

@@ -1,11 +1,11 @@
-// Opens a window for each way to take away what its menu is just doing.
+// Its command line says what a script takes away, and when: "choosing/window".
 global type brittle from application
 end type
 
+global string task
+
 event open
-    long way
-    victim all[8]
-    for way = 1 to 8
-        OpenWithParm(all[way], way)
-    end for
+    victim it
+    task = commandline
+    Open(it)
 end event

@@ -33,8 +33,17 @@ public subroutine tell_places ()
     note(String(x) + " " + String(y) + " " + String(width) + " " + String(height))
 end subroutine
 
+// The event, the functions and the fields must tell the same place.
 event tbnmoved
+    boolean seen
+    toolbaralignment side
+    string name
+    int x, y, width, height
     note("moved " + String(alignment))
+    GetToolbar(1, seen, side, name)
+    GetToolbarFloatPos(1, x, y, width, height)
+    if side <> toolbaralignment or seen <> toolbarvisible then note("elsewhere")
+    if x <> toolbarx or y <> toolbary or width <> toolbarwidth or height <> toolbarheight then note("other size")
 end event
 
 type corner from commandbutton within tools
@@ -45,6 +54,16 @@ end type
 event clicked
     move(x, y)
     note(String(x) + " " + String(y))
+end event
+
+type other from commandbutton within tools
+    x = 600, y = 200, width = 500
+    text = "Other"
+end type
+
+event clicked
+    m_other next
+    note("menu " + String(parent.ChangeMenu(next)))
 end event
 
 type places from commandbutton within tools
